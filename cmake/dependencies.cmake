@@ -1,0 +1,23 @@
+# The libraries that we take from Debian. A folder names them after NEEDS as Dep::NAME.
+
+find_package(PkgConfig REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+
+function(engine_dependency name)
+  pkg_check_modules(${name} REQUIRED QUIET IMPORTED_TARGET GLOBAL ${ARGN})
+  add_library(Dep::${name} ALIAS PkgConfig::${name})
+endfunction()
+
+engine_dependency(crypto libcrypto)
+engine_dependency(fontconfig fontconfig)
+engine_dependency(freetype freetype2)
+engine_dependency(harfbuzz harfbuzz harfbuzz-subset)
+engine_dependency(icu icu-uc)
+engine_dependency(jpeg libjpeg)
+engine_dependency(lcms lcms2)
+engine_dependency(openjpeg libopenjp2)
+engine_dependency(png libpng)
+engine_dependency(qt Qt5Core)
+engine_dependency(tiff libtiff-4)
+engine_dependency(zlib zlib)
