@@ -1,0 +1,92 @@
+#pragma once
+
+// Files of the operating system. Paths are bytes, as the system takes them; wide text gives them
+// through UTF8Encode.
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "base/streams.h"
+
+namespace base {
+
+enum class OpenMode {
+  Read,     // a regular file that exists
+  Update,   // made if it is missing
+  Replace,  // made or emptied
+};
+
+// Seconds since 1970.
+struct FileTimes {
+  int64_t created = 0, accessed = 0, written = 0;
+};
+
+}  // namespace base
+
+// A stream over an open file.
+class CJXQ_CRTFileStream final : public IJXQ_FileStream {
+ public:
+  CJXQ_CRTFileStream() = default;
+  CJXQ_CRTFileStream(const CJXQ_CRTFileStream&) = delete;
+  CJXQ_CRTFileStream& operator=(const CJXQ_CRTFileStream&) = delete;
+  ~CJXQ_CRTFileStream() override { CloseKeepPosition(); }
+
+  // False when a file is open already, or with errno telling why this one cannot be.
+  bool Open(const std::string& path, base::OpenMode mode);
+
+  // A document that lives long need not hold its file: it closes it, and later reads on in the
+  // same file or a copy, at the same position and with the same window.
+  void CloseKeepPosition();
+  bool ReopenPath(const std::string& path) { return Open(path, base::OpenMode::Read); }
+  bool SwitchPath(const std::string& path);
+
+  bool Flush() override;
+  bool Truncate(int64_t size);
+  std::optional<base::FileTimes> GetFileTimes() const;
+
+ private:
+  int64_t SourceSize() const override { return size_; }
+  bool ReadSource(base::MutableByteSpan buffer, int64_t offset) const override;
+  bool WriteSource(base::ByteSpan bytes, int64_t offset) override;
+
+  int descriptor_ = -1;
+  int64_t size_ = 0;
+};
+
+// Null on failure, with errno telling why.
+std::shared_ptr<CJXQ_CRTFileStream> CreateFileStreamFromPath(const std::string& path, base::OpenMode mode);
+std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path);
+std::shared_ptr<IJXQ_FileWrite> CreateFileWriteFromPath(const std::string& path);
+
+bool DeleteFilePath(const std::string& path);
+bool FileExistsW(const std::string& path);  // and is no folder
+
+namespace base {
+
+// Nothing when the file cannot be read or has more than `max_size` bytes.
+std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size);
+
+// A file that appears whole or not at all: it is written under another name beside its path, and
+// takes the path's place with Commit. Without Commit nothing is left behind.
+class ReplacingFile {
+ public:
+  explicit ReplacingFile(std::string path);
+  ReplacingFile(const ReplacingFile&) = delete;
+  ReplacingFile& operator=(const ReplacingFile&) = delete;
+  ~ReplacingFile();
+
+  // Writes fail when the file could not be made. Flush before Commit what must survive a power cut.
+  IJXQ_FileWrite& Stream() { return stream_; }
+  bool Commit();
+
+ private:
+  std::string path_;
+  std::string temporary_path_;
+  CJXQ_CRTFileStream stream_;
+};
+
+// Whole or not at all.
+bool WriteWholeFile(const std::string& path, ByteSpan bytes);
+
+}  // namespace base
