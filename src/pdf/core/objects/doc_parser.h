@@ -1,0 +1,31 @@
+#pragma once
+
+// What a document asks of the parser of its file.
+
+#include <cstdint>
+#include <memory>
+
+#include "pdf/core/objects/fwd.h"
+
+class IJXQPDF_DocParser {
+ public:
+  virtual ~IJXQPDF_DocParser() = default;
+
+  // 0 where the trailer has no such reference.
+  virtual uint32_t GetRootObjNum() const = 0;
+  virtual uint32_t GetInfoObjNum() const = 0;
+  virtual uint32_t GetLastObjNum() const = 0;
+  virtual const CJXQPDF_Array* GetIDArray() const = 0;
+  virtual const CJXQPDF_Dictionary* GetEncryptDict() const = 0;
+  virtual int GetFileVersion() const = 0;  // 17 for PDF 1.7
+
+  // `check_revision` clears the bits that revision 2 of the standard security handler does not define.
+  virtual uint32_t GetPermissions(bool check_revision) const = 0;
+  virtual bool IsOwner() const = 0;
+
+  // The caller of these two holds the document's lock.
+  virtual std::unique_ptr<CJXQPDF_Object> ParseIndirectObject(CJXQPDF_IndirectObjects& holder,
+                                                              uint32_t number) = 0;
+  // Forgets the decoded data, if the number is that of an object stream.
+  virtual void ReleaseObjectStream(uint32_t number) = 0;
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+// One open PDF document: its numbered objects, its catalog, its pages by index, and what the rest of the
+// engine keeps per document. A document that was read from a file belongs to its CJXQPDF_Parser.
+
+#include <array>
+#include <memory>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "base/private_data.h"
+#include "pdf/core/objects/indirect_objects.h"
+
+class CJXQPDF_DocPageData;
+class CJXQPDF_DocRenderData;
+
+namespace pdf {
+class PageTree;
+}
+
+class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects {
+ public:
+  // A new document: a catalog and no pages.
+  CJXQPDF_Document();
+  // Empty until LoadDocument.
+  explicit CJXQPDF_Document(IJXQPDF_DocParser& parser);
+  ~CJXQPDF_Document();
+
+  // Finds the catalog and counts the pages; false without a catalog.
+  bool LoadDocument();
+  // Back to the state before LoadDocument: no object, no page, no cache.
+  void Unload();
+
+  CJXQPDF_Dictionary* GetRoot() const { return root_; }
+  CJXQPDF_Dictionary* GetInfo() const { return info_; }  // may be null
+  const std::array<std::string, 2>& GetFileIdentifiers() const { return identifiers_; }
+
+  int GetPageCount() const;
+  CJXQPDF_Dictionary* GetPage(int index);    // null if there is none
+  int GetPageIndex(uint32_t object_number);  // -1 if that is no page
+  // To be called after changing the page tree.
+  void ReloadPages();
+
+  uint32_t GetUserPermissions(bool check_revision = false) const;
+  bool IsOwner() const;
+  bool IsFormStream(uint32_t object_number);
+
+  // Fonts, colour spaces, patterns and images; and what the renderer keeps. Made on first use.
+  CJXQPDF_DocPageData& GetDocPageData();
+  CJXQPDF_DocRenderData& GetDocRenderData();
+  CJXQPDF_DocRenderData* GetDocRenderDataIfMade() const { return render_data_.get(); }
+
+  // The document's one T, for any other cache or service: made on first use as T(document) or T(), and
+  // destroyed, the newest first, while the two caches and the objects are still there.
+  template <class T>
+  T& GetService() {
+    static constexpr char kKey = 0;
+    const std::scoped_lock lock(GetMutex());
+    for (const Service& service : services_) {
+      if (service.key == &kKey) return *static_cast<T*>(service.object.get());
+    }
+    std::shared_ptr<T> made;
+    if constexpr (std::is_constructible_v<T, CJXQPDF_Document&>) {
+      made = std::make_shared<T>(*this);
+    } else {
+      made = std::make_shared<T>();
+    }
+    services_.push_back({&kKey, made});
+    return *made;
+  }
+
+  // Notes which objects are loaded; and tells which have been loaded since.
+  void SnapshotLoadedObjects() { snapshot_ = GetLoadedObjectNumbers(); }
+  std::vector<uint32_t> CompareLoadedObjects() const;
+
+ private:
+  struct Service {
+    const char* key;  // an address of its own for each type
+    std::shared_ptr<void> object;
+  };
+
+  void ReleaseCaches();
+
+  CJXQPDF_Dictionary* root_ = nullptr;
+  CJXQPDF_Dictionary* info_ = nullptr;
+  std::array<std::string, 2> identifiers_;
+  std::unique_ptr<pdf::PageTree> pages_;
+  std::vector<uint32_t> snapshot_;
+  std::shared_ptr<CJXQPDF_DocPageData> page_data_;
+  std::shared_ptr<CJXQPDF_DocRenderData> render_data_;
+  std::vector<Service> services_;
+};

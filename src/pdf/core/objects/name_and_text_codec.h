@@ -1,0 +1,27 @@
+#pragma once
+
+// Names, strings and text strings between their form in a file and their form in memory.
+
+#include <cstdint>
+#include <string_view>
+
+#include "base/byte_string.h"
+#include "base/wide_string.h"
+
+// Both without the slash: "A#20B" is "A B".
+CJXQ_ByteString PdfNameDecode(std::string_view written);
+CJXQ_ByteString PdfNameEncode(std::string_view name);
+
+// With its brackets: "(a\)b)" or "<612962>".
+CJXQ_ByteString PdfEncodeString(std::string_view bytes, bool as_hex = false);
+
+// UTF-16 after a byte-order mark, else PDFDocEncoding.
+CJXQ_WideString DecodePdfTextString(std::string_view bytes);
+CJXQ_ByteString EncodePdfTextString(std::u16string_view text, bool force_utf16 = false);
+
+namespace pdf {
+
+// 0 for the codes that PDFDocEncoding leaves undefined.
+char16_t PdfDocEncodingToUnicode(uint8_t code);
+
+}  // namespace pdf
