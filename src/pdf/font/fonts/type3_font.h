@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/font/fonts/simple_font.h"
+
+class CJXQ_DIBitmap;
+class CJXQPDF_Form;
+
+// One glyph of a Type 3 font: a small content stream, parsed.
+struct CJXQPDF_Type3Glyph {
+  CJXQPDF_Type3Glyph();
+  ~CJXQPDF_Type3Glyph();
+
+  // Turns a glyph that is one image into `bitmap` and `image_matrix`. False if the glyph has other
+  // content, which must be drawn from `form`. Defined beside the text renderer.
+  bool TakeSingleImage(CJXQPDF_Document* document);
+
+  // The content parser sets these four; width and box are the operands of d0 or d1, times 1000. The
+  // font then takes them through its matrix, to 1/1000 of text space.
+  bool is_coloured = false;
+  bool needs_resources = false;
+  int width = 0;
+  pdf::GlyphBox box;
+
+  std::unique_ptr<CJXQPDF_Form> form;  // null if the glyph draws nothing
+  std::shared_ptr<CJXQ_DIBitmap> bitmap;
+  CJXQ_Matrix image_matrix;
+};
+
+// A font whose glyphs are content streams.
+class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
+ public:
+  CJXQPDF_Type3Font(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictionary);
+  ~CJXQPDF_Type3Font() override;
+
+  const CJXQ_Matrix& GetFontMatrix() const { return font_matrix_; }
+
+  // The resources of the content that uses the font, for a font without its own. Call EnsureFontBox next.
+  void SetFallbackResources(CJXQPDF_Dictionary* resources);
+
+  // Null if the code has no glyph. The record lives as long as the font.
+  CJXQPDF_Type3Glyph* LoadGlyph(uint32_t code) const;
+  // The box of what the glyph really draws, whatever its d1 claims, in 1/1000 of text space.
+  std::optional<CJXQ_FloatRect> MeasureGlyphInkBox(uint32_t code) const;
+
+  int GetCharAdvance(uint32_t code) const override;
+  int GetFaceAdvance(uint32_t code) const override { return GetCharAdvance(code); }
+  pdf::GlyphBox GetCharBox(uint32_t code) const override;
+  bool HasUnicodeFor(uint32_t code) const override;
+  bool IsUnicodeMissing(char16_t unit) const override;
+
+ private:
+  struct CachedGlyph {
+    CJXQPDF_Type3Glyph* glyph = nullptr;
+    bool had_resources = false;
+    bool is_loading = false;
+  };
+
+  bool LoadKind() override;
+  std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code) const;
+
+  CJXQ_Matrix font_matrix_;
+  CJXQPDF_Dictionary* glyph_streams_ = nullptr;
+  CJXQPDF_Dictionary* resources_ = nullptr;
+  CJXQPDF_Dictionary* fallback_resources_ = nullptr;
+  mutable std::array<CachedGlyph, pdf::kByteCodeCount> cache_;
+  mutable std::vector<std::unique_ptr<CJXQPDF_Type3Glyph>> records_;
+};
