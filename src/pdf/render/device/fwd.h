@@ -1,0 +1,5 @@
+#pragma once
+
+class CJXQ_BitmapDeviceDriver;
+class CJXQ_GeDevice;
+class CJXQ_RenderDevice;
