@@ -1,0 +1,13 @@
+#pragma once
+
+class CJXQPDF_DIBSource;
+class CJXQPDF_Image;
+class CJXQPDF_ImageLoader;
+class CJXQPDF_ImageObject;
+
+namespace pdf {
+
+struct DecodedImage;
+struct ImageRequest;
+
+}  // namespace pdf

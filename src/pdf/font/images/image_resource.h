@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "pdf/font/images/decoded_image.h"
+
+class CJXQPDF_Document;
+class CJXQPDF_Stream;
+
+// One image stream, an XObject or an inline image, as page objects share it. Resources of XObjects come from
+// CJXQPDF_DocPageData::GetImage.
+class CJXQPDF_Image {
+ public:
+  explicit CJXQPDF_Image(CJXQPDF_Document& document);
+  ~CJXQPDF_Image();
+
+  // Binds a stream that the document owns.
+  void InitFromStream(CJXQPDF_Stream& stream);
+  // Takes over the stream of an inline image.
+  void InitFromStream(std::unique_ptr<CJXQPDF_Stream> inline_stream);
+
+  // The document's shared resource for an XObject, a copy for an inline image.
+  std::shared_ptr<CJXQPDF_Image> Clone() const;
+
+  CJXQPDF_Document& document() const { return document_; }
+  // What the document holds under the object number now. Null for an empty resource.
+  CJXQPDF_Stream* GetStream() const;
+  CJXQPDF_Dictionary* GetDict() const;
+  uint32_t object_number() const { return object_number_; }
+  bool is_inline() const { return inline_stream_ != nullptr; }
+
+  int width() const { return width_; }
+  int height() const { return height_; }
+  // "ImageMask" is set, or there is no colour space.
+  bool is_mask() const { return is_mask_; }
+  bool interpolate() const { return interpolate_; }
+  // "OC", or null.
+  const CJXQPDF_Dictionary* optional_content() const;
+
+  // Decodes image and mask in one go, past all caches.
+  pdf::DecodedImage LoadDIBSource(const pdf::ImageRequest& request = {}) const;
+
+ private:
+  void ReadDictionary();
+
+  CJXQPDF_Document& document_;
+  CJXQPDF_Stream* stream_ = nullptr;
+  std::unique_ptr<CJXQPDF_Stream> inline_stream_;
+  uint32_t object_number_ = 0;
+  int width_ = 0;
+  int height_ = 0;
+  bool is_mask_ = false;
+  bool interpolate_ = false;
+};
