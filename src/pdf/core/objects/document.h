@@ -11,9 +11,13 @@
 
 #include "base/private_data.h"
 #include "pdf/core/objects/indirect_objects.h"
+#include "pdf/font/colour/fwd.h"
 
 class CJXQPDF_DocPageData;
 class CJXQPDF_DocRenderData;
+class CJXQPDF_Font;
+class CJXQPDF_FontEncoding;
+class CJXQPDF_Image;
 
 namespace pdf {
 class PageTree;
@@ -50,6 +54,18 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   CJXQPDF_DocPageData& GetDocPageData();
   CJXQPDF_DocRenderData& GetDocRenderData();
   CJXQPDF_DocRenderData* GetDocRenderDataIfMade() const { return render_data_.get(); }
+
+  // Short ways to GetDocPageData(), which tells what they do.
+  std::shared_ptr<CJXQPDF_Font> LoadFont(CJXQPDF_Dictionary* dictionary);
+  std::shared_ptr<CJXQPDF_Font> FindFont(const CJXQPDF_Dictionary* dictionary);
+  void DetachFont(const CJXQPDF_Dictionary* dictionary);
+  // Null unless `name` is one of the fourteen standard fonts or an alias of one.
+  std::shared_ptr<CJXQPDF_Font> AddStandardFont(std::string_view name, const CJXQPDF_FontEncoding* encoding);
+  pdf::ColorSpacePtr LoadColorSpace(const CJXQPDF_Object* object,
+                                    const CJXQPDF_Dictionary* resources = nullptr);
+  std::shared_ptr<CJXQPDF_Pattern> LoadPattern(CJXQPDF_Object* object, pdf::PatternSource source,
+                                               const CJXQ_Matrix& parent_matrix);
+  std::shared_ptr<CJXQPDF_Image> LoadImage(CJXQPDF_Stream* stream);
 
   // The document's one T, for any other cache or service: made on first use as T(document) or T(), and
   // destroyed, the newest first, while the two caches and the objects are still there.

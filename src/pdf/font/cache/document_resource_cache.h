@@ -55,7 +55,8 @@ class CJXQPDF_DocPageData {
 
   // `object` is a name or an array. With `resources`, names are looked up there, and device spaces give way
   // to the default spaces defined there.
-  pdf::ColorSpacePtr GetColorSpace(const CJXQPDF_Object* object, const CJXQPDF_Dictionary* resources = nullptr);
+  pdf::ColorSpacePtr GetColorSpace(const CJXQPDF_Object* object,
+                                   const CJXQPDF_Dictionary* resources = nullptr);
   // Streams with equal data share one profile.
   std::shared_ptr<const CJXQPDF_IccProfile> GetIccProfile(const CJXQPDF_Stream* stream);
 

@@ -23,7 +23,8 @@ class CJXQPDF_PageImageCache {
 
   // The kept pixels, if they are fine enough for the request and were converted for the same purpose.
   std::optional<pdf::DecodedImage> Find(const CJXQPDF_Stream* stream, const pdf::ImageRequest& request) const;
-  void Store(std::shared_ptr<CJXQPDF_Image> image, const pdf::ImageRequest& request, pdf::DecodedImage pixels);
+  void Store(std::shared_ptr<CJXQPDF_Image> image, const pdf::ImageRequest& request,
+             pdf::DecodedImage pixels);
 
   void RemoveImage(const CJXQPDF_Stream* stream);
   void Clear();

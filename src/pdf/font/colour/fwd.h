@@ -31,6 +31,9 @@ namespace pdf {
 // Loaded spaces never change. Pointers to the stock spaces count nothing, so copying them is free.
 using ColorSpacePtr = std::shared_ptr<const CJXQPDF_ColorSpace>;
 
+// What an object given to the cache is: a pattern, or a bare shading as the "sh" operator names it.
+enum class PatternSource : uint8_t { Pattern, Shading };
+
 // Channels from 0 to 1.
 struct Rgb {
   float red = 0;

@@ -30,9 +30,6 @@ namespace pdf {
 
 enum class PatternKind : uint8_t { Tiling = 1, Shading = 2 };
 
-// What an object given to the cache is: a pattern, or a bare shading as the "sh" operator names it.
-enum class PatternSource : uint8_t { Pattern, Shading };
-
 }  // namespace pdf
 
 class CJXQPDF_Pattern {

@@ -15,7 +15,8 @@ class CJXQPDF_ImageLoader {
   ~CJXQPDF_ImageLoader();
 
   // Both answer true while Continue has to be called. `cache` and `pause` may be null.
-  bool Start(const CJXQPDF_ImageObject& object, CJXQPDF_PageImageCache* cache, const pdf::ImageRequest& request);
+  bool Start(const CJXQPDF_ImageObject& object, CJXQPDF_PageImageCache* cache,
+             const pdf::ImageRequest& request);
   bool Continue(IJXQ_Pause* pause);
 
   // Once finished. Without a bitmap when the image cannot be decoded.
