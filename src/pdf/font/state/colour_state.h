@@ -26,8 +26,8 @@ class CJXQPDF_ColorState : public base::SharedRecord<CJXQPDF_ColorStateData> {
  public:
   // A null space keeps the present one, DeviceGray if there is none. Too few components change only the
   // space.
-  void SetFillColor(std::shared_ptr<CJXQPDF_ColorSpace> space, std::span<const float> components);
-  void SetStrokeColor(std::shared_ptr<CJXQPDF_ColorSpace> space, std::span<const float> components);
+  void SetFillColor(pdf::ColorSpacePtr space, std::span<const float> components);
+  void SetStrokeColor(pdf::ColorSpacePtr space, std::span<const float> components);
   // The components colour an uncoloured tiling pattern.
   void SetFillPattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);
   void SetStrokePattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);

@@ -29,7 +29,7 @@ struct CJXQPDF_ExtGStateData {
   bool IsEqual(const CJXQPDF_ExtGStateData& other) const;
 
   std::string blend_mode_name = "Normal";
-  pdf::BlendMode blend_mode = pdf::BlendMode::Normal;
+  BlendType blend_mode = BlendType::Normal;
   float stroke_alpha = 1;
   float fill_alpha = 1;
   CJXQPDF_Dictionary* soft_mask = nullptr;
@@ -60,5 +60,5 @@ class CJXQPDF_GeneralState : public base::SharedRecord<CJXQPDF_ExtGStateData> {
   // These answer the defaults when the handle is null.
   float GetFillAlpha() const { return IsNull() ? 1.0F : (*this)->fill_alpha; }
   float GetStrokeAlpha() const { return IsNull() ? 1.0F : (*this)->stroke_alpha; }
-  pdf::BlendMode GetBlendMode() const { return IsNull() ? pdf::BlendMode::Normal : (*this)->blend_mode; }
+  BlendType GetBlendMode() const { return IsNull() ? BlendType::Normal : (*this)->blend_mode; }
 };
