@@ -10,6 +10,7 @@ function(engine_dependency name)
 endfunction()
 
 engine_dependency(crypto libcrypto)
+engine_dependency(deflate libdeflate)
 engine_dependency(fontconfig fontconfig)
 engine_dependency(freetype freetype2)
 engine_dependency(harfbuzz harfbuzz harfbuzz-subset)

@@ -1,0 +1,92 @@
+#include <lcms2.h>
+
+#include <algorithm>
+#include <mutex>
+
+#include "base/numbers.h"
+#include "host/codecs/own_codecs.h"
+
+namespace host {
+namespace {
+
+template <auto kRelease>
+struct Releaser {
+  void operator()(void* handle) const { kRelease(handle); }
+};
+using Profile = std::unique_ptr<void, Releaser<cmsCloseProfile>>;
+using Transform = std::unique_ptr<void, Releaser<cmsDeleteTransform>>;
+
+constexpr int kMostComponents = 4;
+
+class LcmsTransform final : public IccTransform {
+ public:
+  explicit LcmsTransform(Profile profile)
+      : profile_(std::move(profile)),
+        srgb_(cmsCreate_sRGBProfile()),
+        components_(cmsChannelsOf(cmsGetColorSpace(profile_.get()))),
+        is_lab_(cmsGetColorSpace(profile_.get()) == cmsSigLabData) {
+    if (components_ <= kMostComponents && srgb_) exact_ = Build(2, TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE);
+  }
+
+  bool IsUsable() const { return exact_ != nullptr; }
+  int CountComponents() const override { return components_; }
+  bool IsLab() const override { return is_lab_; }
+
+  std::array<float, 3> TranslateColor(std::span<const float> components) const override {
+    std::array<uint16_t, kMostComponents> input{};
+    for (size_t i = 0; i < std::min(components.size(), input.size()); ++i) {
+      const float share = !is_lab_ ? components[i] : i == 0 ? components[i] / 100 : (components[i] + 128) / 255;
+      input[i] = std::clamp(base::RoundToInt(share * 65535.0), 0, 65535);
+    }
+    const std::array<uint16_t, 3> rgb = Translate(input);
+    return {rgb[0] / 65535.0f, rgb[1] / 65535.0f, rgb[2] / 65535.0f};
+  }
+
+  void TransformPixels(base::MutableByteSpan destination, base::ByteSpan source, size_t pixels) const override {
+    pixels = std::min({pixels, destination.size() / 3, source.size() / components_});
+    std::call_once(fast_built_, [this] { fast_ = Build(1, TYPE_BGR_8, 0); });
+    if (fast_) cmsDoTransform(fast_.get(), source.data(), destination.data(), pixels);
+  }
+
+ private:
+  Transform Build(int bytes_per_sample, cmsUInt32Number output_format, cmsUInt32Number flags) const {
+    const cmsUInt32Number input_format = cmsFormatterForColorspaceOfProfile(profile_.get(), bytes_per_sample, false);
+    return Transform(cmsCreateTransform(profile_.get(), input_format, srgb_.get(), output_format,
+                                        INTENT_RELATIVE_COLORIMETRIC, flags | cmsFLAGS_BLACKPOINTCOMPENSATION));
+  }
+
+  std::array<uint16_t, 3> Translate(const std::array<uint16_t, kMostComponents>& input) const {
+    std::array<uint16_t, 3> rgb{};
+    cmsDoTransform(exact_.get(), input.data(), rgb.data(), 1);
+    return rgb;
+  }
+
+  Profile profile_;
+  Profile srgb_;
+  int components_;
+  bool is_lab_;
+  Transform exact_;
+  // Its tables take milliseconds to build, which a few single colours would never earn back.
+  mutable Transform fast_;
+  mutable std::once_flag fast_built_;
+};
+
+class Codec final : public IJXQ_HostIccCodec {
+ public:
+  std::unique_ptr<IccTransform> CreateTransform(base::ByteSpan data) const override {
+    if (data.empty() || data.size() > UINT32_MAX) return nullptr;
+    Profile profile(cmsOpenProfileFromMem(data.data(), data.size()));
+    if (!profile) return nullptr;
+    auto transform = std::make_unique<LcmsTransform>(std::move(profile));
+    return transform->IsUsable() ? std::move(transform) : nullptr;
+  }
+};
+
+}  // namespace
+
+const IJXQ_HostIccCodec& IccCodec() {
+  static constexpr Codec kCodec;
+  return kCodec;
+}
+
+}  // namespace host

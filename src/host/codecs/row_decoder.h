@@ -1,0 +1,31 @@
+#pragma once
+
+#include "host/host_codecs.h"
+
+namespace host {
+
+// Makes a decoder that can only deliver its next row answer for any row.
+class RowDecoder : public IJXQ_HostScanlineDecoder {
+ public:
+  static bool IsUsable(const SampleLayout& layout);
+
+  base::ByteSpan GetScanline(int line) final;
+  bool SkipToScanline(int line, IJXQ_Pause* pause) final;
+
+ protected:
+  // Called before the first row, and again whenever an earlier row is wanted.
+  virtual bool Rewind() = 0;
+  // Empty if there is none.
+  virtual base::ByteSpan NextRow() = 0;
+
+  void ForgetPosition() { next_line_ = kNotStarted; }
+
+ private:
+  static constexpr int kNotStarted = -1;
+
+  int next_line_ = kNotStarted;
+  bool exhausted_ = false;
+  base::ByteSpan row_;  // the one before `next_line_`
+};
+
+}  // namespace host

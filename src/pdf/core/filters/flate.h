@@ -1,0 +1,42 @@
+#pragma once
+
+// zlib streams. Checksums are not looked at: files with wrong ones are common, and their data is good.
+
+#include <memory>
+#include <optional>
+
+#include "pdf/core/filters/filter_types.h"
+
+struct z_stream_s;
+
+namespace pdf {
+
+// Damaged data yields what comes before the damage. Nothing if the output is beyond our limit.
+std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size);
+
+// Several times faster than an Inflater, but only for a sound stream that fits into `output`.
+struct InflatedSizes {
+  size_t consumed;
+  size_t produced;
+};
+std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableByteSpan output);
+
+base::Bytes Deflate(base::ByteSpan input);
+
+// Inflates piece by piece.
+class Inflater {
+ public:
+  Inflater();
+  ~Inflater();
+
+  // Takes from the front of `input` and answers how much it wrote: less than fits only if the input is
+  // used up or the data has ended.
+  size_t Read(base::ByteSpan& input, base::MutableByteSpan output);
+  bool HasEnded() const { return ended_; }
+
+ private:
+  std::unique_ptr<z_stream_s> stream_;
+  bool ended_ = false;
+};
+
+}  // namespace pdf
