@@ -14,7 +14,8 @@ namespace base::limits {
 
 // ---- Filters, codecs and encryption ----
 
-inline constexpr size_t kMaxDecodedStreamBytes = size_t{256} << 20;  // images are read by rows and may be larger
+inline constexpr size_t kMaxDecodedStreamBytes = size_t{256}
+                                                 << 20;  // images are read by rows and may be larger
 inline constexpr size_t kMaxRunLengthBytes = 0x13FFFFF;
 inline constexpr size_t kMaxFiltersPerStream = 32;
 inline constexpr uint64_t kMaxCodecRowBytes = 16 << 20;
@@ -22,6 +23,7 @@ inline constexpr int kMaxFaxSide = 65535;
 inline constexpr size_t kMaxJpegWorkingBytes = size_t{512} << 20;  // progressive files are kept whole
 inline constexpr int kMaxJpegScans = 200;
 inline constexpr uint64_t kMaxJpxSamples = 160'000'000;  // each takes four bytes while decoding
+inline constexpr uint64_t kMaxJpxTileComponents = 50'000;
 inline constexpr uint32_t kMaxJbig2Side = 1 << 20;
 inline constexpr uint32_t kMaxJbig2Symbols = 1 << 20;
 inline constexpr uint64_t kMaxJbig2Bytes = 256 << 20;  // of all bitmaps that one image makes

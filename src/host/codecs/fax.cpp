@@ -55,11 +55,10 @@ class Codec final : public IJXQ_HostFaxCodec {
   }
 };
 
+constexpr Codec kCodec;
+
 }  // namespace
 
-const IJXQ_HostFaxCodec& FaxCodec() {
-  static constexpr Codec kCodec;
-  return kCodec;
-}
+constinit const IJXQ_HostFaxCodec& kFaxCodec = kCodec;
 
 }  // namespace host

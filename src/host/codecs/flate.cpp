@@ -84,7 +84,8 @@ class FlateRows final : public RowDecoder {
 
   uint64_t StoredSize() const {
     const uint64_t size = layout_.RowSize() * layout_.height;
-    return predictor_ ? base::DivideRoundingUp(size, predictor_->RowSize()) * predictor_->StoredRowSize() : size;
+    return predictor_ ? base::DivideRoundingUp(size, predictor_->RowSize()) * predictor_->StoredRowSize()
+                      : size;
   }
 
   base::ByteSpan NextPiece() {
@@ -140,11 +141,10 @@ class Codec final : public IJXQ_HostFlateCodec {
   base::Bytes Encode(base::ByteSpan data) const override { return pdf::Deflate(data); }
 };
 
+constexpr Codec kCodec;
+
 }  // namespace
 
-const IJXQ_HostFlateCodec& FlateCodec() {
-  static constexpr Codec kCodec;
-  return kCodec;
-}
+constinit const IJXQ_HostFlateCodec& kFlateCodec = kCodec;
 
 }  // namespace host

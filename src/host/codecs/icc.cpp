@@ -35,14 +35,17 @@ class LcmsTransform final : public IccTransform {
   std::array<float, 3> TranslateColor(std::span<const float> components) const override {
     std::array<uint16_t, kMostComponents> input{};
     for (size_t i = 0; i < std::min(components.size(), input.size()); ++i) {
-      const float share = !is_lab_ ? components[i] : i == 0 ? components[i] / 100 : (components[i] + 128) / 255;
+      const float share = !is_lab_ ? components[i]
+                          : i == 0 ? components[i] / 100
+                                   : (components[i] + 128) / 255;
       input[i] = std::clamp(base::RoundToInt(share * 65535.0), 0, 65535);
     }
     const std::array<uint16_t, 3> rgb = Translate(input);
     return {rgb[0] / 65535.0f, rgb[1] / 65535.0f, rgb[2] / 65535.0f};
   }
 
-  void TransformPixels(base::MutableByteSpan destination, base::ByteSpan source, size_t pixels) const override {
+  void TransformPixels(base::MutableByteSpan destination, base::ByteSpan source,
+                       size_t pixels) const override {
     pixels = std::min({pixels, destination.size() / 3, source.size() / components_});
     std::call_once(fast_built_, [this] { fast_ = Build(1, TYPE_BGR_8, 0); });
     if (fast_) cmsDoTransform(fast_.get(), source.data(), destination.data(), pixels);
@@ -50,9 +53,11 @@ class LcmsTransform final : public IccTransform {
 
  private:
   Transform Build(int bytes_per_sample, cmsUInt32Number output_format, cmsUInt32Number flags) const {
-    const cmsUInt32Number input_format = cmsFormatterForColorspaceOfProfile(profile_.get(), bytes_per_sample, false);
+    const cmsUInt32Number input_format =
+        cmsFormatterForColorspaceOfProfile(profile_.get(), bytes_per_sample, false);
     return Transform(cmsCreateTransform(profile_.get(), input_format, srgb_.get(), output_format,
-                                        INTENT_RELATIVE_COLORIMETRIC, flags | cmsFLAGS_BLACKPOINTCOMPENSATION));
+                                        INTENT_RELATIVE_COLORIMETRIC,
+                                        flags | cmsFLAGS_BLACKPOINTCOMPENSATION));
   }
 
   std::array<uint16_t, 3> Translate(const std::array<uint16_t, kMostComponents>& input) const {
@@ -82,11 +87,10 @@ class Codec final : public IJXQ_HostIccCodec {
   }
 };
 
+constexpr Codec kCodec;
+
 }  // namespace
 
-const IJXQ_HostIccCodec& IccCodec() {
-  static constexpr Codec kCodec;
-  return kCodec;
-}
+constinit const IJXQ_HostIccCodec& kIccCodec = kCodec;
 
 }  // namespace host

@@ -3,8 +3,8 @@
 namespace host {
 
 const IJXQ_HostCodecs& OwnCodecs() {
-  static const IJXQ_HostCodecs codecs{RunLengthCodec(), FaxCodec(), JpegCodec(), Jpeg2000Codec(),
-                                      Jbig2Codec(),     IccCodec(), FlateCodec()};
+  static const IJXQ_HostCodecs codecs{kRunLengthCodec, kFaxCodec, kJpegCodec, kJpeg2000Codec,
+                                      kJbig2Codec,     kIccCodec, kFlateCodec};
   return codecs;
 }
 

@@ -8,12 +8,12 @@ namespace host {
 
 const IJXQ_HostCodecs& OwnCodecs();
 
-const IJXQ_HostRunLengthCodec& RunLengthCodec();
-const IJXQ_HostFaxCodec& FaxCodec();
-const IJXQ_HostDctCodec& JpegCodec();
-const IJXQ_HostJpxCodec& Jpeg2000Codec();
-const IJXQ_HostJbig2Codec& Jbig2Codec();
-const IJXQ_HostIccCodec& IccCodec();
-const IJXQ_HostFlateCodec& FlateCodec();
+extern const IJXQ_HostRunLengthCodec& kRunLengthCodec;
+extern const IJXQ_HostFaxCodec& kFaxCodec;
+extern const IJXQ_HostDctCodec& kJpegCodec;
+extern const IJXQ_HostJpxCodec& kJpeg2000Codec;
+extern const IJXQ_HostJbig2Codec& kJbig2Codec;
+extern const IJXQ_HostIccCodec& kIccCodec;
+extern const IJXQ_HostFlateCodec& kFlateCodec;
 
 }  // namespace host

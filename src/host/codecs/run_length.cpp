@@ -45,11 +45,10 @@ class Codec final : public IJXQ_HostRunLengthCodec {
   }
 };
 
+constexpr Codec kCodec;
+
 }  // namespace
 
-const IJXQ_HostRunLengthCodec& RunLengthCodec() {
-  static constexpr Codec kCodec;
-  return kCodec;
-}
+constinit const IJXQ_HostRunLengthCodec& kRunLengthCodec = kCodec;
 
 }  // namespace host

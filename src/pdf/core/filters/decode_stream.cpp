@@ -40,8 +40,8 @@ bool CheckDimensions(const pdf::PredictorParameters& parameters) {
   return ::CheckDimensions(parameters.colors, parameters.bits_per_component, parameters.columns);
 }
 
-std::optional<pdf::DecodedStream> ApplyFilters(std::span<const pdf::NamedFilter> filters, base::ByteSpan input,
-                                               size_t estimated_size, bool for_image) {
+std::optional<pdf::DecodedStream> ApplyFilters(std::span<const pdf::NamedFilter> filters,
+                                               base::ByteSpan input, size_t estimated_size, bool for_image) {
   pdf::DecodedStream result;
   for (const pdf::NamedFilter& filter : filters) {
     const std::string_view name = FullFilterName(filter.name);
@@ -108,7 +108,8 @@ std::optional<Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameters, bo
   if (pdf::Predictor::IsAskedFor(prediction)) {
     predictor = pdf::Predictor::Create(prediction);
     if (!predictor) return std::nullopt;
-    estimated_size = base::DivideRoundingUp(estimated_size, predictor->RowSize()) * predictor->StoredRowSize();
+    estimated_size =
+        base::DivideRoundingUp(estimated_size, predictor->RowSize()) * predictor->StoredRowSize();
   }
 
   std::optional<Decoded> decoded = lzw ? DecodeAll(pdf::LzwDecoder(pdf::ReadEarlyChange(parameters)), input)

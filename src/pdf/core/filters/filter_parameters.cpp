@@ -14,7 +14,8 @@ std::optional<std::vector<NamedFilter>> ReadFilters(const CJXQPDF_Dictionary& st
     return count == 1 ? As<CJXQPDF_Dictionary>(parameters) : nullptr;
   };
 
-  if (As<CJXQPDF_Name>(filter)) return std::vector{NamedFilter{filter->GetConstString(), parameters_at(0, 1)}};
+  if (As<CJXQPDF_Name>(filter))
+    return std::vector{NamedFilter{filter->GetConstString(), parameters_at(0, 1)}};
   const CJXQPDF_Array* names = ToArray(filter);
   if (!names || names->size() > base::limits::kMaxFiltersPerStream) return std::nullopt;
   std::vector<NamedFilter> filters;

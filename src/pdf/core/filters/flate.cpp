@@ -70,7 +70,8 @@ std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableBy
   const base::ByteSpan blocks = input.subspan(kHeaderSize);
   InflatedSizes sizes{};
   if (libdeflate_deflate_decompress_ex(decompressor.get(), blocks.data(), blocks.size(), output.data(),
-                                       output.size(), &sizes.consumed, &sizes.produced) != LIBDEFLATE_SUCCESS) {
+                                       output.size(), &sizes.consumed,
+                                       &sizes.produced) != LIBDEFLATE_SUCCESS) {
     return std::nullopt;
   }
   sizes.consumed = std::min(input.size(), kHeaderSize + sizes.consumed + kChecksumSize);
@@ -78,7 +79,8 @@ std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableBy
 }
 
 std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size) {
-  if (estimated_size > 0 && estimated_size <= std::min(input.size() * kGreatestRatio, kMaxDecodedStreamBytes)) {
+  if (estimated_size > 0 &&
+      estimated_size <= std::min(input.size() * kGreatestRatio, kMaxDecodedStreamBytes)) {
     if (auto decoded = InflateToKnownSize(input, estimated_size)) return decoded;
   }
   if (auto decoded = InflateToGuessedSize(input)) return decoded;
@@ -92,7 +94,8 @@ base::Bytes Deflate(base::ByteSpan input) {
 
   const size_t room = libdeflate_zlib_compress_bound(compressor.get(), input.size());
   const auto scratch = std::make_unique_for_overwrite<uint8_t[]>(room);
-  const size_t size = libdeflate_zlib_compress(compressor.get(), input.data(), input.size(), scratch.get(), room);
+  const size_t size =
+      libdeflate_zlib_compress(compressor.get(), input.data(), input.size(), scratch.get(), room);
   return base::ToBytes({scratch.get(), size});
 }
 

@@ -84,7 +84,8 @@ void UndoPngRow(PngFilter filter, base::MutableByteSpan row, const uint8_t* abov
 
 void AddLeftWords(base::MutableByteSpan row, size_t pixel_size) {
   for (size_t at = pixel_size; at + 2 <= row.size(); at += 2) {
-    const uint64_t sum = base::BigEndian(row.subspan(at, 2)) + base::BigEndian(row.subspan(at - pixel_size, 2));
+    const uint64_t sum =
+        base::BigEndian(row.subspan(at, 2)) + base::BigEndian(row.subspan(at - pixel_size, 2));
     row[at] = sum >> 8;
     row[at + 1] = sum;
   }
@@ -105,7 +106,8 @@ void AddLeftSamples(base::MutableByteSpan row, size_t bits, size_t colors, size_
 }  // namespace
 
 std::optional<Predictor> Predictor::Create(const PredictorParameters& parameters) {
-  if (!CheckDimensions(parameters.colors, parameters.bits_per_component, parameters.columns)) return std::nullopt;
+  if (!CheckDimensions(parameters.colors, parameters.bits_per_component, parameters.columns))
+    return std::nullopt;
   const uint64_t row_size =
       (uint64_t{1} * parameters.colors * parameters.bits_per_component * parameters.columns + 7) / 8;
   if (row_size == 0 || row_size > base::limits::kMaxCodecRowBytes) return std::nullopt;
@@ -136,7 +138,8 @@ size_t Predictor::UndoRow(base::ByteSpan stored, base::ByteSpan above, uint8_t* 
 void Predictor::UndoTiffRow(base::MutableByteSpan row) const {
   const int bits = parameters_.bits_per_component;
   if (bits == 16) return AddLeftWords(row, pixel_size_);
-  if (bits == 1 || bits == 2 || bits == 4) return AddLeftSamples(row, bits, parameters_.colors, parameters_.columns);
+  if (bits == 1 || bits == 2 || bits == 4)
+    return AddLeftSamples(row, bits, parameters_.colors, parameters_.columns);
   AddLeft(row, pixel_size_);
 }
 

@@ -26,6 +26,8 @@ size_t RunLengthDecoder::Decode(base::ByteSpan input, base::Bytes& output, size_
   return position;
 }
 
-void RunLengthDecoder::Finish(base::Bytes& output) { output.resize(output.size() + std::exchange(missing_, 0)); }
+void RunLengthDecoder::Finish(base::Bytes& output) {
+  output.resize(output.size() + std::exchange(missing_, 0));
+}
 
 }  // namespace pdf
