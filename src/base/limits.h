@@ -10,6 +10,11 @@ namespace base::limits {
 
 // ---- Text and XML ----
 
+inline constexpr int kMaxFormatWidth = 0x20000;  // of a printf conversion; also its precision
+inline constexpr int kMaxXmlDepth = 256;
+inline constexpr size_t kMaxXmlReferenceLength = 32;  // beyond that, "&" is an ordinary character
+inline constexpr int64_t kMaxMemoryStreamSize = int64_t{1} << 32;
+
 // ---- Objects and file structure ----
 
 // ---- Filters, codecs and encryption ----

@@ -44,6 +44,10 @@ class IJXQ_FileRead : public IJXQ_StreamRead {
   virtual bool ReadSource(base::MutableByteSpan buffer, int64_t offset) const = 0;
 
   int64_t WindowStart() const { return window_ ? window_->start : 0; }
+  void Rewind() {
+    window_.reset();
+    position_ = 0;
+  }
 
  private:
   struct Window {

@@ -45,7 +45,6 @@ class CJXQ_XMLElement {
   using Child = std::variant<std::unique_ptr<CJXQ_XMLElement>, CJXQ_WideString>;
 
   bool Matches(std::string_view prefix, std::string_view tag) const;
-  const Attribute* FindAttribute(std::string_view prefix, std::string_view name) const;
 
   const CJXQ_XMLElement* parent_ = nullptr;
   CJXQ_ByteString prefix_, tag_;

@@ -1,0 +1,65 @@
+#include "host/command_line/verbs.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <new>
+#include <string>
+
+namespace host {
+
+namespace {
+
+struct Verb {
+  std::string_view name;
+  std::string_view usage;  // read by Arguments
+  std::string_view purpose;
+  void (*run)(const Arguments&);
+};
+
+void RunHelp(const Arguments&);
+
+// clang-format off
+constexpr Verb kVerbs[] = {
+    {"help", "",
+     "this text", RunHelp},
+};
+// clang-format on
+
+void RunHelp(const Arguments&) {
+  std::string text = "pdfhost plays the application that loads the page-orientation module.\n\n";
+  for (const Verb& verb : kVerbs) {
+    text.append("  pdfhost ").append(verb.name).append(" ").append(verb.usage);
+    text.append("\n      ").append(verb.purpose).append("\n");
+  }
+  text +=
+      "\nPAGE counts from 0. A password comes from --password-file F or the terminal, never from an "
+      "argument.\n";
+  std::fputs(text.c_str(), stdout);
+}
+
+void RunVerb(std::span<const std::string_view> words) {
+  if (words.empty()) throw Failure("no verb given; \"pdfhost help\" lists them");
+  const std::string_view name = words[0] == "--help" ? "help" : words[0];
+  const Verb* const verb = std::ranges::find(kVerbs, name, &Verb::name);
+  if (verb == std::end(kVerbs))
+    throw Failure("unknown verb \"" + std::string(name) + "\"; \"pdfhost help\" lists them");
+
+  verb->run(Arguments(verb->usage, words.subspan(1)));
+  if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("cannot write the output");
+}
+
+}  // namespace
+
+int RunCommandLine(std::span<const std::string_view> words) {
+  try {
+    RunVerb(words);
+    return 0;
+  } catch (const std::bad_alloc&) {
+    std::fputs("pdfhost: out of memory\n", stderr);
+  } catch (const std::exception& failure) {
+    std::fprintf(stderr, "pdfhost: %s\n", failure.what());
+  }
+  return 1;
+}
+
+}  // namespace host

@@ -1,0 +1,15 @@
+#pragma once
+
+// What pdfhost can do. A verb prints to standard output and fails by throwing host::Failure.
+
+#include <span>
+#include <string_view>
+
+#include "host/command_line/arguments.h"
+
+namespace host {
+
+// Runs the verb that the first word names; answers the exit status.
+int RunCommandLine(std::span<const std::string_view> words);
+
+}  // namespace host
