@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "base/bit_stream.h"
+#include "base/file_stream.h"
+#include "base/memory_stream.h"
+#include "testing/files.h"
+
+namespace base {
+namespace {
+
+std::string ReadOn(IJXQ_FileRead& stream, size_t count) {
+  Bytes bytes(count);
+  bytes.resize(stream.ReadBlock(bytes));
+  return std::string(AsText(bytes));
+}
+
+TEST(Streams, FileAndMemoryBehaveAlike) {
+  const test::ScratchFolder folder;
+  const std::shared_ptr<IJXQ_FileStream> streams[] = {
+      std::make_shared<CJXQ_MemoryStream>(), CreateFileStreamFromPath(folder.Path("f"), OpenMode::Replace)};
+  for (const auto& stream : streams) {
+    ASSERT_TRUE(stream->WriteText("01234") && stream->WriteText("56789"));
+    uint8_t three[3];
+    EXPECT_TRUE(stream->ReadBlockAt(three, 7));
+    EXPECT_FALSE(stream->ReadBlockAt(three, 8));
+    EXPECT_FALSE(stream->ReadBlockAt(three, -1));
+    EXPECT_FALSE(stream->WriteBlockAt(three, INT64_MAX - 1));
+
+    EXPECT_FALSE(stream->SetRange(6, 5));
+    ASSERT_TRUE(stream->SetRange(6, 3));
+    EXPECT_TRUE(stream->WriteBlockAt(AsBytes("x"), 1));
+    EXPECT_EQ(ReadOn(*stream, 2), "6x");
+    EXPECT_EQ(ReadOn(*stream, 2), "8");
+    EXPECT_TRUE(stream->IsEOF());
+    stream->ClearRange();
+    EXPECT_EQ(ReadOn(*stream, 5), "9");
+  }
+}
+
+TEST(FileStream, GoesOnInACopyOfItsFile) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("a"), "abcd");
+  test::WriteFile(folder.Path("b"), "ABCD");
+  const auto file = CreateFileStreamFromPath(folder.Path("a"), OpenMode::Read);
+  EXPECT_EQ(ReadOn(*file, 1), "a");
+  EXPECT_FALSE(file->WriteText("read only"));
+  file->CloseKeepPosition();
+  EXPECT_EQ(ReadOn(*file, 1), "");
+  ASSERT_TRUE(file->ReopenPath(folder.Path("a")));
+  EXPECT_EQ(ReadOn(*file, 1), "b");
+  ASSERT_TRUE(file->SwitchPath(folder.Path("b")));
+  EXPECT_EQ(ReadOn(*file, 1), "C");
+}
+
+TEST(FileStream, OpensRegularFilesOnly) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("a"), "abcd");
+  ASSERT_EQ(mkfifo(folder.Path("pipe").c_str(), 0600), 0);
+  for (const std::string& path :
+       {folder.Path("missing"), folder.Path(""), folder.Path("pipe"), folder.Path("a") + '\0' + "b"}) {
+    EXPECT_FALSE(CreateFileReadFromPath(path)) << path;
+  }
+  EXPECT_FALSE(ReadWholeFile(folder.Path("a"), 3));
+  EXPECT_FALSE(WriteWholeFile(folder.Path("pipe"), AsBytes("x")));
+}
+
+TEST(ReplacingFile, LeavesTheOldFileUntilCommitted) {
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("out");
+  test::WriteFile(path, "old");
+  EXPECT_TRUE(ReplacingFile(path).Stream().WriteText("abandoned"));
+  EXPECT_EQ(test::ReadFile(path), "old");
+  EXPECT_TRUE(WriteWholeFile(path, AsBytes("new")));
+  EXPECT_EQ(test::ReadFile(path), "new");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path("")), {}), 1);
+  EXPECT_FALSE(WriteWholeFile(folder.Path("missing/out"), {}));
+}
+
+TEST(BitStream, ReadsAcrossBytesAndStopsAtTheEnd) {
+  CJXQ_BitStream bits(AsBytes("\xA5\x12\x34\x56\x78"));
+  EXPECT_EQ(bits.GetBits(3), 5u);
+  EXPECT_EQ(bits.GetBits(32), 0x2891A2B3u);
+  EXPECT_EQ(bits.GetBits(6), 0u);
+  EXPECT_EQ(bits.GetBits(2), 3u);
+  bits.ByteAlign();
+  EXPECT_TRUE(bits.IsEOF());
+}
+
+}  // namespace
+}  // namespace base
