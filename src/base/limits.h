@@ -17,6 +17,22 @@ inline constexpr int64_t kMaxMemoryStreamSize = int64_t{1} << 32;
 
 // ---- Objects and file structure ----
 
+inline constexpr int kMaxObjectNesting = 64;
+inline constexpr int kMaxReferenceChain = 32;  // references that name references
+inline constexpr size_t kMaxNestedLoads = 32;  // objects needed to load an object
+inline constexpr int kMaxCloneDepth = 512;     // nesting when references are followed
+inline constexpr size_t kMaxWordBytes = 256;
+inline constexpr size_t kMaxSyntaxWindowBytes = 64 << 20;  // and so the longest string
+inline constexpr uint32_t kMaxObjectNumber = 8'388'607;    // unless the file could hold more objects
+inline constexpr size_t kObjectStreamCacheBytes = 128 << 20;
+inline constexpr int kMaxPageCount = 1'048'574;
+inline constexpr int kMaxPageCountDepth = 128;
+inline constexpr int kMaxPageSearchDepth = 1024;
+inline constexpr int64_t kPageTreeSteps = 1 << 23;
+inline constexpr int kMaxNameTreeDepth = 32;
+inline constexpr int kMaxNumberTreeDepth = 64;
+inline constexpr int kMaxFieldChainDepth = 64;
+
 // ---- Filters, codecs and encryption ----
 
 inline constexpr size_t kMaxDecodedStreamBytes = size_t{256}

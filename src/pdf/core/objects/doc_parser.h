@@ -7,6 +7,14 @@
 
 #include "pdf/core/objects/fwd.h"
 
+class CJXQPDF_CryptoHandler;
+
+namespace pdf {
+
+inline constexpr uint32_t kAllPermissions = 0xFFFFFFFF;
+
+}  // namespace pdf
+
 class IJXQPDF_DocParser {
  public:
   virtual ~IJXQPDF_DocParser() = default;
@@ -17,7 +25,8 @@ class IJXQPDF_DocParser {
   virtual uint32_t GetLastObjNum() const = 0;
   virtual const CJXQPDF_Array* GetIDArray() const = 0;
   virtual const CJXQPDF_Dictionary* GetEncryptDict() const = 0;
-  virtual int GetFileVersion() const = 0;  // 17 for PDF 1.7
+  virtual const CJXQPDF_CryptoHandler* GetCryptoHandler() const = 0;  // null if the file is not encrypted
+  virtual int GetFileVersion() const = 0;                             // 17 for PDF 1.7
 
   // `check_revision` clears the bits that revision 2 of the standard security handler does not define.
   virtual uint32_t GetPermissions(bool check_revision) const = 0;

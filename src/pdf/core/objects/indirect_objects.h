@@ -8,6 +8,7 @@
 #include <mutex>
 #include <vector>
 
+#include "base/work_limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/object_number_map.h"
 
@@ -55,5 +56,5 @@ class CJXQPDF_IndirectObjects {
   IJXQPDF_DocParser* const parser_;
   pdf::ObjectNumberMap<pdf::ObjectPtr> objects_;
   uint32_t last_number_ = 0;
-  std::vector<uint32_t> loading_;  // the loads under way, outermost first
+  base::ActivePath<uint32_t> loading_;
 };

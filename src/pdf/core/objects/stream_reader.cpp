@@ -1,0 +1,42 @@
+#include "pdf/core/objects/stream_reader.h"
+
+#include <new>
+
+#include "base/streams.h"
+#include "pdf/core/filters/decode_stream.h"
+#include "pdf/core/objects/object.h"
+
+bool CJXQPDF_StreamReader::LoadAllData(const CJXQPDF_Stream* stream, const pdf::StreamLoadOptions& options) {
+  *this = {};
+  if (!stream) return false;
+  try {
+    if (stream->IsMemoryBased()) {
+      borrowed_ = stream->data_;
+    } else {
+      base::Bytes raw(stream->range_.size);
+      if (!raw.empty() && !stream->range_.file->ReadBlockAt(raw, stream->range_.offset)) return false;
+      owned_ = std::move(raw);
+    }
+    stream_ = stream;
+    if (!options.raw && GetSize() > 0 && stream->GetDict()->KeyExist("Filter")) Decode(options);
+    return true;
+  } catch (const std::bad_alloc&) {
+    *this = {};
+    return false;
+  }
+}
+
+void CJXQPDF_StreamReader::Decode(const pdf::StreamLoadOptions& options) {
+  std::optional<pdf::DecodedStream> decoded =
+      DecodeStreamData(GetData(), *stream_->GetDict(), options.estimated_size, options.image_only);
+  if (!decoded) return;
+  image_filter_ = std::move(decoded->image_filter);
+  image_parameters_ = decoded->image_parameters;
+  if (!decoded->data) return;
+  owned_ = std::move(*decoded->data);
+  borrowed_ = {};
+}
+
+base::Bytes CJXQPDF_StreamReader::DetachData() {
+  return borrowed_.empty() ? std::move(owned_) : base::ToBytes(borrowed_);
+}
