@@ -56,6 +56,17 @@ inline constexpr uint64_t kJbig2WorkPerPixel = 4;
 
 // ---- Functions, colour and images ----
 
+inline constexpr int kMaxFunctionDepth = 64;       // stitching chains, and blocks of a calculator program
+inline constexpr int kMaxFunctionValues = 256;     // inputs, and outputs
+inline constexpr int kMaxSubFunctions = 16'384;    // in all, under one function
+inline constexpr int64_t kMaxFunctionBytes = 64 << 20;  // samples and programs in all, under one function
+inline constexpr size_t kMaxCalculatorWords = 1 << 16;
+inline constexpr size_t kMaxColourSpaceDepth = 16;
+inline constexpr int kMaxImageSide = 0x1FFFF;
+inline constexpr int64_t kMaxImagePixels = int64_t{1} << 30;
+inline constexpr uint64_t kMaxKeptImageBytes = 210'000'000;  // larger images are decoded anew for each use
+inline constexpr int64_t kMaxPictureFileBytes = int64_t{1} << 29;
+
 // ---- Fonts and CMaps ----
 
 // ---- Bitmaps and paths ----

@@ -13,8 +13,6 @@ class CJXQPDF_CMapData;
 
 namespace host {
 
-class StockColourSpaces;
-
 struct RenderSettings {
   int objects_between_pauses = 100;
 };
@@ -31,10 +29,8 @@ class IJXQ_HostPageServices {
  public:
   // Used like pointers: `services.GetCMapData()->...`.
   host::Lazy<CJXQPDF_CMapData>& GetCMapData() { return cmap_data_; }
-  host::Lazy<host::StockColourSpaces>& GetStockColourSpaces() { return stock_colour_spaces_; }
 
  private:
-  host::Lazy<host::StockColourSpaces> stock_colour_spaces_;
   host::Lazy<CJXQPDF_CMapData> cmap_data_;  // with the stock fonts
 };
 

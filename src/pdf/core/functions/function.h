@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-class CJXQPDF_Dictionary;
+class CJXQPDF_Array;
 class CJXQPDF_Object;
 
 namespace pdf {
@@ -22,6 +22,9 @@ struct Interval {
   float Clip(float value) const { return value < min ? min : (value > max ? max : value); }
   float Width() const { return max - min; }
 };
+
+// Elements 2 * index and 2 * index + 1.
+Interval IntervalAt(const CJXQPDF_Array& array, size_t index);
 
 }  // namespace pdf
 

@@ -55,17 +55,23 @@ class CJXQPDF_ColorSpace {
   virtual void ConvertImageLine(base::MutableByteSpan bgr, base::ByteSpan samples,
                                 pdf::LinePurpose purpose) const;
 
+  // The byte that stands for this value of a component in such a line.
+  virtual uint8_t ComponentToSample(int index, float value) const;
+
   // Of Indexed spaces, and of Pattern spaces for uncoloured tiles.
   virtual const CJXQPDF_ColorSpace* GetBaseSpace() const { return nullptr; }
-
-  // Whether one-byte samples are grey levels, and three-byte samples red, green and blue, as they stand.
-  virtual bool HasDisplaySamples() const { return false; }
 
  protected:
   CJXQPDF_ColorSpace(ColorSpaceFamily family, int component_count)
       : component_count_(component_count), family_(family) {}
 
   virtual bool LoadFromArray(CJXQPDF_Document& document, const CJXQPDF_Array& array);
+
+  // The way back from ComponentToSample.
+  virtual float SampleToComponent(int index, uint8_t sample) const;
+
+  // The base or alternate space of the one being loaded. Null also for a Pattern space.
+  static pdf::ColorSpacePtr LoadUnderlying(CJXQPDF_Document& document, const CJXQPDF_Object* object);
 
   int component_count_;
 

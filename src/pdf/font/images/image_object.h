@@ -10,10 +10,18 @@ class CJXQPDF_ImageObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_ImageObject();
 
-  void Transform(const CJXQ_Matrix& matrix) override;
+  void Transform(const CJXQ_Matrix& by) override;
+  CJXQPDF_Stream* GetSourceStream() const override;
+  const CJXQ_Matrix* GetMatrix() const override { return &matrix; }
+  // Only what the clip path leaves of the image; all zeros without a resource.
+  CJXQ_FloatRect GetBBox(const CJXQ_Matrix* to_target = nullptr) const override;
+
   // To be called after changing the matrix.
   void CalcBoundingBox();
 
   std::shared_ptr<CJXQPDF_Image> image;
   CJXQ_Matrix matrix;
+
+ private:
+  void CopyFrom(const CJXQPDF_PageObject& other) override;
 };

@@ -1,0 +1,78 @@
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "pdf/core/functions/component_scratch.h"
+#include "pdf/core/functions/function_kinds.h"
+#include "pdf/core/functions/sample_bits.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/objects/stream_reader.h"
+
+namespace {
+
+constexpr int kSampleWidths[] = {1, 2, 4, 8, 12, 16, 24, 32};
+
+// A function of one input may give its size as a plain number.
+int ReadSize(const CJXQPDF_Dictionary& dictionary, size_t input) {
+  if (const CJXQPDF_Array* sizes = dictionary.GetArrayFor("Size")) return sizes->GetIntegerAt(input);
+  return input == 0 ? dictionary.GetIntegerFor("Size") : 0;
+}
+
+int IndexBelow(float position, int size) { return std::clamp(base::ToIntClamped(position), 0, size - 1); }
+
+}  // namespace
+
+bool CJXQPDF_SampledFunc::LoadParameters(const CJXQPDF_Object& object, pdf::FunctionLoader& loader) {
+  const CJXQPDF_Dictionary& dictionary = *object.GetDict();
+  bits_per_sample_ = dictionary.GetIntegerFor("BitsPerSample");
+  if (!object.IsStream() || range_.empty() || std::ranges::count(kSampleWidths, bits_per_sample_) == 0) {
+    return false;
+  }
+
+  const CJXQPDF_Array* encode = dictionary.GetArrayFor("Encode");
+  base::Checked<uint32_t> entries = 1;
+  for (size_t i = 0; i < domain_.size(); ++i) {
+    const int size = ReadSize(dictionary, i);
+    if (size < 1 || !entries.IsValid()) return false;
+    const pdf::Interval whole{0, static_cast<float>(std::max(size - 1, 1))};
+    axes_.push_back({encode ? pdf::IntervalAt(*encode, i) : whole, size, *entries.Value()});
+    entries = entries * size;
+  }
+  const std::optional<uint32_t> total_bits = (entries * bits_per_sample_ * output_count_).Value();
+  if (!total_bits) return false;
+
+  const CJXQPDF_Array* decode = dictionary.GetArrayFor("Decode");
+  for (size_t i = 0; i < range_.size(); ++i) decode_.push_back(decode ? pdf::IntervalAt(*decode, i) : range_[i]);
+
+  samples_ = CJXQPDF_StreamReader(object.AsStream()).DetachData();
+  return samples_.size() * 8 >= *total_bits && loader.SpendBytes(samples_.size());
+}
+
+float CJXQPDF_SampledFunc::SampleAt(uint64_t entry, size_t output) const {
+  const uint64_t position = (entry * output_count_ + output) * bits_per_sample_;
+  return static_cast<float>(ReadSampleBits(samples_, position, bits_per_sample_));
+}
+
+// Each input adds its own step from the sample below, which takes m + 1 samples instead of 2^m.
+void CJXQPDF_SampledFunc::Evaluate(std::span<const float> inputs, std::span<float> outputs) const {
+  ComponentScratch positions(axes_.size());
+  uint64_t entry = 0;
+  for (size_t i = 0; i < axes_.size(); ++i) {
+    positions[i] = pdf::MapInterval(inputs[i], domain_[i], axes_[i].encode);
+    entry += IndexBelow(positions[i], axes_[i].size) * axes_[i].stride;
+  }
+
+  const pdf::Interval sample_range{0, static_cast<float>(pdf::MaxSample(bits_per_sample_))};
+  for (size_t output = 0; output < outputs.size(); ++output) {
+    const float below = SampleAt(entry, output);
+    float value = below;
+    for (size_t i = 0; i < axes_.size(); ++i) {
+      const int index = IndexBelow(positions[i], axes_[i].size);
+      if (index < axes_[i].size - 1) {
+        value += (SampleAt(entry + axes_[i].stride, output) - below) * (positions[i] - static_cast<float>(index));
+      } else if (index == 0) {
+        value = below * positions[i];  // a single sample is the end of a ramp from 0
+      }
+    }
+    outputs[output] = pdf::MapInterval(value, sample_range, decode_[output]);
+  }
+}
