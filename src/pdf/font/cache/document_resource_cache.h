@@ -44,6 +44,7 @@ class CJXQPDF_DocPageData {
   std::shared_ptr<CJXQPDF_Font> GetStandardFont(std::string_view name, const CJXQPDF_FontEncoding* encoding);
   // The loaded fonts that carry the family marker and have that name; all of them for an empty name.
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetFontList(std::u16string_view name, FontName which_name);
+  std::vector<std::shared_ptr<CJXQPDF_Font>> GetLoadedFonts();
   int CountFonts();
 
   // The decoded data of an embedded font program.
@@ -57,6 +58,8 @@ class CJXQPDF_DocPageData {
   // to the default spaces defined there.
   pdf::ColorSpacePtr GetColorSpace(const CJXQPDF_Object* object,
                                    const CJXQPDF_Dictionary* resources = nullptr);
+  // Forgets the space of an array that has changed or is about to be deleted.
+  void ReleaseColorSpace(const CJXQPDF_Array* array);
   // Streams with equal data share one profile.
   std::shared_ptr<const CJXQPDF_IccProfile> GetIccProfile(const CJXQPDF_Stream* stream);
 

@@ -28,6 +28,9 @@ struct ImageRequest {
   int target_height = 0;
 
   bool with_mask = true;
+
+  // A luminosity mask in CMYK goes by the amounts of ink, not by how they look.
+  bool WantsInkAmounts() const { return in_luminosity_mask && group_family == ColorSpaceFamily::DeviceCMYK; }
 };
 
 struct DecodedImage {

@@ -19,7 +19,7 @@ class CJXQPDF_ImageLoader {
              const pdf::ImageRequest& request);
   bool Continue(IJXQ_Pause* pause);
 
-  // Once finished. Without a bitmap when the image cannot be decoded.
+  // Once finished. Without a bitmap when the image cannot be decoded. Use it while the loader lives.
   const pdf::DecodedImage& result() const { return result_; }
 
  private:
