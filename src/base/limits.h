@@ -56,9 +56,9 @@ inline constexpr uint64_t kJbig2WorkPerPixel = 4;
 
 // ---- Functions, colour and images ----
 
-inline constexpr int kMaxFunctionDepth = 64;       // stitching chains, and blocks of a calculator program
-inline constexpr int kMaxFunctionValues = 256;     // inputs, and outputs
-inline constexpr int kMaxSubFunctions = 16'384;    // in all, under one function
+inline constexpr int kMaxFunctionDepth = 64;     // stitching chains, and blocks of a calculator program
+inline constexpr int kMaxFunctionValues = 256;   // inputs, and outputs
+inline constexpr int kMaxSubFunctions = 16'384;  // in all, under one function
 inline constexpr int64_t kMaxFunctionBytes = 64 << 20;  // samples and programs in all, under one function
 inline constexpr size_t kMaxCalculatorWords = 1 << 16;
 inline constexpr size_t kMaxColourSpaceDepth = 16;

@@ -83,11 +83,16 @@ struct StockSpaces {
 const CJXQPDF_ColorSpace* FindStockColourSpace(ColorSpaceFamily family) {
   static const StockSpaces kSpaces;
   switch (family) {
-    case ColorSpaceFamily::DeviceGray: return &kSpaces.grey;
-    case ColorSpaceFamily::DeviceRGB: return &kSpaces.rgb;
-    case ColorSpaceFamily::DeviceCMYK: return &kSpaces.cmyk;
-    case ColorSpaceFamily::Pattern: return &kSpaces.pattern;
-    default: return nullptr;
+    case ColorSpaceFamily::DeviceGray:
+      return &kSpaces.grey;
+    case ColorSpaceFamily::DeviceRGB:
+      return &kSpaces.rgb;
+    case ColorSpaceFamily::DeviceCMYK:
+      return &kSpaces.cmyk;
+    case ColorSpaceFamily::Pattern:
+      return &kSpaces.pattern;
+    default:
+      return nullptr;
   }
 }
 

@@ -61,18 +61,30 @@ Op FindOperator(std::string_view word) {
 
 float ApplyUnary(Op op, float x) {
   switch (op) {
-    case Op::Neg: return -x;
-    case Op::Abs: return std::abs(x);
-    case Op::Ceiling: return std::ceil(x);
-    case Op::Floor: return std::floor(x);
-    case Op::Round: return static_cast<float>(base::RoundToInt(x));
-    case Op::Truncate: return static_cast<float>(ToIntClamped(x));
-    case Op::Sqrt: return std::sqrt(x);
-    case Op::Sin: return std::sin(x * kRadiansPerDegree);
-    case Op::Cos: return std::cos(x * kRadiansPerDegree);
-    case Op::Ln: return std::log(x);
-    case Op::Log: return std::log10(x);
-    default: return ToIntClamped(x) == 0;
+    case Op::Neg:
+      return -x;
+    case Op::Abs:
+      return std::abs(x);
+    case Op::Ceiling:
+      return std::ceil(x);
+    case Op::Floor:
+      return std::floor(x);
+    case Op::Round:
+      return static_cast<float>(base::RoundToInt(x));
+    case Op::Truncate:
+      return static_cast<float>(ToIntClamped(x));
+    case Op::Sqrt:
+      return std::sqrt(x);
+    case Op::Sin:
+      return std::sin(x * kRadiansPerDegree);
+    case Op::Cos:
+      return std::cos(x * kRadiansPerDegree);
+    case Op::Ln:
+      return std::log(x);
+    case Op::Log:
+      return std::log10(x);
+    default:
+      return ToIntClamped(x) == 0;
   }
 }
 
@@ -80,33 +92,51 @@ int ApplyToIntegers(Op op, int a, int b) {
   constexpr unsigned kShiftMask = 31;
   const bool can_divide = b != 0 && !(a == std::numeric_limits<int>::min() && b == -1);
   switch (op) {
-    case Op::Idiv: return can_divide ? a / b : 0;
-    case Op::Mod: return can_divide ? a % b : 0;
-    case Op::And: return a & b;
-    case Op::Or: return a | b;
-    case Op::Xor: return a ^ b;
-    default: return b > 0 ? a << (b & kShiftMask) : a >> (-static_cast<unsigned>(b) & kShiftMask);
+    case Op::Idiv:
+      return can_divide ? a / b : 0;
+    case Op::Mod:
+      return can_divide ? a % b : 0;
+    case Op::And:
+      return a & b;
+    case Op::Or:
+      return a | b;
+    case Op::Xor:
+      return a ^ b;
+    default:
+      return b > 0 ? a << (b & kShiftMask) : a >> (-static_cast<unsigned>(b) & kShiftMask);
   }
 }
 
 float ApplyBinary(Op op, float a, float b) {
   switch (op) {
-    case Op::Add: return a + b;
-    case Op::Sub: return a - b;
-    case Op::Mul: return a * b;
-    case Op::Div: return a / b;
+    case Op::Add:
+      return a + b;
+    case Op::Sub:
+      return a - b;
+    case Op::Mul:
+      return a * b;
+    case Op::Div:
+      return a / b;
     case Op::Atan: {
       const float degrees = std::atan2(a, b) / kRadiansPerDegree;
       return degrees < 0 ? degrees + 360 : degrees;
     }
-    case Op::Exp: return std::pow(a, b);
-    case Op::Eq: return a == b;
-    case Op::Ne: return a != b;
-    case Op::Gt: return a > b;
-    case Op::Ge: return a >= b;
-    case Op::Lt: return a < b;
-    case Op::Le: return a <= b;
-    default: return static_cast<float>(ApplyToIntegers(op, ToIntClamped(a), ToIntClamped(b)));
+    case Op::Exp:
+      return std::pow(a, b);
+    case Op::Eq:
+      return a == b;
+    case Op::Ne:
+      return a != b;
+    case Op::Gt:
+      return a > b;
+    case Op::Ge:
+      return a >= b;
+    case Op::Lt:
+      return a < b;
+    case Op::Le:
+      return a <= b;
+    default:
+      return static_cast<float>(ApplyToIntegers(op, ToIntClamped(a), ToIntClamped(b)));
   }
 }
 
@@ -121,9 +151,13 @@ void CJXQPDF_PSCalculator::Apply(Op op) {
     return Push(ApplyBinary(op, Pop(), b));
   }
   switch (op) {
-    case Op::True: return Push(1);
-    case Op::False: return Push(0);
-    case Op::Pop: Pop(); return;
+    case Op::True:
+      return Push(1);
+    case Op::False:
+      return Push(0);
+    case Op::Pop:
+      Pop();
+      return;
     case Op::Exch: {
       const float b = Pop();
       const float a = Pop();
@@ -135,13 +169,16 @@ void CJXQPDF_PSCalculator::Apply(Op op) {
       Push(top);
       return Push(top);
     }
-    case Op::Copy: return Copy(PopInteger());
-    case Op::Index: return Index(PopInteger());
+    case Op::Copy:
+      return Copy(PopInteger());
+    case Op::Index:
+      return Index(PopInteger());
     case Op::Roll: {
       const int steps = PopInteger();
       return Roll(PopInteger(), steps);
     }
-    default: return;
+    default:
+      return;
   }
 }
 

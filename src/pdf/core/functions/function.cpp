@@ -11,10 +11,14 @@ enum class FunctionType { Sampled = 0, Exponential = 2, Stitching = 3, Calculato
 
 std::unique_ptr<CJXQPDF_Function> MakeFunction(FunctionType type) {
   switch (type) {
-    case FunctionType::Sampled: return std::make_unique<CJXQPDF_SampledFunc>();
-    case FunctionType::Exponential: return std::make_unique<CJXQPDF_ExpIntFunc>();
-    case FunctionType::Stitching: return std::make_unique<CJXQPDF_StitchFunc>();
-    case FunctionType::Calculator: return std::make_unique<CJXQPDF_PSFunc>();
+    case FunctionType::Sampled:
+      return std::make_unique<CJXQPDF_SampledFunc>();
+    case FunctionType::Exponential:
+      return std::make_unique<CJXQPDF_ExpIntFunc>();
+    case FunctionType::Stitching:
+      return std::make_unique<CJXQPDF_StitchFunc>();
+    case FunctionType::Calculator:
+      return std::make_unique<CJXQPDF_PSFunc>();
   }
   return nullptr;
 }

@@ -41,7 +41,8 @@ bool CJXQPDF_SampledFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Func
   if (!total_bits) return false;
 
   const CJXQPDF_Array* decode = dictionary.GetArrayFor("Decode");
-  for (size_t i = 0; i < range_.size(); ++i) decode_.push_back(decode ? pdf::IntervalAt(*decode, i) : range_[i]);
+  for (size_t i = 0; i < range_.size(); ++i)
+    decode_.push_back(decode ? pdf::IntervalAt(*decode, i) : range_[i]);
 
   samples_ = CJXQPDF_StreamReader(object.AsStream()).DetachData();
   return samples_.size() * 8 >= *total_bits && loader.SpendBytes(samples_.size());
@@ -68,7 +69,8 @@ void CJXQPDF_SampledFunc::Evaluate(std::span<const float> inputs, std::span<floa
     for (size_t i = 0; i < axes_.size(); ++i) {
       const int index = IndexBelow(positions[i], axes_[i].size);
       if (index < axes_[i].size - 1) {
-        value += (SampleAt(entry + axes_[i].stride, output) - below) * (positions[i] - static_cast<float>(index));
+        value +=
+            (SampleAt(entry + axes_[i].stride, output) - below) * (positions[i] - static_cast<float>(index));
       } else if (index == 0) {
         value = below * positions[i];  // a single sample is the end of a ramp from 0
       }

@@ -24,9 +24,9 @@ bool CJXQPDF_StitchFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Funct
 }
 
 void CJXQPDF_StitchFunc::Evaluate(std::span<const float> inputs, std::span<float> outputs) const {
-  const Segment& segment = *std::find_if(segments_.begin(), segments_.end() - 1, [&](const Segment& candidate) {
-    return inputs[0] < candidate.bounds.max;
-  });
+  const Segment& segment =
+      *std::find_if(segments_.begin(), segments_.end() - 1,
+                    [&](const Segment& candidate) { return inputs[0] < candidate.bounds.max; });
   const float input = pdf::MapInterval(inputs[0], segment.bounds, segment.encode);
   segment.function->Call({&input, 1}, outputs);
 }

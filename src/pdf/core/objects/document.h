@@ -16,7 +16,6 @@
 class CJXQPDF_DocPageData;
 class CJXQPDF_DocRenderData;
 class CJXQPDF_Font;
-class CJXQPDF_FontEncoding;
 class CJXQPDF_Image;
 
 namespace pdf {
@@ -60,7 +59,8 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   std::shared_ptr<CJXQPDF_Font> FindFont(const CJXQPDF_Dictionary* dictionary);
   void DetachFont(const CJXQPDF_Dictionary* dictionary);
   // Null unless `name` is one of the fourteen standard fonts or an alias of one.
-  std::shared_ptr<CJXQPDF_Font> AddStandardFont(std::string_view name, const CJXQPDF_FontEncoding* encoding);
+  std::shared_ptr<CJXQPDF_Font> AddStandardFont(std::string_view name,
+                                                const std::array<char16_t, 256>* encoding);
   pdf::ColorSpacePtr LoadColorSpace(const CJXQPDF_Object* object,
                                     const CJXQPDF_Dictionary* resources = nullptr);
   std::shared_ptr<CJXQPDF_Pattern> LoadPattern(CJXQPDF_Object* object, pdf::PatternSource source,

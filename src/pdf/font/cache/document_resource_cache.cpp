@@ -42,10 +42,14 @@ std::shared_ptr<CJXQPDF_Pattern> MakePattern(CJXQPDF_Document& document, CJXQPDF
 
 std::string_view DefaultSpaceName(ColorSpaceFamily family) {
   switch (family) {
-    case ColorSpaceFamily::DeviceGray: return "DefaultGray";
-    case ColorSpaceFamily::DeviceRGB: return "DefaultRGB";
-    case ColorSpaceFamily::DeviceCMYK: return "DefaultCMYK";
-    default: return {};
+    case ColorSpaceFamily::DeviceGray:
+      return "DefaultGray";
+    case ColorSpaceFamily::DeviceRGB:
+      return "DefaultRGB";
+    case ColorSpaceFamily::DeviceCMYK:
+      return "DefaultCMYK";
+    default:
+      return {};
   }
 }
 
@@ -193,7 +197,8 @@ std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(con
 
   const auto fresh = std::make_shared<const CJXQPDF_IccProfile>(CJXQPDF_StreamReader(stream).DetachData());
   const std::string_view data = base::AsText(fresh->data());
-  auto profile = tables_->profiles_by_hash.FindOrMake(std::hash<std::string_view>()(data), [&] { return fresh; });
+  auto profile =
+      tables_->profiles_by_hash.FindOrMake(std::hash<std::string_view>()(data), [&] { return fresh; });
   if (base::AsText(profile->data()) != data) profile = fresh;
   tables_->profiles.Set(stream, profile);
   return profile;
@@ -206,7 +211,8 @@ std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_DocPageData::GetPattern(CJXQPDF_Object*
   if (!object) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
   const PatternKey key{object, source, std::bit_cast<decltype(PatternKey::matrix_bits)>(parent_matrix)};
-  return tables_->patterns.FindOrMake(key, [&] { return MakePattern(document_, *object, source, parent_matrix); });
+  return tables_->patterns.FindOrMake(key,
+                                      [&] { return MakePattern(document_, *object, source, parent_matrix); });
 }
 
 void CJXQPDF_DocPageData::ReleasePattern(const CJXQPDF_Object* object) {

@@ -11,14 +11,17 @@ std::shared_ptr<CJXQPDF_Font> CJXQPDF_Document::FindFont(const CJXQPDF_Dictionar
   return GetDocPageData().FindFont(dictionary);
 }
 
-void CJXQPDF_Document::DetachFont(const CJXQPDF_Dictionary* dictionary) { GetDocPageData().DetachFont(dictionary); }
+void CJXQPDF_Document::DetachFont(const CJXQPDF_Dictionary* dictionary) {
+  GetDocPageData().DetachFont(dictionary);
+}
 
 pdf::ColorSpacePtr CJXQPDF_Document::LoadColorSpace(const CJXQPDF_Object* object,
                                                     const CJXQPDF_Dictionary* resources) {
   return GetDocPageData().GetColorSpace(object, resources);
 }
 
-std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_Document::LoadPattern(CJXQPDF_Object* object, pdf::PatternSource source,
+std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_Document::LoadPattern(CJXQPDF_Object* object,
+                                                               pdf::PatternSource source,
                                                                const CJXQ_Matrix& parent_matrix) {
   return GetDocPageData().GetPattern(object, source, parent_matrix);
 }

@@ -32,7 +32,9 @@ pdf::Rgb Encode(const CJXQ_Vector3& linear) {
 }
 
 // Undoes the cube root of L*a*b*, which is a straight line near black.
-float ExpandLab(float value) { return value < 0.2069F ? (value - 0.1379F) * 0.12842F : value * value * value; }
+float ExpandLab(float value) {
+  return value < 0.2069F ? (value - 0.1379F) * 0.12842F : value * value * value;
+}
 
 }  // namespace
 

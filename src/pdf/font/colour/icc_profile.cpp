@@ -17,7 +17,8 @@ constexpr size_t kTagBodyOffset = 8;  // behind the tag's type and a reserved wo
 
 // Empty unless all of it is there.
 base::ByteSpan Slice(base::ByteSpan data, size_t offset, size_t size) {
-  return offset <= data.size() && size <= data.size() - offset ? data.subspan(offset, size) : base::ByteSpan();
+  return offset <= data.size() && size <= data.size() - offset ? data.subspan(offset, size)
+                                                               : base::ByteSpan();
 }
 
 std::string_view NameAt(base::ByteSpan data, size_t offset) { return base::AsText(Slice(data, offset, 4)); }
@@ -70,15 +71,16 @@ bool IsSrgbCurve(base::ByteSpan tag) {
   constexpr size_t kPowerWithLinearToe = 3;
   constexpr size_t kProbes = 16;
   if (NameAt(tag, 0) == "para") {
-    return NumberAt(tag, kTagBodyOffset, 2) == kPowerWithLinearToe && IsNear(FixedAt(tag, kValuesOffset), 2.4) &&
-           IsNear(FixedAt(tag, kValuesOffset + 4), 1 / 1.055);
+    return NumberAt(tag, kTagBodyOffset, 2) == kPowerWithLinearToe &&
+           IsNear(FixedAt(tag, kValuesOffset), 2.4) && IsNear(FixedAt(tag, kValuesOffset + 4), 1 / 1.055);
   }
   const size_t points = NumberAt(tag, kTagBodyOffset);
   if (NameAt(tag, 0) != "curv" || points < kProbes) return false;
   for (size_t probe = 0; probe <= kProbes; ++probe) {
     const size_t point = (points - 1) * probe / kProbes;
     const double value = static_cast<double>(NumberAt(tag, kValuesOffset + 2 * point, 2)) / 0xFFFF;
-    if (!IsNear(value, SrgbToLinear(static_cast<double>(point) / static_cast<double>(points - 1)))) return false;
+    if (!IsNear(value, SrgbToLinear(static_cast<double>(point) / static_cast<double>(points - 1))))
+      return false;
   }
   return true;
 }

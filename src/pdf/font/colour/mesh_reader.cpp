@@ -41,13 +41,15 @@ std::optional<pdf::PatchSize> StartRecord(CJXQPDF_MeshStream& mesh, ShadingType 
 
 bool CJXQPDF_MeshStream::Load(const CJXQPDF_ShadingPattern& shading) {
   const CJXQPDF_Stream* stream = pdf::As<CJXQPDF_Stream>(shading.shading_object());
-  if (!stream || !shading.IsMesh() || shading.colour_space()->component_count() > kMaxComponents) return false;
+  if (!stream || !shading.IsMesh() || shading.colour_space()->component_count() > kMaxComponents)
+    return false;
   shading_ = &shading;
 
   const CJXQPDF_Dictionary& dictionary = *stream->GetDict();
   coordinate_bits_ = dictionary.GetIntegerFor("BitsPerCoordinate");
   component_bits_ = dictionary.GetIntegerFor("BitsPerComponent");
-  if (!IsOneOf(coordinate_bits_, kCoordinateWidths) || !IsOneOf(component_bits_, kComponentWidths)) return false;
+  if (!IsOneOf(coordinate_bits_, kCoordinateWidths) || !IsOneOf(component_bits_, kComponentWidths))
+    return false;
   if (shading.shading_type() != ShadingType::LatticeMesh) {
     flag_bits_ = dictionary.GetIntegerFor("BitsPerFlag");
     if (!IsOneOf(flag_bits_, kFlagWidths)) return false;

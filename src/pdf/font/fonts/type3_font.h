@@ -48,6 +48,12 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   // The box of what the glyph really draws, whatever its d1 claims, in 1/1000 of text space.
   std::optional<CJXQ_FloatRect> MeasureGlyphInkBox(uint32_t code) const;
 
+  // For the end of the document: a glyph that shows text in this font keeps the font alive.
+  void ReleaseGlyphs() {
+    cache_ = {};
+    records_.clear();
+  }
+
   int GetCharAdvance(uint32_t code) const override;
   int GetFaceAdvance(uint32_t code) const override { return GetCharAdvance(code); }
   pdf::GlyphBox GetCharBox(uint32_t code) const override;

@@ -27,13 +27,16 @@ bool CJXQPDF_ImageLoader::Start(const CJXQPDF_ImageObject& object, CJXQPDF_PageI
   return Proceed(source_->StartLoad(image_->document(), stream, request));
 }
 
-bool CJXQPDF_ImageLoader::Continue(IJXQ_Pause* pause) { return source_ && Proceed(source_->ContinueLoad(pause)); }
+bool CJXQPDF_ImageLoader::Continue(IJXQ_Pause* pause) {
+  return source_ && Proceed(source_->ContinueLoad(pause));
+}
 
 // A failure is kept too: a page may show the same broken image thousands of times.
 bool CJXQPDF_ImageLoader::Proceed(pdf::LoadProgress progress) {
   if (progress == pdf::LoadProgress::ToBeContinued) return true;
   if (progress == pdf::LoadProgress::Done) {
-    result_ = pdf::TakePixels(std::move(source_), cache_ ? pdf::PixelStorage::Bitmap : pdf::PixelStorage::Decoder);
+    result_ =
+        pdf::TakePixels(std::move(source_), cache_ ? pdf::PixelStorage::Bitmap : pdf::PixelStorage::Decoder);
   }
   source_.reset();
   if (cache_) cache_->Store(image_, request_, result_);

@@ -2,7 +2,9 @@
 
 #include "pdf/font/images/image_resource.h"
 
-CJXQPDF_ImageObject::CJXQPDF_ImageObject() : CJXQPDF_PageObject(pdf::PageObjectType::Image) { CalcBoundingBox(); }
+CJXQPDF_ImageObject::CJXQPDF_ImageObject() : CJXQPDF_PageObject(pdf::PageObjectType::Image) {
+  CalcBoundingBox();
+}
 
 void CJXQPDF_ImageObject::Transform(const CJXQ_Matrix& by) {
   matrix.Concat(by);

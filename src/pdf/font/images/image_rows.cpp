@@ -132,10 +132,17 @@ base::ByteSpan ImageRowConverter::BlankRow() {
 // One byte for each sample.
 base::ByteSpan ImageRowConverter::Unpack(base::ByteSpan packed) {
   switch (samples_.bits) {
-    case 1: UnpackNarrow<1>(values_, packed.data()); break;
-    case 2: UnpackNarrow<2>(values_, packed.data()); break;
-    case 4: UnpackNarrow<4>(values_, packed.data()); break;
-    case 8: return packed;
+    case 1:
+      UnpackNarrow<1>(values_, packed.data());
+      break;
+    case 2:
+      UnpackNarrow<2>(values_, packed.data());
+      break;
+    case 4:
+      UnpackNarrow<4>(values_, packed.data());
+      break;
+    case 8:
+      return packed;
     default:
       for (size_t i = 0; i < values_.size(); ++i) values_[i] = packed[2 * i];
   }

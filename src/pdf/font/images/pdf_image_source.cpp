@@ -36,7 +36,8 @@ std::optional<pdf::Rgb8> ReadMatte(const CJXQPDF_Stream& soft_mask, const CJXQPD
   return pdf::ToRgb8(space->ComponentsToRGB(components).value_or(pdf::Rgb{}));
 }
 
-std::shared_ptr<const CJXQ_DIBSource> Keep(std::unique_ptr<CJXQPDF_DIBSource> source, pdf::PixelStorage storage) {
+std::shared_ptr<const CJXQ_DIBSource> Keep(std::unique_ptr<CJXQPDF_DIBSource> source,
+                                           pdf::PixelStorage storage) {
   const bool is_huge = source && source->pitch() * source->height() >= base::limits::kMaxKeptImageBytes;
   if (!source || is_huge || storage == pdf::PixelStorage::Decoder) return source;
   return source->Clone();
@@ -97,14 +98,16 @@ bool CJXQPDF_DIBSource::LoadColorInfo(CJXQPDF_Document& document, const CJXQPDF_
     return true;
   }
   const CJXQPDF_Object* entry = dictionary_->GetDirectObjectFor("ColorSpace");
-  pdf::ColorSpacePtr space = entry ? LoadImageSpace(document, *entry, form_resources, page_resources) : nullptr;
+  pdf::ColorSpacePtr space =
+      entry ? LoadImageSpace(document, *entry, form_resources, page_resources) : nullptr;
   if (!space) return false;
   samples_ = pdf::SampleFormat::Read(*dictionary_, std::move(space), ReadBitsPerComponent(*dictionary_));
   return true;
 }
 
 bool CJXQPDF_DIBSource::FinishLoad() {
-  if (!IsValidSize(width_, height_) || int64_t{width_} * height_ > base::limits::kMaxImagePixels) return false;
+  if (!IsValidSize(width_, height_) || int64_t{width_} * height_ > base::limits::kMaxImagePixels)
+    return false;
   const size_t row_size = PackedPitch(samples_.bits, samples_.component_count(), width_);
   if (row_size * height_ > UINT32_MAX || (decoder_ && decoder_->Layout().RowSize() < row_size)) return false;
 

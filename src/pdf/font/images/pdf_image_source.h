@@ -36,7 +36,8 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
   void SetDecodeSize(int width, int height) override;
 
  private:
-  bool LoadColorInfo(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form_resources, const CJXQPDF_Dictionary* page_resources);
+  bool LoadColorInfo(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form_resources,
+                     const CJXQPDF_Dictionary* page_resources);
   // Keeps the declared space if it has that many components, and else takes a device space.
   bool AdoptSampleShape(int components, int bits);
 

@@ -49,7 +49,8 @@ bool CJXQPDF_DIBSource::CreateDecoder(const pdf::ImageRequest& request) {
   if (filter == "CCITTFaxDecode" && AdoptSampleShape(1, 1)) {
     decoder_ = CreateFaxDecoder(data, width_, height_, reader_.GetImageParameters());
   } else if (filter == "FlateDecode") {
-    decoder_ = CreateFlateDecoder(data, width_, height_, components, samples_.bits, reader_.GetImageParameters());
+    decoder_ =
+        CreateFlateDecoder(data, width_, height_, components, samples_.bits, reader_.GetImageParameters());
   } else if (filter == "RunLengthDecode") {
     decoder_ = host::Codecs().run_length.CreateDecoder(data, {width_, height_, components, samples_.bits});
   }
@@ -71,7 +72,8 @@ bool CJXQPDF_DIBSource::CreateJpegDecoder(const pdf::ImageRequest& request) {
   const IJXQ_HostDctCodec& codec = host::Codecs().dct;
   const CJXQPDF_Dictionary* parameters = reader_.GetImageParameters();
   const bool color_transform = !parameters || parameters->GetIntegerForOr("ColorTransform", 1) != 0;
-  decoder_ = codec.CreateDecoder(reader_.GetData(), width_, height_, samples_.component_count(), color_transform);
+  decoder_ =
+      codec.CreateDecoder(reader_.GetData(), width_, height_, samples_.component_count(), color_transform);
   if (!decoder_) {
     const std::optional<host::JpegHeader> header = codec.ReadHeader(reader_.GetData());
     if (!header) return false;
@@ -79,7 +81,8 @@ bool CJXQPDF_DIBSource::CreateJpegDecoder(const pdf::ImageRequest& request) {
     height_ = header->layout.height;
     decoder_ = codec.CreateDecoder(reader_.GetData(), width_, height_, 0, header->color_transform);
   }
-  if (!decoder_ || !AdoptSampleShape(decoder_->CountComponents(), decoder_->GetBitsPerComponent())) return false;
+  if (!decoder_ || !AdoptSampleShape(decoder_->CountComponents(), decoder_->GetBitsPerComponent()))
+    return false;
   ReduceDecoder(request.target_width, request.target_height);
   return true;
 }
@@ -147,7 +150,8 @@ void CJXQPDF_DIBSource::LoadJpxAlpha(const host::JpxImage& image) {
 
   auto mask = std::make_unique<CJXQPDF_DIBSource>();
   mask->decoded_whole_.resize(pixels.size() / stride);
-  for (size_t i = 0; i < mask->decoded_whole_.size(); ++i) mask->decoded_whole_[i] = pixels[(i + 1) * stride - 1];
+  for (size_t i = 0; i < mask->decoded_whole_.size(); ++i)
+    mask->decoded_whole_[i] = pixels[(i + 1) * stride - 1];
   mask->packed_ = mask->decoded_whole_;
   mask->width_ = width_;
   mask->height_ = height_;
