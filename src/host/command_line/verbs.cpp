@@ -20,6 +20,8 @@ void RunHelp(const Arguments&);
 
 // clang-format off
 constexpr Verb kVerbs[] = {
+    {"info", "FILE [--password-file F] [--certificate P12]",
+     "the number of pages, their boxes and rotations, as JSON", RunInfo},
     {"help", "",
      "this text", RunHelp},
 };

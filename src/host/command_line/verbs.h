@@ -12,4 +12,6 @@ namespace host {
 // Runs the verb that the first word names; answers the exit status.
 int RunCommandLine(std::span<const std::string_view> words);
 
+void RunInfo(const Arguments& arguments);
+
 }  // namespace host

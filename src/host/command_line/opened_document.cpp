@@ -1,0 +1,102 @@
+#include "host/command_line/opened_document.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+#include "base/file_stream.h"
+#include "host/own_host.h"
+#include "pdf/core/file/file_parser.h"
+#include "pdf/core/objects/document.h"
+
+namespace host {
+namespace {
+
+using pdf::ParseStatus;
+
+// The first line. Read as a stream, since it may be a pipe.
+std::string ReadPasswordFile(const std::string& path) {
+  constexpr size_t kLongestPassword = 1024;
+  std::FILE* const file = std::fopen(path.c_str(), "rb");
+  if (!file) throw Failure(path + ": cannot read the password: " + std::strerror(errno));
+  std::string password;
+  for (int byte; password.size() < kLongestPassword && (byte = std::fgetc(file)) != EOF && byte != '\n';) {
+    password += static_cast<char>(byte);
+  }
+  std::fclose(file);
+  if (password.ends_with('\r')) password.pop_back();
+  return password;
+}
+
+bool AskTerminalForPassword(const std::string& path, std::string& password) {
+  if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) return false;
+  char* const typed = getpass(("Password for " + path + ": ").c_str());
+  if (!typed) return false;
+  password = typed;
+  explicit_bzero(typed, password.size());
+  return true;
+}
+
+const char* Explain(ParseStatus status, const pdf::Credentials& credentials) {
+  switch (status) {
+    case ParseStatus::NoHeader:
+      return "not a PDF file";
+    case ParseStatus::FormatError:
+      return "damaged beyond repair";
+    case ParseStatus::WrongPassword:
+      return credentials.password.empty() ? "needs a password (--password-file)" : "wrong password";
+    case ParseStatus::WrongCertificate:
+      return credentials.certificate.path.empty()
+                 ? "encrypted for certificates (--certificate)"
+                 : "the certificate does not open it, or the certificate's password is wrong";
+    case ParseStatus::UnknownEncryption:
+      return "encrypted in an unknown way";
+    case ParseStatus::NoFile:
+    case ParseStatus::Success:
+      break;
+  }
+  return "cannot be read";
+}
+
+}  // namespace
+
+OpenedDocument::OpenedDocument(const std::string& path, const Arguments& arguments)
+    : path_(path), parser_(std::make_unique<CJXQPDF_Parser>()) {
+  InstallOwnHost();
+  const std::shared_ptr<IJXQ_FileRead> file = CreateFileReadFromPath(path);
+  if (!file) throw Failure(path + ": cannot be opened: " + std::strerror(errno));
+
+  pdf::Credentials& credentials = parser_->GetCredentials();
+  credentials.certificate.path = arguments.Value("--certificate").value_or("");
+  const bool has_certificate = !credentials.certificate.path.empty();
+  std::string& password = has_certificate ? credentials.certificate.password : credentials.password;
+  const std::optional<std::string> password_file = arguments.Value("--password-file");
+  if (password_file) password = ReadPasswordFile(*password_file);
+
+  ParseStatus status = parser_->StartParse(file);
+  const bool password_may_help =
+      status == (has_certificate ? ParseStatus::WrongCertificate : ParseStatus::WrongPassword);
+  if (password_may_help && !password_file && AskTerminalForPassword(path, password)) {
+    status = parser_->StartParse(file);
+  }
+  if (status != ParseStatus::Success) throw Failure(path + ": " + Explain(status, credentials));
+}
+
+OpenedDocument::~OpenedDocument() = default;
+
+CJXQPDF_Document& OpenedDocument::Document() const { return *parser_->GetDocument(); }
+
+int OpenedDocument::PageIndex(std::string_view operand) const {
+  const int index = ParseCount(operand, "PAGE");
+  const int count = Document().GetPageCount();
+  if (index >= count) {
+    throw Failure(path_ + ": no page " + std::to_string(index) + "; it has " + std::to_string(count) +
+                  ", counted from 0");
+  }
+  if (!Document().GetPage(index)) throw Failure(path_ + ": page " + std::to_string(index) + " is lost");
+  return index;
+}
+
+}  // namespace host

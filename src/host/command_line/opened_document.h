@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "host/command_line/arguments.h"
+#include "pdf/core/objects/fwd.h"
+
+class CJXQPDF_Parser;
+
+namespace host {
+
+// The document that a verb works on. It heeds "--password-file F" and "--certificate P12" where the verb
+// declares them, and asks the terminal for a password that is needed and not given. Whatever goes wrong is
+// a Failure that names the file.
+class OpenedDocument {
+ public:
+  OpenedDocument(const std::string& path, const Arguments& arguments);
+  ~OpenedDocument();
+
+  CJXQPDF_Document& Document() const;
+  const CJXQPDF_Parser& Parser() const { return *parser_; }
+
+  // The index that a PAGE operand spells; Document().GetPage gives a dictionary for it.
+  int PageIndex(std::string_view operand) const;
+
+ private:
+  std::string path_;
+  std::unique_ptr<CJXQPDF_Parser> parser_;
+};
+
+}  // namespace host
