@@ -54,6 +54,21 @@ inline constexpr uint64_t kJbig2WorkPerPixel = 4;
 
 // ---- Content streams and page objects ----
 
+inline constexpr int kMaxInheritanceSteps = 999;  // from a page up the page tree
+inline constexpr size_t kMaxOpenForms = 30;       // forms inside forms
+inline constexpr int kMaxOperandNesting = 64;
+inline constexpr size_t kMaxOperandStringSize = 32'767;
+inline constexpr size_t kMaxOperandArrayElements = 1 << 20;  // of all arrays before one operator
+inline constexpr size_t kMaxSavedStates = 1 << 16;           // careless producers leave thousands of "q" open
+inline constexpr size_t kMaxOpenMarks = 256;
+inline constexpr size_t kMaxClipTexts = 1024;  // the end of a group counts as one
+inline constexpr int kMaxUndecodableInlineImages = 32;
+inline constexpr size_t kMaxGatheredImageSize = size_t{1} << 30;
+// For a page with all its forms: bytes of content, counted each time they are read; and bytes of memory
+// that its objects take, roughly. That is about a million objects.
+inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;
+inline constexpr int64_t kObjectMemoryPerPage = int64_t{512} << 20;
+
 // ---- Functions, colour and images ----
 
 inline constexpr int kMaxFunctionDepth = 64;     // stitching chains, and blocks of a calculator program

@@ -8,7 +8,7 @@
 #include "base/private_data.h"
 #include "pdf/core/page/page_objects.h"
 
-class CJXQPDF_PageRenderCache;
+class CJXQPDF_PageImageCache;
 
 // What a PDF page and the page of an XFA form have in common.
 class IJXQ_Page {
@@ -63,7 +63,7 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   CJXQ_Matrix GetDisplayMatrix(int x, int y, int width, int height, int rotate = 0) const;
 
   // Null unless Load was asked to create it.
-  CJXQPDF_PageRenderCache* GetRenderCache() const { return render_cache_.get(); }
+  CJXQPDF_PageImageCache* GetRenderCache() const { return render_cache_.get(); }
 
   void SetKindEdited(pdf::EditedKind kind, bool edited);
   bool IsKindEdited(pdf::EditedKind kind) const;
@@ -81,5 +81,5 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   float width_ = kUnloadedSize;
   float height_ = kUnloadedSize;
   CJXQ_Matrix page_matrix_;
-  std::unique_ptr<CJXQPDF_PageRenderCache> render_cache_;
+  std::unique_ptr<CJXQPDF_PageImageCache> render_cache_;
 };

@@ -28,6 +28,9 @@ class CJXQPDF_ColorState : public base::SharedRecord<CJXQPDF_ColorStateData> {
   // space.
   void SetFillColor(pdf::ColorSpacePtr space, std::span<const float> components);
   void SetStrokeColor(pdf::ColorSpacePtr space, std::span<const float> components);
+  // Another space starts with its initial colour.
+  void SetFillColorSpace(pdf::ColorSpacePtr space);
+  void SetStrokeColorSpace(pdf::ColorSpacePtr space);
   // The components colour an uncoloured tiling pattern.
   void SetFillPattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);
   void SetStrokePattern(std::shared_ptr<CJXQPDF_Pattern> pattern, std::span<const float> components);

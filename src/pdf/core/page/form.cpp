@@ -1,0 +1,34 @@
+#include "pdf/core/page/form.h"
+
+#include "pdf/core/content/content_parser.h"
+#include "pdf/core/objects/object.h"
+
+CJXQPDF_Form::CJXQPDF_Form(CJXQPDF_Document* document, CJXQPDF_Stream* stream,
+                           const pdf::FormResources& resources)
+    : stream_(stream) {
+  document_ = document;
+  dictionary_ = stream ? stream->GetDict() : nullptr;
+  page_resources_ = resources.page;
+  resources_ = dictionary_ ? dictionary_->GetDictFor("Resources") : nullptr;
+  if (!resources_) resources_ = resources.parent ? resources.parent : resources.page;
+  LoadTransparencyInfo();
+}
+
+void CJXQPDF_Form::ParseContent(const pdf::FormParseSetup& setup) {
+  if (parse_state_ != pdf::ParseState::NotParsed) return;
+  auto parser = std::make_unique<CJXQPDF_ContentParser>();
+  parser->StartForm(*this, setup);
+  BeginParsing(std::move(parser));
+  ContinueParse();
+}
+
+std::unique_ptr<CJXQPDF_Form> CJXQPDF_Form::Clone() const {
+  auto copy = std::make_unique<CJXQPDF_Form>(document_, stream_,
+                                             pdf::FormResources{.page = page_resources_, .parent = resources_});
+  for (const auto& object : GetObjects()) copy->AppendObject(object->Clone());
+  // Parsing the copy would show everything twice.
+  copy->parse_state_ = parse_state_;
+  copy->completely_parsed_ = completely_parsed_;
+  if (IsBackgroundAlphaNeeded()) copy->SetBackgroundAlphaNeeded();
+  return copy;
+}
