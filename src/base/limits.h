@@ -63,7 +63,7 @@ inline constexpr size_t kMaxSavedStates = 1 << 16;           // careless produce
 inline constexpr size_t kMaxOpenMarks = 256;
 inline constexpr size_t kMaxClipTexts = 1024;  // the end of a group counts as one
 inline constexpr int kMaxUndecodableInlineImages = 32;
-inline constexpr size_t kMaxGatheredImageSize = size_t{1} << 30;
+inline constexpr size_t kMaxGatheredImageSize = size_t{256} << 20;
 // For a page with all its forms: bytes of content, counted each time they are read; and bytes of memory
 // that its objects take, roughly. That is about a million objects.
 inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;

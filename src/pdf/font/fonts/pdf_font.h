@@ -87,6 +87,11 @@ class CJXQPDF_Font {
   const pdf::GlyphBox& GetFontBBox() const { return font_box_; }
   int GetAscent() const { return ascent_; }
   int GetDescent() const { return descent_; }
+  // Text objects do this for every glyph that they measure.
+  void WidenAscentAndDescent(const pdf::GlyphBox& glyph) {
+    if (glyph.top > ascent_) ascent_ = glyph.top;
+    if (glyph.bottom < descent_) descent_ = glyph.bottom;
+  }
   int GetStemV() const { return stem_width_; }
   int GetItalicAngle() const { return italic_angle_; }
   int GetFaceAscender() const { return face_.GetFaceAscender(); }
