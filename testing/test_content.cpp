@@ -7,7 +7,8 @@ namespace test {
 namespace {
 
 constexpr std::string_view kFonts =
-    "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/M<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>";
+    "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/M<</Type/Font/Subtype/Type1/BaseFont/"
+    "Courier>>>>";
 
 std::string BuildFile(std::string_view content, std::string_view resources, PdfBuilder pdf) {
   std::string entries = "/Resources<<" + std::string(resources);
@@ -31,7 +32,9 @@ TestContent::TestContent(std::string_view content, std::string_view resources, P
   page_->ParseContent(options);
 }
 
-CJXQPDF_PageObject& TestContent::operator[](size_t index) const { return Require(page_->GetObjectAtIndex(index)); }
+CJXQPDF_PageObject& TestContent::operator[](size_t index) const {
+  return Require(page_->GetObjectAtIndex(index));
+}
 CJXQPDF_TextObject& TestContent::Text(size_t index) const { return Require((*this)[index].AsText()); }
 CJXQPDF_PathObject& TestContent::Path(size_t index) const { return Require((*this)[index].AsPath()); }
 CJXQPDF_ImageObject& TestContent::Image(size_t index) const { return Require((*this)[index].AsImage()); }

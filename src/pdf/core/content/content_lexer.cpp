@@ -29,7 +29,8 @@ std::string_view CJXQPDF_ContentLexer::ReadStatement(pdf::OperandStack& operands
     const Token token = NextWord();
     if (token.kind == TokenKind::Number) {
       operands.AddNumberOperand(ParseNumber(token.text).real);
-    } else if (token.kind == TokenKind::None || (token.kind == TokenKind::Keyword && !IsConstant(token.text))) {
+    } else if (token.kind == TokenKind::None ||
+               (token.kind == TokenKind::Keyword && !IsConstant(token.text))) {
       return token.text;
     } else if (token.text == "[") {
       ReadArrayOperand(operands);
@@ -70,13 +71,16 @@ void CJXQPDF_ContentLexer::ReadArrayOperand(pdf::OperandStack& operands) {
   for (Token token = NextWord(); !EndsArray(token); token = NextWord()) {
     if (token.text == "<<") {
       ReadDictionary();
-    } else if (const ContentOperand element = ReadSimpleOperand(token, operands); element.kind != Kind::Other) {
+    } else if (const ContentOperand element = ReadSimpleOperand(token, operands);
+               element.kind != Kind::Other) {
       operands.AddElement(element);
     }
   }
 }
 
-pdf::ObjectPtr CJXQPDF_ContentLexer::ReadObject() { return ReadObject(NextWord(), /*allow_nested_arrays=*/true); }
+pdf::ObjectPtr CJXQPDF_ContentLexer::ReadObject() {
+  return ReadObject(NextWord(), /*allow_nested_arrays=*/true);
+}
 
 pdf::ObjectPtr CJXQPDF_ContentLexer::ReadObject(const Token& token, bool allow_nested_arrays) {
   if (token.kind == TokenKind::Number) return std::make_unique<CJXQPDF_Number>(token.text);

@@ -74,7 +74,8 @@ bool CJXQPDF_ContentParser::GatherNextStream() {
   const CJXQPDF_Array* parts = ToArray(contents);
   if (parts && next_stream_ >= parts->size()) return false;
 
-  const CJXQPDF_Stream* stream = parts ? parts->GetStreamAt(next_stream_++) : pdf::As<CJXQPDF_Stream>(contents);
+  const CJXQPDF_Stream* stream =
+      parts ? parts->GetStreamAt(next_stream_++) : pdf::As<CJXQPDF_Stream>(contents);
   const std::optional<std::string_view> text = Session().ReadContent(stream);
   has_made_all_objects_ = text.has_value();
   if (!text) return false;

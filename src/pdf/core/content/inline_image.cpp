@@ -13,9 +13,9 @@ namespace {
 using Abbreviation = std::pair<std::string_view, std::string_view>;
 
 constexpr Abbreviation kKeyAbbreviations[] = {
-    {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},     {"DP", "DecodeParms"},
-    {"F", "Filter"},             {"H", "Height"},      {"IM", "ImageMask"}, {"I", "Interpolate"},
-    {"W", "Width"},
+    {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},
+    {"DP", "DecodeParms"},       {"F", "Filter"},      {"H", "Height"},
+    {"IM", "ImageMask"},         {"I", "Interpolate"}, {"W", "Width"},
 };
 
 constexpr Abbreviation kValueAbbreviations[] = {
@@ -141,12 +141,14 @@ int pdf::BitsPerPixel(const CJXQPDF_Dictionary& image, int components) {
 
 std::unique_ptr<CJXQPDF_Stream> ReadInlineStream(CJXQPDF_ContentLexer& lexer,
                                                  std::unique_ptr<CJXQPDF_Dictionary> dictionary,
-                                                 int bits_per_pixel, bool decode, pdf::ContentSession& session) {
+                                                 int bits_per_pixel, bool decode,
+                                                 pdf::ContentSession& session) {
   if (lexer.GetRest().empty()) return nullptr;
   if (pdf::IsWhiteSpace(lexer.GetRest().front())) lexer.SetPosition(lexer.GetPosition() + 1);
 
   const std::optional<size_t> size = SizeOfSamples(*dictionary, bits_per_pixel);
-  std::optional<base::Bytes> data = size ? ReadImageData(lexer, *dictionary, *size, decode, session) : std::nullopt;
+  std::optional<base::Bytes> data =
+      size ? ReadImageData(lexer, *dictionary, *size, decode, session) : std::nullopt;
   if (data) return NewPdfStream(std::move(*data), std::move(dictionary));
   lexer.SkipPastKeyword("EI");
   return nullptr;

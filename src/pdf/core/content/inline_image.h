@@ -24,11 +24,12 @@ int BitsPerPixel(const CJXQPDF_Dictionary& image, int components);
 
 }  // namespace pdf
 
-// Reads from behind "ID" to behind "EI". With `decode` the stream holds the data with the first filter undone.
-// Null if the data make no sense.
+// Reads from behind "ID" to behind "EI". With `decode` the stream holds the data with the first filter
+// undone. Null if the data make no sense.
 std::unique_ptr<CJXQPDF_Stream> ReadInlineStream(CJXQPDF_ContentLexer& lexer,
                                                  std::unique_ptr<CJXQPDF_Dictionary> dictionary,
-                                                 int bits_per_pixel, bool decode, pdf::ContentSession& session);
+                                                 int bits_per_pixel, bool decode,
+                                                 pdf::ContentSession& session);
 
 // All rows of a decoder, which may be null; zeros where it has none.
 std::optional<pdf::Decoded> GatherScanlines(std::unique_ptr<IJXQ_HostScanlineDecoder> decoder);

@@ -82,7 +82,9 @@ bool CJXQPDF_ContentInterpreter::Parse(size_t max_objects) {
   return true;
 }
 
-CJXQPDF_DocPageData& CJXQPDF_ContentInterpreter::Cache() const { return owner_.GetDocument()->GetDocPageData(); }
+CJXQPDF_DocPageData& CJXQPDF_ContentInterpreter::Cache() const {
+  return owner_.GetDocument()->GetDocPageData();
+}
 
 // A form that lacks a whole category of resources may use the page's, but not its graphics states.
 CJXQPDF_Object* CJXQPDF_ContentInterpreter::FindResource(std::string_view category, std::string_view name) {
@@ -118,7 +120,8 @@ pdf::ColorSpacePtr CJXQPDF_ContentInterpreter::FindColorSpace(std::string_view n
 
 std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_ContentInterpreter::FindPattern(std::string_view name,
                                                                          pdf::PatternSource source) {
-  CJXQPDF_Object* resource = FindResource(source == pdf::PatternSource::Shading ? "Shading" : "Pattern", name);
+  CJXQPDF_Object* resource =
+      FindResource(source == pdf::PatternSource::Shading ? "Shading" : "Pattern", name);
   if (!resource || !resource->GetDict()) return nullptr;
   return Cache().GetPattern(resource, source, state_.parent_matrix);
 }

@@ -26,7 +26,8 @@ template <class Handler>
 class OperatorTable {
  public:
   constexpr OperatorTable(std::initializer_list<Operator<Handler>> operators) {
-    for (const auto& [keyword, handler] : operators) slots_[SlotOf(CodeOf(keyword))] = {CodeOf(keyword), handler};
+    for (const auto& [keyword, handler] : operators)
+      slots_[SlotOf(CodeOf(keyword))] = {CodeOf(keyword), handler};
   }
 
   constexpr Handler Find(std::string_view keyword) const {

@@ -39,7 +39,8 @@ void CJXQPDF_ContentInterpreter::ExecuteXObject() {
 void CJXQPDF_ContentInterpreter::AddForm(CJXQPDF_Stream& stream) {
   auto object = std::make_unique<CJXQPDF_FormObject>();
   object->form = std::make_unique<CJXQPDF_Form>(
-      owner_.GetDocument(), &stream, pdf::FormResources{.page = owner_.GetPageResources(), .parent = resources_});
+      owner_.GetDocument(), &stream,
+      pdf::FormResources{.page = owner_.GetPageResources(), .parent = resources_});
   object->matrix = CurrentToUser();
 
   // The clip holds for the form as a whole; its content inherits all else.
@@ -78,8 +79,8 @@ void CJXQPDF_ContentInterpreter::BeginInlineImage() {
   std::unique_ptr<CJXQPDF_Dictionary> dictionary = pdf::ReadInlineDictionary(lexer_);
   if (!dictionary) return;
   const int bits_per_pixel = CountInlineImageBits(*dictionary);
-  std::unique_ptr<CJXQPDF_Stream> stream =
-      ReadInlineStream(lexer_, std::move(dictionary), bits_per_pixel, options_.decode_inline_images, session_);
+  std::unique_ptr<CJXQPDF_Stream> stream = ReadInlineStream(lexer_, std::move(dictionary), bits_per_pixel,
+                                                            options_.decode_inline_images, session_);
   if (!stream) has_lost_content_ = true;
   if (!stream || options_.text_only) return;
 
@@ -109,7 +110,8 @@ int CJXQPDF_ContentInterpreter::CountInlineImageBits(CJXQPDF_Dictionary& image) 
 
 void CJXQPDF_ContentInterpreter::ShadeFill() {
   if (options_.text_only) return;
-  const std::shared_ptr<CJXQPDF_Pattern> pattern = FindPattern(operands_.GetString(0), pdf::PatternSource::Shading);
+  const std::shared_ptr<CJXQPDF_Pattern> pattern =
+      FindPattern(operands_.GetString(0), pdf::PatternSource::Shading);
   CJXQPDF_ShadingPattern* shading = pattern ? pattern->AsShading() : nullptr;
   if (!shading || !shading->is_bare_shading() || !shading->Load()) return;
 

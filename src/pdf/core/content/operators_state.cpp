@@ -34,7 +34,9 @@ void CJXQPDF_ContentInterpreter::RestoreState() {
   }
 }
 
-void CJXQPDF_ContentInterpreter::ConcatMatrix() { state_.ctm.Concat(operands_.GetMatrix(), /*prepend=*/true); }
+void CJXQPDF_ContentInterpreter::ConcatMatrix() {
+  state_.ctm.Concat(operands_.GetMatrix(), /*prepend=*/true);
+}
 
 void CJXQPDF_ContentInterpreter::SetLineWidth() {
   const float width = operands_.GetNumber(0);
@@ -42,7 +44,9 @@ void CJXQPDF_ContentInterpreter::SetLineWidth() {
            width > kAbsurdLineWidth ? kWidthForAbsurdLines : width);
 }
 
-void CJXQPDF_ContentInterpreter::SetLineCap() { state_.SetLineCap(base::ToIntClamped(operands_.GetNumber(0))); }
+void CJXQPDF_ContentInterpreter::SetLineCap() {
+  state_.SetLineCap(base::ToIntClamped(operands_.GetNumber(0)));
+}
 
 void CJXQPDF_ContentInterpreter::SetLineJoin() {
   state_.SetLineJoin(base::ToIntClamped(operands_.GetNumber(0)));
@@ -120,7 +124,8 @@ void CJXQPDF_ContentInterpreter::SetColorInCurrentSpace(Paint paint, size_t max_
 
 void CJXQPDF_ContentInterpreter::SetColorOrPattern(Paint paint) {
   if (options_.text_only || operands_.size() == 0) return;
-  if (operands_.Get(0).kind != ContentOperand::Kind::Name) return SetColorInCurrentSpace(paint, operands_.size());
+  if (operands_.Get(0).kind != ContentOperand::Kind::Name)
+    return SetColorInCurrentSpace(paint, operands_.size());
 
   std::shared_ptr<CJXQPDF_Pattern> pattern = FindPattern(operands_.GetString(0), pdf::PatternSource::Pattern);
   if (!pattern) return;

@@ -23,8 +23,8 @@ void CJXQPDF_Form::ParseContent(const pdf::FormParseSetup& setup) {
 }
 
 std::unique_ptr<CJXQPDF_Form> CJXQPDF_Form::Clone() const {
-  auto copy = std::make_unique<CJXQPDF_Form>(document_, stream_,
-                                             pdf::FormResources{.page = page_resources_, .parent = resources_});
+  auto copy = std::make_unique<CJXQPDF_Form>(
+      document_, stream_, pdf::FormResources{.page = page_resources_, .parent = resources_});
   for (const auto& object : GetObjects()) copy->AppendObject(object->Clone());
   // Parsing the copy would show everything twice.
   copy->parse_state_ = parse_state_;

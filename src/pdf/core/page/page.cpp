@@ -116,8 +116,8 @@ CJXQ_Matrix CJXQPDF_Page::GetDisplayMatrix(int x, int y, int width, int height, 
   const CJXQ_PointF origin = clockwise[turns];
   const CJXQ_PointF up = clockwise[(turns + 1) % 4] - origin;
   const CJXQ_PointF across = clockwise[(turns + 3) % 4] - origin;
-  return page_matrix_ *
-         CJXQ_Matrix{across.x / width_, across.y / width_, up.x / height_, up.y / height_, origin.x, origin.y};
+  return page_matrix_ * CJXQ_Matrix{across.x / width_, across.y / width_, up.x / height_,
+                                    up.y / height_,    origin.x,          origin.y};
 }
 
 void CJXQPDF_Page::SetKindEdited(pdf::EditedKind kind, bool edited) {

@@ -25,7 +25,8 @@ float DirectionOf(CJXQ_PointF vector) {
 }
 
 // From a corner to the tip of its miter, less the half width by which the whole box grows later.
-CJXQ_PointF MiterTip(CJXQ_PointF before, CJXQ_PointF corner, CJXQ_PointF after, const CJXQPDF_Path::Pen& pen) {
+CJXQ_PointF MiterTip(CJXQ_PointF before, CJXQ_PointF corner, CJXQ_PointF after,
+                     const CJXQPDF_Path::Pen& pen) {
   const float to_before = DirectionOf(before - corner);
   const float to_after = DirectionOf(after - corner);
   const float sine = std::abs(std::sin(WithinFullTurn(to_after - to_before) / 2));
@@ -58,8 +59,8 @@ CJXQ_FloatRect BoxOfCentreLine(Points points) {
     if (points[i].kind != pdf::PointKind::Bezier) {
       box.UpdateRect(points[i].x, points[i].y);
     } else if (i + 2 < points.size()) {
-      const CJXQ_BezierSegment curve{points[i - 1].position(), points[i].position(),
-                                     points[i + 1].position(), points[i + 2].position()};
+      const CJXQ_BezierSegment curve{points[i - 1].position(), points[i].position(), points[i + 1].position(),
+                                     points[i + 2].position()};
       box.Union(curve.GetBoundingBox());
       i += 2;
     }
@@ -94,7 +95,8 @@ void AddMiterTips(Points points, const CJXQPDF_Path::Pen& pen, CJXQ_FloatRect& b
 
 }  // namespace
 
-CJXQ_FloatRect CJXQPDF_Path::GetStrokeBox(const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData* style) const {
+CJXQ_FloatRect CJXQPDF_Path::GetStrokeBox(const CJXQ_Matrix* matrix,
+                                          const CJXQ_StrokeStyleData* style) const {
   if (!style) return {};
   return CalcStrokeBox(matrix, {.line_width = style->line_width,
                                 .miter_limit = style->miter_limit,

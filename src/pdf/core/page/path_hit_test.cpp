@@ -81,7 +81,8 @@ bool SegmentCrossesRect(CJXQ_PointF from, CJXQ_PointF to, const CJXQ_FloatRect& 
   return std::max(y0, y1) >= rect.bottom && std::min(y0, y1) <= rect.top;
 }
 
-CJXQ_BezierSegment CurveAt(const CJXQPDF_Path& path, CJXQ_PointF start, int index, const CJXQ_Matrix* matrix) {
+CJXQ_BezierSegment CurveAt(const CJXQPDF_Path& path, CJXQ_PointF start, int index,
+                           const CJXQ_Matrix* matrix) {
   return {start, path.GetPoint(index, matrix).position(), path.GetPoint(index + 1, matrix).position(),
           path.GetPoint(index + 2, matrix).position()};
 }
@@ -118,7 +119,8 @@ void WalkOutline(const CJXQPDF_Path& path, const CJXQ_Matrix* matrix, OnLine on_
 bool CJXQPDF_Path::PointInFill(CJXQ_PointF point, pdf::FillRule rule, const CJXQ_Matrix* matrix) const {
   int crossings = 0;
   WalkOutline(
-      *this, matrix, [&](CJXQ_PointF from, CJXQ_PointF to) { crossings += CountEdgeCrossing(from, to, point); },
+      *this, matrix,
+      [&](CJXQ_PointF from, CJXQ_PointF to) { crossings += CountEdgeCrossing(from, to, point); },
       [&](const CJXQ_BezierSegment& curve) { crossings += CountBezierCrossings(curve, point); });
   return rule == pdf::FillRule::EvenOdd ? crossings % 2 != 0 : crossings != 0;
 }

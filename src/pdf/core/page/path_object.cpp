@@ -11,7 +11,9 @@ float StrokeWidth(const CJXQPDF_PathObject& object) {
   return object.stroke && object.stroke_style ? object.stroke_style->line_width : 0;
 }
 
-bool HasWideStroke(const CJXQPDF_PathObject& object) { return std::abs(StrokeWidth(object)) >= kHairlineWidth; }
+bool HasWideStroke(const CJXQPDF_PathObject& object) {
+  return std::abs(StrokeWidth(object)) >= kHairlineWidth;
+}
 
 CJXQ_FloatRect BoxOfFillOrHairline(const CJXQPDF_PathObject& object) {
   CJXQ_FloatRect box = object.matrix.TransformRect(object.path->GetBoundingBox());

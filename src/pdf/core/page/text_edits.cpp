@@ -22,7 +22,9 @@ float ScaleAlongLine(const CJXQ_Matrix& matrix, float negligible) {
 
 float KerningForGap(float gap, float font_size) { return -1000 / font_size * gap; }
 
-bool IsSpace(const CJXQPDF_Font& font, uint32_t code) { return font.UnicodeFromCharCode(code).starts_with(u' '); }
+bool IsSpace(const CJXQPDF_Font& font, uint32_t code) {
+  return font.UnicodeFromCharCode(code).starts_with(u' ');
+}
 
 bool HaveSameFillColour(const CJXQPDF_ColorState& a, const CJXQPDF_ColorState& b) {
   return a == b || (a && b && a->fill_colour.IsEqual(b->fill_colour));

@@ -140,7 +140,8 @@ std::optional<CJXQ_Quad> CJXQPDF_TextObject::GetRangeQuad(int first_item, int it
   if (is_turned) level.Concat(MakeRectCenterRotationMatrix(whole, angle, /*reverse=*/true));
 
   CJXQ_FloatRect covered;
-  for (int i = first_item; i < first_item + item_count; ++i) covered.UnionNonEmpty(GetCharBox(i, &level)->box);
+  for (int i = first_item; i < first_item + item_count; ++i)
+    covered.UnionNonEmpty(GetCharBox(i, &level)->box);
   CJXQ_Quad quad = CJXQ_Quad::FromRect(covered);
   if (!is_turned) return quad;
 

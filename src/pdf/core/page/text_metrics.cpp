@@ -28,7 +28,8 @@ std::optional<int> WidthInSubstitute(const CJXQPDF_Font& font, uint32_t code) {
 
 }  // namespace
 
-float AverageWidthCorrection(const CJXQPDF_Font& font, float font_size, std::span<const pdf::TextItem> items) {
+float AverageWidthCorrection(const CJXQPDF_Font& font, float font_size,
+                             std::span<const pdf::TextItem> items) {
   if (!NeedsWidthCorrection(font)) return 0;
   float sum = 0;
   int count = 0;

@@ -2,8 +2,9 @@
 
 // How wide the characters of a text object are, in text space.
 //
-// Where a substitute draws a CID font, its Latin letters seldom fit the widths that the file states. Printable
-// ASCII then advances by the substitute's own widths, all corrected alike so that the text keeps its length.
+// Where a substitute draws a CID font, its Latin letters seldom fit the widths that the file states.
+// Printable ASCII then advances by the substitute's own widths, all corrected alike so that the text keeps
+// its length.
 
 #include <cstdint>
 #include <span>

@@ -39,7 +39,8 @@ bool TakesWordSpacing(const CJXQPDF_Font& font, uint32_t code) {
 }  // namespace
 
 CJXQ_Matrix CJXQPDF_TextObject::GetTextMatrix() const {
-  CJXQ_Matrix matrix = (text_state ? text_state->matrix : pdf::LinearMap{}).ToMatrix(position_.x, position_.y);
+  CJXQ_Matrix matrix =
+      (text_state ? text_state->matrix : pdf::LinearMap{}).ToMatrix(position_.x, position_.y);
   if (horizontal_factor != 0) matrix.a *= horizontal_factor;
   return matrix;
 }
@@ -81,8 +82,9 @@ pdf::TextItemInfo CJXQPDF_TextObject::GetItemInfo(int item_index) const {
 
   const CJXQPDF_CIDFont& cid_font = *font->AsCIDFont();
   const pdf::VerticalOrigin origin = cid_font.GetVertOrigin(cid_font.CIDFromCharCode(item.code));
-  return {item.code,
-          {-ScaleToFontSize(origin.x, GetFontSize()), item.position - ScaleToFontSize(origin.y, GetFontSize())}};
+  return {
+      item.code,
+      {-ScaleToFontSize(origin.x, GetFontSize()), item.position - ScaleToFontSize(origin.y, GetFontSize())}};
 }
 
 pdf::TextItemInfo CJXQPDF_TextObject::GetCharInfo(int char_index) const {

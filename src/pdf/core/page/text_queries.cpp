@@ -103,7 +103,8 @@ bool CJXQPDF_TextObject::HasVisibleText(const CJXQ_FloatRect& rect) const {
   const CJXQPDF_Font* font = GetFont();
   if (!IsVisible() || !font) return false;
   if (!pdf::Fills(text_state->render_mode) && !pdf::Strokes(text_state->render_mode)) return false;
-  if (std::ranges::all_of(items_, [&](const pdf::TextItem& item) { return IsBlank(*font, item); })) return false;
+  if (std::ranges::all_of(items_, [&](const pdf::TextItem& item) { return IsBlank(*font, item); }))
+    return false;
 
   const std::optional<CJXQ_FloatRect> window = IntersectClipRects(clip_path);
   return !window || (!window->IsEmpty() && window->Overlaps(rect.IsEmpty() ? CalcTextBox() : rect));

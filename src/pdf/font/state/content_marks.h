@@ -14,8 +14,8 @@ struct CJXQPDF_MarkedContentItem {
   const CJXQPDF_Dictionary* GetProperties() const { return direct ? direct.get() : resource; }
 
   std::string name;
-  CJXQPDF_Dictionary* resource = nullptr;            // named in the "Properties" resources; borrowed
-  std::shared_ptr<const CJXQPDF_Dictionary> direct;  // written in the content itself
+  CJXQPDF_Dictionary* resource = nullptr;              // named in the "Properties" resources; borrowed
+  std::shared_ptr<const CJXQPDF_Dictionary> direct{};  // written in the content itself
 };
 
 struct CJXQPDF_ContentMarksData {
