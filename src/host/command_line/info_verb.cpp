@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <string>
 
-#include "base/number_text.h"
+#include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
 #include "pdf/core/file/file_parser.h"
@@ -9,14 +9,6 @@
 #include "pdf/core/page/page.h"
 
 namespace host {
-namespace {
-
-std::string BoxText(const CJXQ_FloatRect& box) {
-  return "[" + FloatToChars(box.left) + ", " + FloatToChars(box.bottom) + ", " + FloatToChars(box.right) +
-         ", " + FloatToChars(box.top) + "]";
-}
-
-}  // namespace
 
 void RunInfo(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
@@ -33,7 +25,7 @@ void RunInfo(const Arguments& arguments) {
     }
     CJXQPDF_Page page;
     page.Load(&document, dictionary, /*create_render_cache=*/false);
-    boxes.append(separator).append(BoxText(page.GetBBox()));
+    boxes.append(separator).append(JsonBox(page.GetBBox()));
     rotations.append(separator).append(std::to_string(page.GetRotation() * 90));
   }
   std::printf("{\"pages\": %d, \"encrypted\": %s, \"boxes\": [%s], \"rotations\": [%s]}\n",

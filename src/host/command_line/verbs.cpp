@@ -22,6 +22,8 @@ void RunHelp(const Arguments&);
 constexpr Verb kVerbs[] = {
     {"info", "FILE [--password-file F] [--certificate P12]",
      "the number of pages, their boxes and rotations, as JSON", RunInfo},
+    {"objects", "FILE PAGE [--password-file F] [--certificate P12]",
+     "the page's objects in drawing order, one line of JSON each", RunObjects},
     {"help", "",
      "this text", RunHelp},
 };

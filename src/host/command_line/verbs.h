@@ -13,5 +13,6 @@ namespace host {
 int RunCommandLine(std::span<const std::string_view> words);
 
 void RunInfo(const Arguments& arguments);
+void RunObjects(const Arguments& arguments);
 
 }  // namespace host
