@@ -94,4 +94,8 @@ inline constexpr int64_t kMaxPictureFileBytes = int64_t{1} << 29;
 
 // ---- Orientation ----
 
+inline constexpr int kMaxNetworkBlobs = 4096;
+inline constexpr int64_t kMaxNetworkBlobValues = 1 << 24;
+inline constexpr int kMaxNetworkKernelSize = 15;
+
 }  // namespace base::limits
