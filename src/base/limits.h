@@ -83,6 +83,15 @@ inline constexpr uint64_t kMaxKeptImageBytes = 210'000'000;  // larger images ar
 inline constexpr int64_t kMaxPictureFileBytes = int64_t{1} << 29;
 
 // ---- Fonts and CMaps ----
+constexpr int kMaxUseCMapDepth = 8;
+constexpr size_t kMaxCodeSpaceRanges = 256;
+constexpr int64_t kMaxCMapWrites = 1 << 24;      // codes that one embedded CMap may assign, repeats included
+constexpr int64_t kMaxToUnicodeUnits = 1 << 21;  // UTF-16 units in one ToUnicode map
+constexpr size_t kMaxFallbackFaces = 100;        // per CID font
+constexpr size_t kMaxCidMetricRanges = 1 << 18;
+constexpr int kMaxType3Nesting = 4;           // glyph streams being parsed within each other
+constexpr int64_t kMaxGsubRecords = 1 << 18;  // read in search of the vertical features
+constexpr size_t kMaxVerticalSubtables = 64;
 
 // ---- Bitmaps and paths ----
 

@@ -86,6 +86,10 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   pdf::FontGlyph FindGlyphInProgram(uint32_t code) const;
   pdf::FontGlyph FindGlyphInSubstitute(uint32_t code, char32_t unicode) const;
   char32_t UnicodeForSubstitute(uint32_t code) const;
+  pdf::FontGlyph FindGlyphInOtherCharmap(uint32_t code) const;
+  int FindCourierStdGlyph(uint32_t code) const;
+  char16_t UnicodeOfIdentityCode(uint32_t code) const;
+  std::optional<int> FindVerticalForm(int glyph) const;
   int GlyphFromGlyphMap(uint32_t cid) const;
   pdf::GlyphBox MeasureChar(uint32_t code, bool clamp_tricky) const;
   int WidthOfCID(uint16_t cid) const;
@@ -99,6 +103,7 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   bool has_half_width_ascii_ = false;
   bool cid_is_glyph_ = false;
   std::optional<base::Bytes> glyph_map_;
+  std::vector<uint16_t> cff_glyphs_;  // by CID, if the face does not take CIDs itself
 
   int default_width_ = pdf::kGlyphUnitsPerEm;
   int default_vertical_origin_y_ = 0;
@@ -109,6 +114,7 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   pdf::LazyTable<pdf::FontGlyph, kCachedCodes> glyphs_;
   pdf::LazyTable<pdf::GlyphBox, kCachedCodes> boxes_;
   pdf::LazyTable<int, kCachedCodes> advances_;
+  pdf::LazyTable<char16_t, kCachedCodes> face_codes_;  // by CID
   mutable std::unique_ptr<CJXQ_CTTGSUBTable> vertical_forms_;
   mutable std::vector<std::unique_ptr<CJXQ_Font>> fallback_faces_;
 };

@@ -48,8 +48,7 @@ struct FaceLocation {
 };
 
 struct Charmap {
-  int platform = 0;
-  int encoding_id = 0;
+  CharmapIds ids;
   CharmapEncoding encoding = CharmapEncoding::kOther;
 };
 
@@ -111,7 +110,7 @@ class CJXQ_Font {
   std::optional<pdf::Charmap> GetSelectedCharmap() const;
   void SelectCharmapAt(size_t index);
   bool SelectCharmap(pdf::CharmapEncoding encoding);
-  bool SelectCharmapByIds(int platform, int encoding_id);
+  bool SelectCharmapByIds(pdf::CharmapIds ids);
   bool SelectNonUnicodeCharmap();
   int GlyphOfCode(uint32_t code) const;  // in the selected map
   // Nothing if the face has no such map. These two leave the selection alone.
@@ -120,6 +119,8 @@ class CJXQ_Font {
   uint32_t FirstCodeOfGlyph(int glyph) const;  // in the selected map
   int GlyphOfName(const char* name) const;
   std::string NameOfGlyph(int glyph) const;
+  // By CID, for a CID-keyed CFF font inside an OpenType file; empty where CIDs select glyphs directly.
+  std::vector<uint16_t> GetGlyphsOfCids() const;
   int GetServiceGlyph(char32_t unicode) const;
   int GetServiceGlyphCount() const;
 

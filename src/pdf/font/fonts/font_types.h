@@ -2,6 +2,7 @@
 
 // Small values that faces and PDF fonts share.
 
+#include <array>
 #include <cstdint>
 
 namespace pdf {
@@ -9,6 +10,15 @@ namespace pdf {
 constexpr int kNoGlyph = -1;
 constexpr uint32_t kNoCharCode = 0xFFFFFFFF;
 constexpr int kGlyphUnitsPerEm = 1000;
+
+// Widths and boxes from files are kept within a thousand ems, so that arithmetic on them cannot overflow.
+constexpr int ClampMetric(int64_t value) {
+  constexpr int kLimit = 1000 * kGlyphUnitsPerEm;
+  return value < -kLimit ? -kLimit : value > kLimit ? kLimit : static_cast<int>(value);
+}
+
+constexpr uint32_t kByteCodeCount = 256;
+using EncodingTable = std::array<char16_t, kByteCodeCount>;  // 0 where a code has no character
 
 // A box in glyph space: 1/1000 em, y upwards, so top lies above bottom.
 struct GlyphBox {
@@ -87,6 +97,17 @@ enum class StandardFont : uint8_t {
   kZapfDingbats,
 };
 constexpr int kStandardFontCount = 14;
+
+// Platform and encoding of the character maps that PDF prescribes for TrueType fonts.
+struct CharmapIds {
+  int platform = 0;
+  int encoding = 0;
+
+  bool operator==(const CharmapIds&) const = default;
+};
+constexpr CharmapIds kWindowsUnicode{3, 1};
+constexpr CharmapIds kWindowsSymbol{3, 0};
+constexpr CharmapIds kMacintoshRoman{1, 0};
 
 // What the codes of one of a face's character maps mean.
 enum class CharmapEncoding : uint8_t {

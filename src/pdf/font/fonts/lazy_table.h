@@ -18,16 +18,16 @@ class LazyTable {
   LazyTable& operator=(const LazyTable&) = delete;
   ~LazyTable() { Clear(); }
 
-  // `compute` runs under `mutex`, and every time for a code beyond the table.
+  // `compute` runs without a lock: perhaps on two threads at once, and every time for a code beyond the
+  // table.
   template <class Compute>
-  Value Get(uint32_t code, std::recursive_mutex& mutex, Compute compute) const {
+  Value Get(uint32_t code, Compute compute) const {
     if (code < kCodes) {
       const Block* block = blocks_[code / kBlockSize].load(std::memory_order_acquire);
       if (block && block->known[code % kBlockSize].load(std::memory_order_acquire)) [[likely]] {
         return block->values[code % kBlockSize];
       }
     }
-    const std::lock_guard lock(mutex);
     const Value value = compute();
     if (code < kCodes) Store(code, value);
     return value;
@@ -48,6 +48,7 @@ class LazyTable {
   };
 
   void Store(uint32_t code, const Value& value) const {
+    const std::lock_guard lock(mutex_);
     std::atomic<Block*>& slot = blocks_[code / kBlockSize];
     if (!slot.load()) slot.store(std::make_unique<Block>().release());
     Block& block = *slot.load();
@@ -57,6 +58,7 @@ class LazyTable {
   }
 
   mutable std::array<std::atomic<Block*>, kCodes / kBlockSize> blocks_{};
+  mutable std::mutex mutex_;
 };
 
 }  // namespace pdf

@@ -150,7 +150,8 @@ class CJXQPDF_Font {
   virtual bool LoadKind() = 0;
   void LoadFontDescriptor(const CJXQPDF_Dictionary& descriptor);
   pdf::SubstituteRequest DescribeForSubstitute() const;
-  std::u16string_view ToUnicodeText(uint32_t code, char16_t& storage) const;
+  CJXQ_WideString DecodeBaseFont() const;
+  CJXQ_WideString ToUnicodeText(uint32_t code) const;
 
   CJXQPDF_Document* document_;
   CJXQPDF_Dictionary* dictionary_;
@@ -158,18 +159,24 @@ class CJXQPDF_Font {
   CJXQ_Font face_;
   uint32_t flags_ = 0;
   pdf::GlyphBox font_box_;
-  mutable std::recursive_mutex mutex_;  // for all that is filled on first use; taken before a face's lock
+  mutable std::recursive_mutex mutex_;  // for what is filled on first use; never held while objects are read
 
  private:
+  friend std::shared_ptr<CJXQPDF_Font> GetStockStandardFont(std::string_view name);
+
   void LoadFontProgram(const CJXQPDF_Dictionary& descriptor);
   void ComputeFontBox();
+  pdf::GlyphBox UniteCharBoxes() const;
+  CJXQ_WideString FindDisplayName(pdf::FontNameVariant variant) const;
   void EstimateAscentAndDescent();
   uint32_t AdjustCodeForUnicode(uint32_t code, char16_t unit) const;
   uint32_t GlyphIdCodeFromUnicode(CJXQPDF_ToUnicodeMap& map, char16_t unit) const;
 
   const FontKind kind_;
+  std::unique_ptr<CJXQPDF_Dictionary> own_dictionary_;  // of a stock font
   bool has_font_file_ = false;
   bool two_byte_codes_ = false;
+  bool font_box_ensured_ = false;
   uint32_t state_ = 0;
   int stem_width_ = 0;
   int ascent_ = 0;

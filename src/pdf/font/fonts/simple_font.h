@@ -8,11 +8,6 @@
 #include "pdf/font/fonts/lazy_table.h"
 #include "pdf/font/fonts/pdf_font.h"
 
-namespace pdf {
-constexpr uint32_t kByteCodeCount = 256;
-using EncodingTable = std::array<char16_t, kByteCodeCount>;  // 0 where a code has no character
-}  // namespace pdf
-
 // A font whose character codes are single bytes.
 class CJXQPDF_SimpleFont : public CJXQPDF_Font {
  public:
@@ -41,8 +36,10 @@ class CJXQPDF_SimpleFont : public CJXQPDF_Font {
   virtual void BuildGlyphMap() {}
   const char* GlyphNameIn(pdf::BaseEncoding encoding, uint32_t code) const;
   const char* DifferenceName(uint32_t code) const;
+  char16_t UnicodeOfName(std::string_view name) const;
   int ProbeSymbolArea(uint32_t code) const;
   bool MapThroughSymbolArea();  // false if no code got a glyph
+  bool HasAnyGlyph() const;
 
   pdf::BaseEncoding base_encoding_ = pdf::BaseEncoding::kBuiltIn;
   std::vector<std::string> differences_;  // by code; empty without "Differences"
@@ -54,6 +51,9 @@ class CJXQPDF_SimpleFont : public CJXQPDF_Font {
   void LoadWidths(const CJXQPDF_Dictionary* descriptor);
   void LoadDifferences(const CJXQPDF_Array& differences);
   void LoadSubstituteFace();
+  bool HasUniformWidths() const;
+  bool HasSymbolStandIn() const;
+  void MapInSymbolStandIn();
   void DrawLowerCaseAsCapitals();
   CJXQ_Font::GlyphMetrics GetCharMetrics(uint32_t code) const;
   CJXQ_Font::GlyphMetrics LoadCharMetrics(uint32_t code) const;

@@ -20,11 +20,8 @@ struct CJXQPDF_Type3Glyph {
   // content, which must be drawn from `form`. Defined beside the text renderer.
   bool TakeSingleImage(CJXQPDF_Document* document);
 
-  // The content parser sets these four; width and box are the operands of d0 or d1, times 1000. The
-  // font then takes them through its matrix, to 1/1000 of text space.
-  bool is_coloured = false;
-  bool needs_resources = false;
-  int width = 0;
+  bool is_coloured = false;  // "d0": it sets its own colours
+  int width = 0;             // this and the box: in 1/1000 of text space
   pdf::GlyphBox box;
 
   std::unique_ptr<CJXQPDF_Form> form;  // null if the glyph draws nothing
@@ -48,11 +45,8 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   // The box of what the glyph really draws, whatever its d1 claims, in 1/1000 of text space.
   std::optional<CJXQ_FloatRect> MeasureGlyphInkBox(uint32_t code) const;
 
-  // For the end of the document: a glyph that shows text in this font keeps the font alive.
-  void ReleaseGlyphs() {
-    cache_ = {};
-    records_.clear();
-  }
+  // Forgets all glyphs, whose content may hold this very font. For a document that is being closed.
+  void ReleaseGlyphs();
 
   int GetCharAdvance(uint32_t code) const override;
   int GetFaceAdvance(uint32_t code) const override { return GetCharAdvance(code); }
@@ -68,7 +62,9 @@ class CJXQPDF_Type3Font final : public CJXQPDF_SimpleFont {
   };
 
   bool LoadKind() override;
-  std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code) const;
+  void LoadScaledWidths();
+  CJXQPDF_Dictionary* GetResources() const { return resources_ ? resources_ : fallback_resources_; }
+  std::unique_ptr<CJXQPDF_Type3Glyph> ParseGlyph(uint32_t code, bool trust_stated_box) const;
 
   CJXQ_Matrix font_matrix_;
   CJXQPDF_Dictionary* glyph_streams_ = nullptr;

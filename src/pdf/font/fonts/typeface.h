@@ -59,6 +59,7 @@ class Typeface {
   FT_FaceRec_* handle() const { return handle_; }
   FT_LibraryRec_* library() const { return library_->handle(); }
   base::ByteSpan bytes() const { return data_.bytes; }
+  bool Covers(char32_t character) const;
 
   // Null until the text renderer, holding Lock(), makes it. It goes before the face does.
   std::shared_ptr<CJXQ_FaceCache>& glyph_cache() { return glyph_cache_; }

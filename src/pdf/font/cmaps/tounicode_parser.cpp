@@ -1,0 +1,116 @@
+// Reads "ToUnicode" streams, with the liberties that producers take: only the sections count.
+
+#include "base/limits.h"
+#include "base/work_limits.h"
+#include "pdf/core/objects/token_scanner.h"
+#include "pdf/font/cmaps/cmap_registry.h"
+#include "pdf/font/cmaps/cmap_words.h"
+#include "pdf/font/cmaps/tounicode_map.h"
+
+namespace {
+
+constexpr uint32_t kLongestRange = 0x10000;
+
+// "<0066 0069>" is "fi". An unfinished unit at the end is dropped, unless it is all there is: "<41>".
+std::u16string ParseCMapUnicode(std::string_view word) {
+  std::u16string text;
+  if (!word.starts_with('<')) return text;
+  char16_t unit = 0;
+  int digits = 0;
+  for (const char c : word.substr(1)) {
+    if (base::IsAsciiSpace(c) && digits == 0) continue;
+    if (base::HexDigitValue(c) < 0) break;
+    unit = unit << 4 | base::HexDigitValue(c);
+    if (++digits < 4) continue;
+    text += unit;
+    unit = digits = 0;
+  }
+  if (text.empty() && digits == 2) text += unit;
+  return text;
+}
+
+// Counts on, as a number whose digits are the units.
+void Increment(std::u16string& text) {
+  for (auto unit = text.rbegin(); unit != text.rend(); ++unit) {
+    if (++*unit != 0) return;
+  }
+  if (text.size() > 1) text.insert(text.begin(), 1);
+}
+
+// "/Adobe-Japan1-UCS2"
+CIDCharset CollectionNamedBy(std::string_view word) {
+  constexpr std::string_view kPrefix = "/Adobe-", kSuffix = "-UCS2";
+  if (!word.starts_with(kPrefix)) return CIDCharset::kUnknown;
+  word.remove_prefix(kPrefix.size());
+  if (!word.ends_with(kSuffix)) return CIDCharset::kUnknown;
+  const CIDCharset charset = CharsetFromOrdering(word.substr(0, word.size() - kSuffix.size()));
+  return charset == CIDCharset::kUnicode ? CIDCharset::kUnknown : charset;
+}
+
+}  // namespace
+
+class CJXQPDF_ToUnicodeParser {
+ public:
+  CJXQPDF_ToUnicodeParser(CJXQPDF_ToUnicodeMap& map, std::string_view text) : map_(map), scanner_(text) {}
+
+  void Parse() {
+    for (std::string_view word; !(word = scanner_.GetWord()).empty();) {
+      if (word == "beginbfchar") {
+        ReadCharacters();
+      } else if (word == "beginbfrange") {
+        ReadRanges();
+      } else if (const CIDCharset charset = CollectionNamedBy(word); charset != CIDCharset::kUnknown) {
+        map_.fallback_ = pdf::CMapData().registry.GetCIDToUnicodeMap(charset);
+      }
+    }
+    map_.SortEntries();
+  }
+
+ private:
+  // Empty at `end`.
+  std::string_view NextBefore(std::string_view end) {
+    const std::string_view word = scanner_.GetWord();
+    return word == end ? std::string_view() : word;
+  }
+
+  bool Add(uint32_t code, std::u16string_view text) {
+    if (text.empty() || !budget_.Spend(static_cast<int64_t>(text.size()))) return false;
+    map_.entries_.push_back(map_.MakeEntry(code, text));
+    return true;
+  }
+
+  void ReadCharacters() {
+    for (std::string_view code; !(code = NextBefore("endbfchar")).empty();) {
+      Add(ParseCMapCode(code), ParseCMapUnicode(scanner_.GetWord()));
+    }
+  }
+
+  void ReadRanges() {
+    for (std::string_view low_word; !(low_word = NextBefore("endbfrange")).empty();) {
+      const uint32_t low = ParseCMapCode(low_word);
+      uint32_t high = ParseCMapCode(scanner_.GetWord());
+      if (high < low) high = (low & ~0xFFU) | (high & 0xFF);  // only its last byte was given
+      const uint32_t count = high < low ? 0 : std::min(high - low, kLongestRange - 1) + 1;
+      const std::string_view destination = scanner_.GetWord();
+      if (destination == "[") {
+        ReadList(low, count);
+        continue;
+      }
+      std::u16string text = ParseCMapUnicode(destination);
+      for (uint32_t i = 0; i < count && Add(low + i, text); ++i) Increment(text);
+    }
+  }
+
+  void ReadList(uint32_t low, uint32_t count) {
+    uint32_t i = 0;
+    for (std::string_view word; !(word = NextBefore("]")).empty(); ++i) {
+      if (i < count) Add(low + i, ParseCMapUnicode(word));
+    }
+  }
+
+  CJXQPDF_ToUnicodeMap& map_;
+  CJXQPDF_TokenScanner scanner_;
+  base::WorkBudget budget_{base::limits::kMaxToUnicodeUnits};
+};
+
+void CJXQPDF_ToUnicodeMap::Parse(std::string_view text) { CJXQPDF_ToUnicodeParser(*this, text).Parse(); }

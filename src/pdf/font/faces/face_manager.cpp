@@ -1,0 +1,22 @@
+#include "pdf/font/faces/face_manager.h"
+
+#include "base/mapped_file.h"
+#include "host/engine_context.h"
+
+std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::OpenMemoryFace(pdf::FontData data, int face_index) {
+  return pdf::Typeface::Open(library_, std::move(data), face_index);
+}
+
+std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::FindFace(const pdf::FaceLocation& location) {
+  const std::lock_guard lock(library_->mutex());
+  std::weak_ptr<pdf::Typeface>& known = installed_[{location.path, location.index}];
+  if (std::shared_ptr<pdf::Typeface> face = known.lock()) return face;
+
+  const std::shared_ptr<const base::MappedFile> file = base::MappedFile::Open(location.path);
+  if (!file) return nullptr;
+  std::shared_ptr<pdf::Typeface> face = OpenMemoryFace({file->bytes(), file}, location.index);
+  known = face;
+  return face;
+}
+
+CJXQ_FontFaceManager& pdf::FaceManager() { return *host::Context().GetFontFaceManager(); }

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "pdf/font/fonts/font_face.h"
+#include "pdf/font/fonts/typeface.h"
+
+// Opens the faces of one engine context. An installed face is mapped once, and shared for as long as
+// some font uses it.
+class CJXQ_FontFaceManager {
+ public:
+  // Both are null for what FreeType cannot read.
+  std::shared_ptr<pdf::Typeface> OpenMemoryFace(pdf::FontData data, int face_index = 0);
+  std::shared_ptr<pdf::Typeface> FindFace(const pdf::FaceLocation& location);
+
+ private:
+  const std::shared_ptr<pdf::FontLibrary> library_ = std::make_shared<pdf::FontLibrary>();
+  std::map<std::pair<std::string, int>, std::weak_ptr<pdf::Typeface>> installed_;
+};
+
+namespace pdf {
+
+// That of the calling thread's engine context.
+CJXQ_FontFaceManager& FaceManager();
+
+}  // namespace pdf

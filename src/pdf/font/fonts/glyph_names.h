@@ -1,0 +1,20 @@
+#pragma once
+
+// Glyph names and the characters they stand for, by the Adobe Glyph List.
+
+#include <string_view>
+
+// Also reads "uni20AC" and "u1D400", and ignores a variant's suffix ("A.sc"). 0 for an unknown name.
+char32_t GlyphNameToUnicode(std::string_view name);
+
+// The name that the standard fonts use, else the first in the list; empty if there is none.
+std::string_view GlyphNameFromUnicode(char32_t unicode);
+
+bool IsZapfDingbatsGlyphName(std::string_view name);
+
+namespace pdf {
+
+// The list leaves these out: "a65" is a dingbat only in ZapfDingbats, and mostly the letter A elsewhere.
+char16_t DingbatNameToUnicode(std::string_view name);
+
+}  // namespace pdf

@@ -1,0 +1,142 @@
+#include "pdf/font/fonts/type3_font.h"
+
+#include "base/limits.h"
+#include "base/work_limits.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/page/form.h"
+
+using pdf::kByteCodeCount;
+
+namespace {
+
+constexpr float kPerEm = pdf::kGlyphUnitsPerEm;
+
+// Glyphs may show text in any Type 3 font, so the depth belongs to the thread.
+thread_local int glyph_nesting = 0;
+
+int Rounded(float value) { return pdf::ClampMetric(base::RoundToInt(value)); }
+int Truncated(float value) { return pdf::ClampMetric(base::ToIntClamped(value)); }
+
+}  // namespace
+
+CJXQPDF_Type3Glyph::CJXQPDF_Type3Glyph() = default;
+CJXQPDF_Type3Glyph::~CJXQPDF_Type3Glyph() = default;
+
+CJXQPDF_Type3Font::CJXQPDF_Type3Font(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictionary)
+    : CJXQPDF_SimpleFont(FontKind::kType3, document, dictionary) {
+  widths_.fill(0);
+}
+
+CJXQPDF_Type3Font::~CJXQPDF_Type3Font() = default;
+
+bool CJXQPDF_Type3Font::LoadKind() {
+  if (!document_) return false;
+  resources_ = dictionary_->GetDictFor("Resources");
+  glyph_streams_ = dictionary_->GetDictFor("CharProcs");
+  font_matrix_ = dictionary_->GetMatrixFor("FontMatrix");
+  if (const CJXQPDF_Array* box = dictionary_->GetArrayFor("FontBBox")) {
+    const auto edge = [&](size_t index, float scale) {
+      return Truncated(box->GetNumberAt(index) * scale * kPerEm);
+    };
+    font_box_ = {edge(0, font_matrix_.a), edge(3, font_matrix_.d), edge(2, font_matrix_.a),
+                 edge(1, font_matrix_.d)};
+  }
+  LoadScaledWidths();
+
+  if (!dictionary_->GetDirectObjectFor("Encoding")) return true;
+  LoadEncoding();
+  for (uint32_t code = 0; code < kByteCodeCount; ++code) {
+    const char* name = GetCodeGlyphName(code);
+    const char16_t unit = name ? UnicodeOfName(name) : 0;
+    unicodes_[code] = unit != 0 ? unit : static_cast<char16_t>(code);
+  }
+  return true;
+}
+
+void CJXQPDF_Type3Font::LoadScaledWidths() {
+  const CJXQPDF_Array* widths = dictionary_->GetArrayFor("Widths");
+  const size_t first = static_cast<uint32_t>(dictionary_->GetIntegerFor("FirstChar"));
+  for (size_t i = 0; widths && i < widths->size() && first + i < kByteCodeCount; ++i) {
+    widths_[first + i] = Rounded(widths->GetNumberAt(i) * font_matrix_.a * kPerEm);
+  }
+}
+
+void CJXQPDF_Type3Font::SetFallbackResources(CJXQPDF_Dictionary* resources) {
+  const std::lock_guard lock(document_->GetMutex());
+  fallback_resources_ = resources;
+}
+
+CJXQPDF_Type3Glyph* CJXQPDF_Type3Font::LoadGlyph(uint32_t code) const {
+  if (code >= kByteCodeCount) return nullptr;
+  const std::lock_guard lock(document_->GetMutex());
+  CachedGlyph& cached = cache_[code];
+  const bool is_final = cached.glyph && (cached.had_resources || !GetResources());
+  if (is_final || cached.is_loading) return cached.glyph;
+
+  cached.is_loading = true;
+  std::unique_ptr<CJXQPDF_Type3Glyph> glyph = ParseGlyph(code, true);
+  cached.is_loading = false;
+  if (glyph) {
+    cached.had_resources = GetResources() != nullptr;
+    cached.glyph = records_.emplace_back(std::move(glyph)).get();  // the record it replaces may be in use
+  }
+  return cached.glyph;
+}
+
+std::unique_ptr<CJXQPDF_Type3Glyph> CJXQPDF_Type3Font::ParseGlyph(uint32_t code,
+                                                                  bool trust_stated_box) const {
+  const base::DepthGuard level(glyph_nesting, base::limits::kMaxType3Nesting);
+  const char* name = GetCodeGlyphName(code);
+  CJXQPDF_Stream* stream = level && name && glyph_streams_ ? glyph_streams_->GetStreamFor(name) : nullptr;
+  if (!stream) return nullptr;
+
+  pdf::Type3GlyphMetrics stated;
+  auto form = std::make_unique<CJXQPDF_Form>(document_, stream, pdf::FormResources{.page = GetResources()});
+  form->ParseContent({.glyph = &stated});
+
+  CJXQ_FloatRect box{stated.left / kPerEm, stated.right / kPerEm, stated.bottom / kPerEm,
+                     stated.top / kPerEm};
+  if (!trust_stated_box || box.IsEmpty()) box = form->CalcBoundingBox();
+  box.Transform(font_matrix_);
+
+  auto glyph = std::make_unique<CJXQPDF_Type3Glyph>();
+  glyph->is_coloured = stated.coloured;
+  glyph->width = Rounded(static_cast<float>(stated.width) * font_matrix_.GetXUnit());
+  glyph->box = {Rounded(box.left * kPerEm), Rounded(box.top * kPerEm), Rounded(box.right * kPerEm),
+                Rounded(box.bottom * kPerEm)};
+  if (form->CountObjects() > 0) glyph->form = std::move(form);
+  return glyph;
+}
+
+std::optional<CJXQ_FloatRect> CJXQPDF_Type3Font::MeasureGlyphInkBox(uint32_t code) const {
+  const std::lock_guard lock(document_->GetMutex());
+  const std::unique_ptr<CJXQPDF_Type3Glyph> glyph = ParseGlyph(code, false);
+  if (!glyph) return std::nullopt;
+  return CJXQ_FloatRect::FromIntRect({glyph->box.left, glyph->box.bottom, glyph->box.right, glyph->box.top});
+}
+
+void CJXQPDF_Type3Font::ReleaseGlyphs() {
+  cache_ = {};
+  records_.clear();
+}
+
+int CJXQPDF_Type3Font::GetCharAdvance(uint32_t code) const {
+  if (code >= kByteCodeCount) code = 0;
+  if (widths_[code] != 0) return widths_[code];
+  const CJXQPDF_Type3Glyph* glyph = LoadGlyph(code);
+  return glyph ? glyph->width : 0;
+}
+
+pdf::GlyphBox CJXQPDF_Type3Font::GetCharBox(uint32_t code) const {
+  const CJXQPDF_Type3Glyph* glyph = LoadGlyph(code);
+  return glyph ? glyph->box : pdf::GlyphBox{};
+}
+
+bool CJXQPDF_Type3Font::HasUnicodeFor(uint32_t code) const {
+  return !ToUnicodeText(code).empty() || (DifferenceName(code) && UnicodeOfName(DifferenceName(code)) != 0);
+}
+
+bool CJXQPDF_Type3Font::IsUnicodeMissing(char16_t unit) const {
+  return !LoadGlyph(CharCodeFromUnicode(unit));
+}
