@@ -6,7 +6,7 @@
 #include "base/limits.h"
 #include "base/scope_exit.h"
 #include "base/streams.h"
-#include "pdf/core/file/object_decryption.h"
+#include "pdf/core/file/encrypted_parts.h"
 #include "pdf/core/file/object_stream.h"
 #include "pdf/core/objects/document.h"
 
@@ -146,6 +146,13 @@ uint32_t CJXQPDF_Parser::GetPermissions(bool check_revision) const {
 
 bool CJXQPDF_Parser::IsOwner() const { return !security_handler_ || security_handler_->HasOwnerRights(); }
 
+void CJXQPDF_Parser::EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const {
+  if (!crypto_handler_) return;
+  pdf::ConvertEncryptedParts(copy, number == clear_metadata_number_, [&](base::ByteSpan bytes) {
+    return crypto_handler_->EncryptObject(number, 0, bytes);
+  });
+}
+
 pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) {
   const pdf::ObjectLocation location = table_.Find(number);
   if (location.kind == pdf::ObjectLocation::Kind::InObjectStream) {
@@ -174,7 +181,9 @@ pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObjectAt(CJXQPDF_IndirectObjects& ho
 
   object->SetGenNum(header->generation);
   if (crypto_handler_ && number != TrailerReference("Encrypt")) {
-    pdf::DecryptParsedObject(*object, *header, *crypto_handler_, number == clear_metadata_number_);
+    pdf::ConvertEncryptedParts(*object, number == clear_metadata_number_, [&](base::ByteSpan bytes) {
+      return crypto_handler_->DecryptObject(number, header->generation, bytes);
+    });
   }
   return object;
 }

@@ -55,10 +55,10 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   uint32_t GetLastObjNum() const override { return table_.GetLastObjNum(); }
   const CJXQPDF_Array* GetIDArray() const override;
   const CJXQPDF_Dictionary* GetEncryptDict() const override { return encrypt_dictionary_.get(); }
-  const CJXQPDF_CryptoHandler* GetCryptoHandler() const override { return crypto_handler_.get(); }
   int GetFileVersion() const override { return file_version_; }
   uint32_t GetPermissions(bool check_revision) const override;
   bool IsOwner() const override;
+  void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const override;
   pdf::ObjectPtr ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) override;
   void ReleaseObjectStream(uint32_t number) override;
 

@@ -7,8 +7,6 @@
 
 #include "pdf/core/objects/fwd.h"
 
-class CJXQPDF_CryptoHandler;
-
 namespace pdf {
 
 inline constexpr uint32_t kAllPermissions = 0xFFFFFFFF;
@@ -25,12 +23,14 @@ class IJXQPDF_DocParser {
   virtual uint32_t GetLastObjNum() const = 0;
   virtual const CJXQPDF_Array* GetIDArray() const = 0;
   virtual const CJXQPDF_Dictionary* GetEncryptDict() const = 0;
-  virtual const CJXQPDF_CryptoHandler* GetCryptoHandler() const = 0;  // null if the file is not encrypted
-  virtual int GetFileVersion() const = 0;                             // 17 for PDF 1.7
+  virtual int GetFileVersion() const = 0;  // 17 for PDF 1.7
 
   // `check_revision` clears the bits that revision 2 of the standard security handler does not define.
   virtual uint32_t GetPermissions(bool check_revision) const = 0;
   virtual bool IsOwner() const = 0;
+
+  // Encrypts a copy of an object as the file was, to be written under `number` and generation 0.
+  virtual void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const = 0;
 
   // The caller of these two holds the document's lock.
   virtual std::unique_ptr<CJXQPDF_Object> ParseIndirectObject(CJXQPDF_IndirectObjects& holder,

@@ -42,7 +42,7 @@ bool CJXQPDF_Document::LoadDocument() {
   const IJXQPDF_DocParser* parser = GetParser();
   if (!parser) return root_ != nullptr;
 
-  root_ = CJXQPDF_Reference(this, parser->GetRootObjNum()).GetDict();
+  root_ = pdf::As<CJXQPDF_Dictionary>(GetIndirectObject(parser->GetRootObjNum()));
   if (!root_) return false;
   info_ = CJXQPDF_Reference(this, parser->GetInfoObjNum()).GetDict();
   if (const CJXQPDF_Array* id = parser->GetIDArray()) identifiers_ = {id->GetStringAt(0), id->GetStringAt(1)};

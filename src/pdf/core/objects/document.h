@@ -20,7 +20,8 @@ class CJXQPDF_Image;
 
 namespace pdf {
 class PageTree;
-}
+struct FieldSearch;
+}  // namespace pdf
 
 class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects {
  public:
@@ -48,6 +49,13 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   uint32_t GetUserPermissions(bool check_revision = false) const;
   bool IsOwner() const;
   bool IsFormStream(uint32_t object_number);
+
+  // The form, see form_queries.h.
+  bool HasDocumentJavaScript() const;
+  bool HasFillableFields() const;  // signatures alone do not count
+  pdf::FieldSearch FindFieldByFullName(std::u16string_view name,
+                                       const CJXQPDF_Dictionary* skip = nullptr) const;
+  bool RemoveFormField(const CJXQPDF_Dictionary& field);  // of the top level only
 
   // Fonts, colour spaces, patterns and images; and what the renderer keeps. Made on first use.
   CJXQPDF_DocPageData& GetDocPageData();

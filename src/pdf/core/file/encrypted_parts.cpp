@@ -1,7 +1,7 @@
-#include "pdf/core/file/object_decryption.h"
+#include "pdf/core/file/encrypted_parts.h"
 
+#include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
-#include "pdf/core/security/security_handler.h"
 
 namespace pdf {
 namespace {
@@ -20,25 +20,21 @@ bool HasIdentityCryptFilter(const CJXQPDF_Dictionary& dictionary) {
 
 }  // namespace
 
-void DecryptParsedObject(CJXQPDF_Object& object, ObjectHeader header, const CJXQPDF_CryptoHandler& crypto,
-                         bool strings_only) {
+void ConvertEncryptedParts(CJXQPDF_Object& object, bool strings_only, const ConvertBytes& convert) {
   if (object.IsString()) {
-    std::string text(object.GetConstString());
-    crypto.DecryptString(header.number, header.generation, text);
-    object.SetString(text);
+    object.SetString(base::AsText(convert(base::AsBytes(object.GetConstString()))));
   } else if (const CJXQPDF_Array* array = object.AsArray()) {
-    for (const ObjectPtr& element : *array) DecryptParsedObject(*element, header, crypto, strings_only);
+    for (const ObjectPtr& element : *array) ConvertEncryptedParts(*element, strings_only, convert);
   } else if (const CJXQPDF_Dictionary* dictionary = object.AsDictionary()) {
     for (const auto& [key, value] : *dictionary) {
       const bool is_signature = key == "Contents" && dictionary->KeyExist("ByteRange");
-      if (!is_signature) DecryptParsedObject(*value, header, crypto, strings_only);
+      if (!is_signature) ConvertEncryptedParts(*value, strings_only, convert);
     }
   } else if (CJXQPDF_Stream* stream = object.AsStream()) {
     if (stream->GetDict()->GetConstStringFor("Type") == "XRef") return;
-    DecryptParsedObject(*stream->GetDict(), header, crypto, strings_only);
+    ConvertEncryptedParts(*stream->GetDict(), strings_only, convert);
     if (strings_only || HasIdentityCryptFilter(*stream->GetDict())) return;
-    const CJXQPDF_StreamReader encrypted(stream, {.raw = true});
-    stream->InitStream(crypto.DecryptObject(header.number, header.generation, encrypted.GetData()));
+    stream->InitStream(convert(CJXQPDF_StreamReader(stream, {.raw = true}).GetData()));
   }
 }
 

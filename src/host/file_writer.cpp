@@ -1,0 +1,162 @@
+#include "host/file_writer.h"
+
+#include <cinttypes>
+#include <cstdio>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "base/file_stream.h"
+#include "pdf/core/objects/doc_parser.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/object_writer.h"
+#include "pdf/core/objects/stream_reader.h"
+
+namespace host {
+namespace {
+
+constexpr int kDefaultVersion = 17;
+constexpr size_t kFlushSize = 1 << 16;
+constexpr int64_t kLargestOffset = 9'999'999'999;  // a table has ten digits for it
+
+class FileWriter {
+ public:
+  FileWriter(CJXQPDF_Document& document, IJXQ_StreamWrite& output)
+      : document_(document), parser_(document.GetParser()), output_(output) {}
+
+  bool Write() {
+    if (!document_.GetRoot()) return false;
+    WriteHeader();
+    const std::unique_ptr<CJXQPDF_Dictionary> trailer = MakeTrailer();
+    Discover(*trailer);
+    // Writing an object discovers more.
+    for (size_t i = 0; i < queue_.size() && !failed_; ++i) WriteLiveObject(*queue_[i]);
+    WriteEncryptionDictionary(*trailer);
+    WriteTableAndTrailer(*trailer);
+    Flush();
+    return !failed_;
+  }
+
+ private:
+  void WriteHeader() {
+    const int version =
+        parser_ && parser_->GetFileVersion() >= 10 ? parser_->GetFileVersion() : kDefaultVersion;
+    text_ += "%PDF-" + std::to_string(version / 10) + "." + std::to_string(version % 10);
+    text_ += "\n%\xE2\xE3\xCF\xD3\n";  // tells other programs that this is no text file
+  }
+
+  std::unique_ptr<CJXQPDF_Dictionary> MakeTrailer() const {
+    auto trailer = NewPdfDictionary();
+    trailer->SetFor("Root", document_.GetRoot()->ReferenceOrClone(&document_));
+    if (document_.GetInfo()) trailer->SetFor("Info", document_.GetInfo()->ReferenceOrClone(&document_));
+    if (!document_.GetFileIdentifiers()[0].empty()) {
+      CJXQPDF_Array* id = trailer->SetFor("ID", NewPdfArray());
+      for (const std::string& identifier : document_.GetFileIdentifiers())
+        id->Add(NewPdfString(identifier, true));
+    }
+    return trailer;
+  }
+
+  void Discover(const CJXQPDF_Object& object) {
+    if (const CJXQPDF_Reference* reference = object.AsReference()) {
+      const CJXQPDF_Object* target = document_.GetIndirectObject(reference->GetRefObjNum());
+      if (!target) {
+        lost_.insert(reference->GetRefObjNum());
+      } else if (offsets_.emplace(target->GetObjNum(), 0).second) {
+        queue_.push_back(target);
+      }
+    } else if (const CJXQPDF_Array* array = object.AsArray()) {
+      for (const pdf::ObjectPtr& element : *array) Discover(*element);
+    } else if (const CJXQPDF_Dictionary* dictionary = object.GetDict()) {
+      for (const auto& [key, value] : *dictionary) Discover(*value);
+    }
+  }
+
+  void WriteLiveObject(const CJXQPDF_Object& object) {
+    Discover(object);
+    const pdf::ObjectPtr copy = CopyToWrite(object);
+    if (!copy) {
+      failed_ = true;
+      return;
+    }
+    if (parser_) parser_->EncryptForWriting(*copy, object.GetObjNum());
+    WriteObject(object.GetObjNum(), *copy);
+  }
+
+  // A stream's copy has its true length, whatever has become of the entry.
+  static pdf::ObjectPtr CopyToWrite(const CJXQPDF_Object& object) {
+    if (!object.IsStream()) return object.Clone();
+    CJXQPDF_StreamReader reader;
+    if (!reader.LoadAllData(object.AsStream(), {.raw = true})) return nullptr;
+    return NewPdfStream(reader.DetachData(), object.GetDict()->CloneDict());
+  }
+
+  void WriteEncryptionDictionary(CJXQPDF_Dictionary& trailer) {
+    if (!parser_ || !parser_->GetEncryptDict()) return;
+    uint32_t number = 1;
+    while (offsets_.contains(number) || lost_.contains(number)) ++number;
+    WriteObject(number, *parser_->GetEncryptDict());
+    trailer.SetReferenceFor("Encrypt", nullptr, number);
+  }
+
+  void WriteObject(uint32_t number, const CJXQPDF_Object& object) {
+    offsets_[number] = Position();
+    text_ += std::to_string(number) + " 0 obj\n";
+    WritePdfObject(text_, &object, pdf::Reals::Exact);
+    text_ += "\nendobj\n";
+    if (text_.size() >= kFlushSize) Flush();
+  }
+
+  void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
+    const int64_t table_offset = Position();
+    failed_ |= table_offset > kLargestOffset;
+    const uint32_t size = offsets_.rbegin()->first + 1;
+    text_ += "xref\n0 " + std::to_string(size) + "\n";
+    for (uint32_t number = 0; number < size; ++number) {
+      // With the last generation, a free number is never used again and need not be in the free list.
+      char entry[32] = "0000000000 65535 f \n";
+      if (const auto live = offsets_.find(number); live != offsets_.end()) {
+        std::snprintf(entry, sizeof entry, "%010" PRId64 " 00000 n \n", live->second);
+      }
+      text_ += entry;
+      if (text_.size() >= kFlushSize) Flush();
+    }
+    trailer.SetIntegerFor("Size", static_cast<int>(size));
+    text_ += "trailer\n";
+    WritePdfObject(text_, &trailer);
+    text_ += "\nstartxref\n" + std::to_string(table_offset) + "\n%%EOF\n";
+  }
+
+  int64_t Position() const { return flushed_ + std::ssize(text_); }
+
+  void Flush() {
+    failed_ = failed_ || !output_.WriteText(text_);
+    flushed_ += std::ssize(text_);
+    text_.clear();
+  }
+
+  CJXQPDF_Document& document_;
+  const IJXQPDF_DocParser* const parser_;
+  IJXQ_StreamWrite& output_;
+
+  std::vector<const CJXQPDF_Object*> queue_;
+  std::map<uint32_t, int64_t> offsets_;
+  std::set<uint32_t> lost_;  // numbers that references name in vain
+  std::string text_;
+  int64_t flushed_ = 0;
+  bool failed_ = false;
+};
+
+}  // namespace
+
+bool WriteDocument(CJXQPDF_Document& document, IJXQ_StreamWrite& output) {
+  const std::scoped_lock lock(document.GetMutex());
+  return FileWriter(document, output).Write();
+}
+
+bool SaveDocument(CJXQPDF_Document& document, const std::string& path) {
+  base::ReplacingFile file(path);
+  return WriteDocument(document, file.Stream()) && file.Stream().Flush() && file.Commit();
+}
+
+}  // namespace host
