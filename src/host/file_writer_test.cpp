@@ -1,0 +1,89 @@
+#include "host/file_writer.h"
+
+#include <gmock/gmock.h>
+
+#include "base/file_stream.h"
+#include "base/memory_stream.h"
+#include "pdf/core/file/file_parser.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+std::string SampleFile() {
+  test::PdfBuilder pdf;
+  pdf.Add("(nobody names this)");
+  pdf.AddPage("% the content", "/Resources<<>>/Title(the title)/Scale 0.00048828125");
+  pdf.AddToCatalog("/Metadata " + pdf.AddStream("/Type/Metadata/Subtype/XML", "<metadata/>"));
+  return pdf.Build();
+}
+
+TEST(FileWriter, WritesLiveObjectsAndEditsOverTheOpenFile) {
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("file.pdf");
+  test::WriteFile(path, SampleFile());
+  CJXQPDF_Parser parser;
+  ASSERT_EQ(parser.StartParse(CreateFileReadFromPath(path)), pdf::ParseStatus::Success);
+  CJXQPDF_Document& document = *parser.GetDocument();
+  document.GetPage(0)->GetOrCreateDictFor("Added", &document)->SetIntegerFor("Value", 7);
+
+  ASSERT_TRUE(host::SaveDocument(document, path));
+  EXPECT_EQ(test::RunCommand("qpdf --check " + path).status, 0);
+  EXPECT_THAT(test::ReadFile(path), Not(HasSubstr("nobody")));
+  const test::TestDocument saved(test::ReadFile(path));
+  const CJXQPDF_Dictionary& page = *saved->GetPage(0);
+  EXPECT_EQ(page.GetDictFor("Added")->GetIntegerFor("Value"), 7);
+  EXPECT_EQ(page.GetNumberFor("Scale"), 0.00048828125F);
+  EXPECT_EQ(CJXQPDF_StreamReader(page.GetStreamFor("Contents")).GetText(), "% the content");
+}
+
+TEST(FileWriter, LeavesNoFileWhenAStreamCannotBeRead) {
+  const test::ScratchFolder folder;
+  test::TestDocument document;
+  const auto source = std::make_shared<CJXQ_MemoryStream>("data");
+  CJXQPDF_Stream* stream = document.Add(NewPdfStream());
+  stream->InitStreamFromFile(source);
+  document->GetRoot()->SetReferenceFor("Metadata", document.get(), stream->GetObjNum());
+  source->DetachBuffer();
+
+  EXPECT_FALSE(host::SaveDocument(*document, folder.Path("out.pdf")));
+  EXPECT_TRUE(std::filesystem::is_empty(folder.Path("")));
+}
+
+TEST(FileWriter, AnEncryptedFileIsReadAndStaysEncrypted) {
+  const test::ScratchFolder folder;
+  const std::string plain = folder.Path("plain.pdf"), in = folder.Path("in.pdf"),
+                    out = folder.Path("out.pdf");
+  test::WriteFile(plain, SampleFile());
+  for (const std::string options :
+       {"40 --", "128 --use-aes=n -- --object-streams=generate", "128 --use-aes=y --cleartext-metadata --",
+        "256 -- --object-streams=generate"}) {
+    SCOPED_TRACE(options);
+    ASSERT_EQ(test::RunCommand("qpdf --allow-weak-crypto --compress-streams=n --encrypt user owner " +
+                               options + " " + plain + " " + in)
+                  .status,
+              0);
+    std::string damaged = test::ReadFile(in);
+    damaged.resize(damaged.rfind("startxref"));
+    const test::TestDocument document(damaged, "user");
+    EXPECT_FALSE(document->IsOwner());
+
+    ASSERT_TRUE(host::SaveDocument(*document, out));
+    EXPECT_THAT(test::ReadFile(out), Not(HasSubstr("the ")));
+    const test::CommandResult read_back =
+        test::RunCommand("qpdf --password=owner --decrypt --qdf " + out + " -");
+    EXPECT_EQ(read_back.status, 0);
+    for (const char* text : {"% the content", "(the title)", "<metadata/>"}) {
+      EXPECT_THAT(read_back.output, HasSubstr(text));
+    }
+    EXPECT_EQ(document->GetPage(0)->GetConstStringFor("Title"), "the title");
+    EXPECT_EQ(CJXQPDF_StreamReader(document->GetRoot()->GetStreamFor("Metadata")).GetText(), "<metadata/>");
+  }
+}
+
+}  // namespace
