@@ -20,6 +20,7 @@ struct ObjectLocation {
   explicit operator bool() const { return kind == Kind::InFile || kind == Kind::InObjectStream; }
 
   Kind kind = Kind::Unlisted;
+  bool is_broken = false;  // a scan saw its header but could not read it
   uint32_t object_stream = 0;
   int64_t offset = 0;  // in the file; after a repair also that of the object stream
 };

@@ -77,6 +77,7 @@ ParseStatus CJXQPDF_Parser::LoadThroughCrossRef() {
   if (!cross_reference) return ParseStatus::FormatError;
   table_ = std::move(cross_reference->table);
   trailer_ = std::move(cross_reference->trailer);
+  ForgetObjects();
 
   if (const ParseStatus status = SetEncryptHandler(); status != ParseStatus::Success) return status;
   return document_->LoadDocument() && document_->GetPageCount() > 0 ? ParseStatus::Success
@@ -88,6 +89,8 @@ void CJXQPDF_Parser::ForgetObjects() {
   if (document_) document_->Unload();
   object_streams_.clear();
   object_stream_bytes_ = 0;
+  parse_allowance_ =
+      base::limits::kObjectTextBytes + base::limits::kObjectTextPerFileByte * syntax_.GetSize();
 }
 
 uint32_t CJXQPDF_Parser::TrailerReference(std::string_view key) const {
@@ -155,11 +158,18 @@ void CJXQPDF_Parser::EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) co
 
 pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) {
   const pdf::ObjectLocation location = table_.Find(number);
+  if (!location || parse_allowance_ <= 0) return nullptr;
+
+  pdf::ObjectPtr object;
   if (location.kind == pdf::ObjectLocation::Kind::InObjectStream) {
     const std::shared_ptr<const pdf::ObjectStream> stream = GetObjectStream(location.object_stream);
-    return stream ? stream->ParseObject(number, holder) : nullptr;
+    if (!stream || parse_allowance_ <= 0) return nullptr;
+    object = stream->ParseObject(number, holder, parse_allowance_);
+  } else if (location.offset > 0) {
+    object = ParseIndirectObjectAt(holder, location.offset, number);
   }
-  return location.offset > 0 ? ParseIndirectObjectAt(holder, location.offset, number) : nullptr;
+  if (!object) table_.Set(number, {.kind = pdf::ObjectLocation::Kind::Free});  // not to be tried again
+  return object;
 }
 
 std::optional<pdf::ObjectHeader> CJXQPDF_Parser::SeekToObject(int64_t offset, uint32_t number) {
@@ -176,7 +186,12 @@ pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObjectAt(CJXQPDF_IndirectObjects& ho
     if (const std::optional<int64_t> found = SearchMisplacedObject(number))
       header = SeekToObject(*found, number);
   }
-  pdf::ObjectPtr object = header ? syntax_.GetObject(&holder) : nullptr;
+  if (!header) return nullptr;
+
+  const int64_t start = syntax_.GetPosition();
+  pdf::ObjectPtr object = syntax_.GetObject(&holder);
+  const size_t data_size = object && object->IsStream() ? object->AsStream()->GetRawSize() : 0;
+  parse_allowance_ -= syntax_.GetPosition() - start - static_cast<int64_t>(data_size);
   if (!object) return nullptr;
 
   object->SetGenNum(header->generation);

@@ -92,6 +92,8 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
 
   std::unordered_map<uint32_t, std::shared_ptr<const pdf::ObjectStream>> object_streams_;
   size_t object_stream_bytes_ = 0;
+  // Bytes of object text that may yet be parsed: objects can overlap, or be blown up from a few bytes.
+  int64_t parse_allowance_ = 0;
 
   std::unique_ptr<CJXQPDF_Dictionary> encrypt_dictionary_;
   std::unique_ptr<CJXQPDF_SecurityHandler> security_handler_;

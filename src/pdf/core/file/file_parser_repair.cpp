@@ -136,8 +136,11 @@ void CJXQPDF_Parser::ListCompressedObjects(const std::vector<uint32_t>& object_s
     const std::shared_ptr<const pdf::ObjectStream> stream = GetObjectStream(*number);
     if (!stream) continue;
     for (const pdf::ObjectStream::Member& member : stream->GetMembers()) {
-      if (table_.Find(member.number).offset >= stream_location.offset) continue;
-      table_.Set(member.number, {pdf::ObjectLocation::Kind::InObjectStream, *number, stream_location.offset});
+      const pdf::ObjectLocation rival = table_.Find(member.number);
+      if (rival.offset >= stream_location.offset && !rival.is_broken) continue;
+      table_.Set(member.number, {.kind = pdf::ObjectLocation::Kind::InObjectStream,
+                                 .object_stream = *number,
+                                 .offset = stream_location.offset});
     }
   }
 }

@@ -33,7 +33,7 @@ class HandMadeFile {
   }
 
   HandMadeFile& Compressed(int number, const std::string& body, int stream_number) {
-    entries_[number] = {2, stream_number};
+    entries_[number] = {2, static_cast<size_t>(stream_number)};
     return Object(stream_number, "<</Type/ObjStm/N 2147483647/First 4>>stream\n" + std::to_string(number) +
                                      " 0 " + body + "\nendstream");
   }

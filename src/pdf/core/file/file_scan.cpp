@@ -61,7 +61,9 @@ class Scanner {
 
     const ObjectPtr object = ReadOrStepBack();
     if (!object && scan_.table.Find(header->number)) return;  // better an old revision than a broken one
-    if (!scan_.table.Set(header->number, {.kind = ObjectLocation::Kind::InFile, .offset = offset})) return;
+    const ObjectLocation location{
+        .kind = ObjectLocation::Kind::InFile, .is_broken = !object, .offset = offset};
+    if (!scan_.table.Set(header->number, location)) return;
 
     const CJXQPDF_Dictionary* dictionary = object ? object->GetDict() : nullptr;
     if (!dictionary) return;

@@ -18,7 +18,8 @@ ObjectStream::ObjectStream(const CJXQPDF_Stream& stream) : data_(CJXQPDF_StreamR
     const std::optional<int64_t> number = syntax.GetNextInteger();
     const std::optional<int64_t> offset = syntax.GetNextInteger();
     if (!number || !offset) break;
-    if (*number <= 0 || *number > INT32_MAX || *offset < 0 || *offset > syntax.GetSize()) continue;
+    if (*number <= 0 || *number > INT32_MAX || *offset < -first || *offset > syntax.GetSize() - first)
+      continue;
     members_.push_back({static_cast<uint32_t>(*number), first + *offset});
   }
   if (!std::ranges::is_sorted(members_, {}, &Member::number)) {
@@ -26,12 +27,14 @@ ObjectStream::ObjectStream(const CJXQPDF_Stream& stream) : data_(CJXQPDF_StreamR
   }
 }
 
-ObjectPtr ObjectStream::ParseObject(uint32_t number, CJXQPDF_IndirectObjects& holder) const {
+ObjectPtr ObjectStream::ParseObject(uint32_t number, CJXQPDF_IndirectObjects& holder,
+                                    int64_t& allowance) const {
   const auto member = std::ranges::lower_bound(members_, number, {}, &Member::number);
   if (member == members_.end() || member->number != number) return nullptr;
-  CJXQPDF_SyntaxParser syntax(base::AsText(data_));
-  syntax.SetPosition(member->offset);
-  return syntax.GetObject(&holder);
+  CJXQPDF_SyntaxParser syntax(base::AsText(data_).substr(member->offset, allowance));
+  ObjectPtr object = syntax.GetObject(&holder);
+  allowance -= syntax.GetPosition();
+  return object;
 }
 
 }  // namespace pdf

@@ -20,7 +20,8 @@ class ObjectStream {
 
   const std::vector<Member>& GetMembers() const { return members_; }  // by number
   size_t GetMemorySize() const { return data_.size() + members_.size() * sizeof(Member); }
-  ObjectPtr ParseObject(uint32_t number, CJXQPDF_IndirectObjects& holder) const;
+  // Reads at most `allowance` bytes, and takes them off it.
+  ObjectPtr ParseObject(uint32_t number, CJXQPDF_IndirectObjects& holder, int64_t& allowance) const;
 
  private:
   base::Bytes data_;
