@@ -97,6 +97,17 @@ constexpr size_t kMaxVerticalSubtables = 64;
 
 // ---- Bitmaps and paths ----
 
+inline constexpr size_t kMaxBitmapBytes = size_t{1} << 30;
+// Pixels along one side of the part of a scaled picture that is produced.
+inline constexpr int kMaxScaledLength = 1 << 20;
+// Device pixels; points beyond are drawn in to here.
+inline constexpr float kMaxPathCoordinate = 4e6F;
+// For one path. What goes beyond is not drawn.
+inline constexpr size_t kMaxPathVertices = size_t{1} << 23;
+inline constexpr size_t kMaxPathEdges = size_t{1} << 24;
+inline constexpr size_t kMaxPathCells = size_t{1} << 23;
+inline constexpr size_t kMaxPathDashes = size_t{1} << 19;
+
 // ---- Page rendering ----
 
 // ---- Annotations and page text ----
