@@ -37,7 +37,8 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBitmap::Make(int width, int height, DIBFor
   return bitmap;
 }
 
-bool CJXQ_DIBitmap::Create(int width, int height, DIBFormat format, base::MutableByteSpan buffer, size_t pitch) {
+bool CJXQ_DIBitmap::Create(int width, int height, DIBFormat format, base::MutableByteSpan buffer,
+                           size_t pitch) {
   *this = {};
   if (width <= 0 || width > kMaxWidth || height <= 0 || pdf::BitsPerPixel(format) == 0) return false;
   if (pitch == 0) pitch = pdf::RowPitch(format, width);
@@ -111,7 +112,8 @@ void CJXQ_DIBitmap::SetPixel(int x, int y, pdf::Argb color) {
       return;
     case DIB_Rgb24:
     case DIB_Rgb32:
-      for (int c = 0; c < 3; ++c) pixel[c] = pdf::Mix<int>(pixel[c], color >> 8 * c & 0xFF, pdf::AlphaOf(color));
+      for (int c = 0; c < 3; ++c)
+        pixel[c] = pdf::Mix<int>(pixel[c], color >> 8 * c & 0xFF, pdf::AlphaOf(color));
       return;
     case DIB_Rgb24A:
     case DIB_Argb32:
@@ -123,7 +125,8 @@ void CJXQ_DIBitmap::SetPixel(int x, int y, pdf::Argb color) {
 }
 
 std::optional<pdf::Transfer> CJXQ_DIBitmap::GetOverlapRect(const pdf::Transfer& transfer, int source_width,
-                                                           int source_height, const CJXQ_DeviceClip* clip) const {
+                                                           int source_height,
+                                                           const CJXQ_DeviceClip* clip) const {
   const CJXQ_IntRect box = clip ? bounds().Intersected(clip->box()) : bounds();
   pdf::Transfer rest = transfer;
   if (!OverlapAxis(rest.dest_left, rest.source_left, rest.width, source_width, box.left, box.right) ||

@@ -9,7 +9,8 @@ void CJXQ_BitmapComposer::Setup(CJXQ_DIBitmap& target, const CJXQ_IntRect& box, 
   options_ = options;
 }
 
-bool CJXQ_BitmapComposer::BeginImage(int width, int height, DIBFormat format, std::span<const uint32_t> palette) {
+bool CJXQ_BitmapComposer::BeginImage(int width, int height, DIBFormat format,
+                                     std::span<const uint32_t> palette) {
   return width == box_.Width() && height == box_.Height() &&
          compositor_.Init(target_->format(), format, palette, mask_color_, options_, alpha_);
 }

@@ -25,17 +25,19 @@ bool CompositeRows(CJXQ_DIBitmap& target, const pdf::Transfer& wanted, const CJX
 
 }  // namespace
 
-bool CJXQ_DIBitmap::CompositeBitmap(int dest_left, int dest_top, int width, int height, const CJXQ_DIBSource& source,
-                                    int source_left, int source_top, const pdf::CompositeOptions& options) {
+bool CJXQ_DIBitmap::CompositeBitmap(int dest_left, int dest_top, int width, int height,
+                                    const CJXQ_DIBSource& source, int source_left, int source_top,
+                                    const pdf::CompositeOptions& options) {
   return !source.IsMask() &&
-         CompositeRows(*this, {dest_left, dest_top, width, height, source_left, source_top}, source, {}, options);
+         CompositeRows(*this, {dest_left, dest_top, width, height, source_left, source_top}, source, {},
+                       options);
 }
 
-bool CJXQ_DIBitmap::CompositeMask(int dest_left, int dest_top, int width, int height, const CJXQ_DIBSource& mask,
-                                  pdf::PaintColor color, int source_left, int source_top,
-                                  const pdf::CompositeOptions& options) {
-  return mask.IsMask() &&
-         CompositeRows(*this, {dest_left, dest_top, width, height, source_left, source_top}, mask, color, options);
+bool CJXQ_DIBitmap::CompositeMask(int dest_left, int dest_top, int width, int height,
+                                  const CJXQ_DIBSource& mask, pdf::PaintColor color, int source_left,
+                                  int source_top, const pdf::CompositeOptions& options) {
+  return mask.IsMask() && CompositeRows(*this, {dest_left, dest_top, width, height, source_left, source_top},
+                                        mask, color, options);
 }
 
 bool CJXQ_DIBitmap::CompositeRect(int left, int top, int width, int height, pdf::PaintColor color,

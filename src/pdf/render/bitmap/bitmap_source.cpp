@@ -26,7 +26,8 @@ void CJXQ_DIBSource::SetLayout(int width, int height, DIBFormat format) {
   pitch_ = pdf::RowPitch(format, width);
 }
 
-void CJXQ_DIBSource::DownSampleScanline(int row, base::MutableByteSpan out, const pdf::RowSampling& sampling) const {
+void CJXQ_DIBSource::DownSampleScanline(int row, base::MutableByteSpan out,
+                                        const pdf::RowSampling& sampling) const {
   const base::ByteSpan pixels = GetScanline(row);
   if (pixels.empty() || sampling.dest_width <= 0 || sampling.first < 0 || sampling.count <= 0) return;
   const bool looks_up = bits_per_pixel() == 8 && !palette_.empty();
@@ -126,7 +127,8 @@ bool CJXQ_DIBSource::SetAlphaMask(const CJXQ_DIBSource* mask, const CJXQ_IntRect
 std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBSource::Clone(const CJXQ_IntRect* clip) const {
   const CJXQ_IntRect box = Clipped(*this, clip);
   auto clone = CJXQ_DIBitmap::Make(box.Width(), box.Height(), format_);
-  if (!clone || !clone->CopyRectFrom(0, 0, box.Width(), box.Height(), *this, box.left, box.top)) return nullptr;
+  if (!clone || !clone->CopyRectFrom(0, 0, box.Width(), box.Height(), *this, box.left, box.top))
+    return nullptr;
   clone->SetPalette(palette_);
   if (alpha_mask_) clone->SetAlphaMask(alpha_mask_.get(), &box);
   return clone;

@@ -11,10 +11,11 @@ namespace {
 
 // What soft light lifts a backdrop towards: a cubic in the darkest quarter, then the rounded square root.
 constexpr std::array<uint8_t, 256> kSoftLightTable = [] {
-  std::array<uint8_t, 256> table = {
-      0,   3,   7,   11,  15,  18,  22,  25,  29,  32,  35,  38,  41,  44,  47,  50,  53,  55,  58,  60,  63,  65,
-      67,  70,  72,  74,  76,  78,  80,  82,  84,  86,  87,  89,  91,  92,  94,  96,  97,  99,  100, 101, 103, 104,
-      105, 107, 108, 109, 110, 112, 113, 114, 115, 116, 117, 118, 119, 120, 121, 122, 123, 124, 125, 126};
+  std::array<uint8_t, 256> table = {0,   3,   7,   11,  15,  18,  22,  25,  29,  32,  35,  38,  41,
+                                    44,  47,  50,  53,  55,  58,  60,  63,  65,  67,  70,  72,  74,
+                                    76,  78,  80,  82,  84,  86,  87,  89,  91,  92,  94,  96,  97,
+                                    99,  100, 101, 103, 104, 105, 107, 108, 109, 110, 112, 113, 114,
+                                    115, 116, 117, 118, 119, 120, 121, 122, 123, 124, 125, 126};
   for (int i = 64, root = 0; i < 256; ++i) {
     while (root * (root + 1) < 255 * i) ++root;
     table[i] = root;
@@ -106,7 +107,8 @@ int BlendChannel(BlendType mode, int backdrop, int source) {
 Argb BlendNonSeparable(BlendType mode, Argb source, Argb backdrop) {
   const Rgb result = BlendRgb(mode, {RedOf(source), GreenOf(source), BlueOf(source)},
                               {RedOf(backdrop), GreenOf(backdrop), BlueOf(backdrop)});
-  return MakeArgb(0, std::clamp(result[0], 0, 255), std::clamp(result[1], 0, 255), std::clamp(result[2], 0, 255));
+  return MakeArgb(0, std::clamp(result[0], 0, 255), std::clamp(result[1], 0, 255),
+                  std::clamp(result[2], 0, 255));
 }
 
 }  // namespace pdf

@@ -34,7 +34,8 @@ bool MakeRoomFor(CJXQ_DIBitmap& bitmap, DIBChannel channel, DIBFormat opaque_for
     return bitmap.ChangeFormat(bitmap.IsMask() ? DIB_Mask8 : DIB_Argb32);
   }
   if (bitmap.IsMask()) return false;
-  if (bitmap.bits_per_pixel() < 24 && !bitmap.ChangeFormat(bitmap.HasAlpha() ? DIB_Argb32 : opaque_format)) return false;
+  if (bitmap.bits_per_pixel() < 24 && !bitmap.ChangeFormat(bitmap.HasAlpha() ? DIB_Argb32 : opaque_format))
+    return false;
   return ByteOfChannel(channel) < bitmap.bytes_per_pixel();
 }
 
@@ -64,7 +65,8 @@ bool ChangeChannel(CJXQ_DIBitmap& bitmap, DIBChannel channel, const CJXQ_DIBSour
 }
 
 std::unique_ptr<CJXQ_DIBitmap> CloneChannel(const CJXQ_DIBSource& source, DIBChannel channel) {
-  if (channel == DIBChannel::Alpha) return source.HasAlpha() || source.IsMask() ? source.CloneAlphaMask() : nullptr;
+  if (channel == DIBChannel::Alpha)
+    return source.HasAlpha() || source.IsMask() ? source.CloneAlphaMask() : nullptr;
   if (source.IsMask()) return nullptr;
   const auto pixels = source.bits_per_pixel() < 24 ? source.CloneAsFormat(DIB_Rgb24) : source.Clone();
   auto plane = CJXQ_DIBitmap::Make(source.width(), source.height(), DIB_Mask8);
@@ -91,7 +93,8 @@ bool ChangeChannelBy(CJXQ_DIBitmap& bitmap, DIBChannel channel, const CJXQ_DIBSo
     copy = operands->StretchTo(bitmap.width(), bitmap.height());
     operands = copy.get();
   }
-  return operands && MakeRoomFor(bitmap, channel, DIB_Rgb24) && ChangeChannel(bitmap, channel, operands, change);
+  return operands && MakeRoomFor(bitmap, channel, DIB_Rgb24) &&
+         ChangeChannel(bitmap, channel, operands, change);
 }
 
 // Byte by byte, from `from` at 0 to `to` at 255.
@@ -116,7 +119,9 @@ bool LookAlike(pdf::Argb first, pdf::Argb second) {
          kInvisibleColorDistance;
 }
 
-bool HasReadablePixels(const CJXQ_DIBitmap& bitmap) { return !bitmap.IsCmyk() && bitmap.format() != DIB_Mono1; }
+bool HasReadablePixels(const CJXQ_DIBitmap& bitmap) {
+  return !bitmap.IsCmyk() && bitmap.format() != DIB_Mono1;
+}
 
 }  // namespace
 
@@ -125,8 +130,10 @@ bool CJXQ_DIBitmap::LoadChannelConst(DIBChannel channel, uint8_t value) {
          ChangeChannel(*this, channel, nullptr, [value](uint8_t, uint8_t) { return value; });
 }
 
-bool CJXQ_DIBitmap::LoadChannelFrom(DIBChannel channel, const CJXQ_DIBSource& source, DIBChannel source_channel) {
-  return ChangeChannelBy(*this, channel, source, source_channel, [](uint8_t, uint8_t value) { return value; });
+bool CJXQ_DIBitmap::LoadChannelFrom(DIBChannel channel, const CJXQ_DIBSource& source,
+                                    DIBChannel source_channel) {
+  return ChangeChannelBy(*this, channel, source, source_channel,
+                         [](uint8_t, uint8_t value) { return value; });
 }
 
 bool CJXQ_DIBitmap::MultiplyAlphaConst(uint8_t alpha) {
@@ -143,8 +150,10 @@ bool CJXQ_DIBitmap::MultiplyAlphaMask(const CJXQ_DIBSource& mask) {
 
 bool CJXQ_DIBitmap::MapToColorRange(uint32_t for_white, uint32_t for_black) {
   if (!HasBuffer() || IsMask()) return false;
-  // Black for white and white for black is how callers ask for plain grey; with inks the pair means just that.
-  const bool plain_gray = IsCmyk() ? for_white == 0xFF && for_black == 0 : for_white == 0 && for_black == 0xFFFFFF;
+  // Black for white and white for black is how callers ask for plain grey; with inks the pair means just
+  // that.
+  const bool plain_gray =
+      IsCmyk() ? for_white == 0xFF && for_black == 0 : for_white == 0 && for_black == 0xFFFFFF;
   if (plain_gray && bits_per_pixel() <= 8 && palette_.empty()) return true;
   if (plain_gray && bits_per_pixel() > 8 && !IsCmyk()) std::swap(for_white, for_black);
   const auto recolor = [&](uint32_t color) {
@@ -170,10 +179,12 @@ bool CJXQ_DIBitmap::MapToColorRange(uint32_t for_white, uint32_t for_black) {
 
 bool CJXQ_DIBitmap::LooksSameAs(const CJXQ_DIBitmap& other, int samples) const {
   if (bounds() != other.bounds() || samples <= 0) return false;
-  const int step_x = base::DivideRoundingUp(width_, samples), step_y = base::DivideRoundingUp(height_, samples);
+  const int step_x = base::DivideRoundingUp(width_, samples),
+            step_y = base::DivideRoundingUp(height_, samples);
   for (int y = 0; y < height_; y += step_y) {
     for (int x = 0; x < width_; x += step_x) {
-      if (!LookAlike(GetPixel(x, y), HasReadablePixels(other) ? other.GetPixel(x, y) : pdf::kOpaqueWhite)) return false;
+      if (!LookAlike(GetPixel(x, y), HasReadablePixels(other) ? other.GetPixel(x, y) : pdf::kOpaqueWhite))
+        return false;
     }
   }
   return true;

@@ -12,10 +12,12 @@ namespace {
 // Red, green, blue at nine levels of each ink, 32 apart; black runs fastest.
 constexpr int kLevels = 9;
 constexpr int kLevelStep = 32;
-constexpr uint8_t kCmykToRgbGrid[kLevels * kLevels * kLevels * kLevels * 3 + 1] = {  // one to read words
+constexpr uint8_t kCmykToRgbGrid[kLevels * kLevels * kLevels * kLevels * 3 + 1] = {
+    // one to read words
 #include "pdf/render/bitmap/cmyk_grid.inc"
 };
-constexpr std::array<int, 4> kInkStride = {3 * kLevels * kLevels * kLevels, 3 * kLevels * kLevels, 3 * kLevels, 3};
+constexpr std::array<int, 4> kInkStride = {3 * kLevels * kLevels * kLevels, 3 * kLevels* kLevels, 3 * kLevels,
+                                           3};
 
 pdf::I32x4 GridEntry(int offset) { return pdf::I32x4(pdf::SpreadBytes(pdf::Load(kCmykToRgbGrid + offset))); }
 

@@ -40,8 +40,10 @@ bool CJXQ_DIBDrawJob::Continue(IJXQ_Pause* pause) {
 
   const auto [turned, left, top] = transformer_->TakeResult();
   if (!turned) return false;
-  composer_.Setup(*target_, {left, top, left + turned->width(), top + turned->height()}, alpha_, mask_color_, options_);
-  if (!composer_.BeginImage(turned->width(), turned->height(), turned->format(), turned->palette())) return false;
+  composer_.Setup(*target_, {left, top, left + turned->width(), top + turned->height()}, alpha_, mask_color_,
+                  options_);
+  if (!composer_.BeginImage(turned->width(), turned->height(), turned->format(), turned->palette()))
+    return false;
   for (int y = 0; y < turned->height(); ++y) {
     composer_.PutScanline(y, turned->GetScanline(y),
                           turned->alpha_mask() ? turned->alpha_mask()->GetScanline(y) : base::ByteSpan());

@@ -25,7 +25,8 @@ constexpr int kSteps = 256;  // between two pixels
 // The pixel before a position, and how far the position lies towards the next.
 struct Place {
   explicit Place(int64_t fixed)
-      : pixel(static_cast<int>(fixed >> kPlaces)), fraction(static_cast<int>(fixed >> (kPlaces - 8) & 0xFF)) {}
+      : pixel(static_cast<int>(fixed >> kPlaces)),
+        fraction(static_cast<int>(fixed >> (kPlaces - 8) & 0xFF)) {}
   int pixel;
   int fraction;
 };
@@ -35,14 +36,19 @@ template <class Pixel>
 class Sampler {
  public:
   explicit Sampler(const CJXQ_DIBitmap& source)
-      : pixels_(source.RowAt(0)), pitch_(source.pitch()), last_x_(source.width() - 1), last_y_(source.height() - 1) {}
+      : pixels_(source.RowAt(0)),
+        pitch_(source.pitch()),
+        last_x_(source.width() - 1),
+        last_y_(source.height() - 1) {}
 
   uint32_t Nearest(Place x, Place y) const {
     return At(x.pixel + (x.fraction >= kSteps / 2), y.pixel + (y.fraction >= kSteps / 2));
   }
 
   uint32_t Linear(Place x, Place y) const {
-    const auto along_row = [&](int row) { return Between(At(x.pixel, row), At(x.pixel + 1, row), x.fraction); };
+    const auto along_row = [&](int row) {
+      return Between(At(x.pixel, row), At(x.pixel + 1, row), x.fraction);
+    };
     return Between(along_row(y.pixel), along_row(y.pixel + 1), y.fraction);
   }
 
@@ -61,7 +67,8 @@ class Sampler {
 
  private:
   uint32_t At(int x, int y) const {
-    return Load<Pixel>(pixels_ + std::clamp(y, 0, last_y_) * pitch_ + std::clamp(x, 0, last_x_) * sizeof(Pixel));
+    return Load<Pixel>(pixels_ + std::clamp(y, 0, last_y_) * pitch_ +
+                       std::clamp(x, 0, last_x_) * sizeof(Pixel));
   }
 
   // Two channels in each multiplication.
@@ -118,8 +125,8 @@ void Resample(CJXQ_DIBitmap& target, const CJXQ_DIBitmap& source, const CJXQ_Mat
   CJXQ_Matrix centers = target_to_source;
   centers.Translate(0.5F, 0.5F, true);
   centers.Translate(-0.5F, -0.5F);
-  (source.IsMask() ? ResamplePixels<uint8_t> : ResamplePixels<uint32_t>)(target, source,
-                                                                         FixedMatrixFrom(centers, kPlaces), options);
+  (source.IsMask() ? ResamplePixels<uint8_t>
+                   : ResamplePixels<uint32_t>)(target, source, FixedMatrixFrom(centers, kPlaces), options);
 }
 
 }  // namespace pdf

@@ -36,7 +36,8 @@ std::vector<uint32_t> ShadesOfBits(const CJXQ_DIBSource& source) {
   if (source.bits_per_pixel() != 1 || source.IsMask()) return {};
   const auto color = [&](int index) {
     const uint32_t entry = source.GetPaletteArgb(index);
-    return ArgbDecode(*pdf::ConvertColor(source.IsCmyk() ? pdf::PaintColor::FromCmyk(entry, 255) : entry, {}));
+    return ArgbDecode(
+        *pdf::ConvertColor(source.IsCmyk() ? pdf::PaintColor::FromCmyk(entry, 255) : entry, {}));
   };
   const pdf::ArgbChannels from = color(0), to = color(1);
   if (pdf::GrayOf(to.red, to.green, to.blue) == 255 && (from.red | from.green | from.blue) == 0) return {};
@@ -48,10 +49,12 @@ std::vector<uint32_t> ShadesOfBits(const CJXQ_DIBSource& source) {
   return shades;
 }
 
-pdf::ScaleOptions SettleOptions(pdf::ScaleOptions options, const CJXQ_DIBSource& source, int width, int height) {
+pdf::ScaleOptions SettleOptions(pdf::ScaleOptions options, const CJXQ_DIBSource& source, int width,
+                                int height) {
   if (options.quick) {
     options.no_smoothing = true;
-    options.quick = !pdf::HasAlphaPlane(source.format()) && !(source.IsCmyk() && source.bits_per_pixel() <= 8);
+    options.quick =
+        !pdf::HasAlphaPlane(source.format()) && !(source.IsCmyk() && source.bits_per_pixel() <= 8);
   }
   const int64_t source_area = int64_t{source.width()} * source.height();
   if (std::abs(height) < source_area * kBlockyAreaFactor / std::abs(width)) options.bilinear = true;
@@ -62,8 +65,8 @@ pdf::ScaleOptions SettleOptions(pdf::ScaleOptions options, const CJXQ_DIBSource&
 
 class CJXQ_ScaleEngine {
  public:
-  CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource& source, int dest_width, int dest_height,
-                   const CJXQ_IntRect& clip, pdf::ScaleOptions options);
+  CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource& source, int dest_width,
+                   int dest_height, const CJXQ_IntRect& clip, pdf::ScaleOptions options);
 
   // True if it paused.
   bool Run(IJXQ_Pause* pause);
@@ -102,8 +105,9 @@ class CJXQ_ScaleEngine {
   base::Bytes unpacked_, summed_, scaled_, spare_, alphas_;
 };
 
-CJXQ_ScaleEngine::CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource& source, int dest_width,
-                                   int dest_height, const CJXQ_IntRect& clip, pdf::ScaleOptions options)
+CJXQ_ScaleEngine::CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource& source,
+                                   int dest_width, int dest_height, const CJXQ_IntRect& clip,
+                                   pdf::ScaleOptions options)
     : composer_(composer),
       source_(source),
       format_(ScaledFormat(source)),
@@ -117,7 +121,8 @@ CJXQ_ScaleEngine::CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_D
   if (source.bits_per_pixel() > 1) converter_.Init(source.format(), source.palette(), {});
   const size_t widest = std::max(columns_.source_count(), columns_.size());
   sums_.resize(widest * channels_);
-  for (base::Bytes* row : {&unpacked_, &summed_, &scaled_, &spare_}) row->resize(widest * 4 + pdf::kScaleRowSlack);
+  for (base::Bytes* row : {&unpacked_, &summed_, &scaled_, &spare_})
+    row->resize(widest * 4 + pdf::kScaleRowSlack);
   if (source.HasAlpha()) alphas_.resize(widest);
 }
 
@@ -139,7 +144,8 @@ const uint8_t* CJXQ_ScaleEngine::SourceRow(int row) {
   } else if (source_.HasAlpha()) {
     converter_.Convert(spare_.data(), pixels.data(), first, count);
     if (!source_.alpha_mask()) std::ranges::fill(alphas_, 255);
-    pdf::Premultiply(out, spare_.data(), source_.alpha_mask() ? source_.alpha_mask()->RowAt(row) + first : alphas_.data(), count);
+    pdf::Premultiply(out, spare_.data(),
+                     source_.alpha_mask() ? source_.alpha_mask()->RowAt(row) + first : alphas_.data(), count);
   } else if (!source_.palette().empty()) {
     converter_.Convert(spare_.data(), pixels.data(), first, count);
     pdf::PackColors(out, spare_.data(), channels_, count);
@@ -173,7 +179,9 @@ const uint8_t* CJXQ_ScaleEngine::SumRows(int position, RowGetter get_row, int co
   int first = 0, last = rows_.taps() - 1;
   while (weights[first] == 0) ++first;
   while (weights[last] == 0) --last;
-  const auto row = [&](int tap) { return (this->*get_row)(rows_.source_begin() + rows_.firsts()[position] + tap); };
+  const auto row = [&](int tap) {
+    return (this->*get_row)(rows_.source_begin() + rows_.firsts()[position] + tap);
+  };
   if (first == last) return row(first);
 
   pdf::StartRowSum(sums_.data(), row(first), weights[first], count);
@@ -188,7 +196,8 @@ const uint8_t* CJXQ_ScaleEngine::ProduceRow(int position) {
     source_.DownSampleScanline(fetched_row_, scaled_, sampling_);
     return scaled_.data();
   }
-  if (!shrinks_vertically_) return SumRows(position, &CJXQ_ScaleEngine::ScaledSourceRow, columns_.size() * channels_);
+  if (!shrinks_vertically_)
+    return SumRows(position, &CJXQ_ScaleEngine::ScaledSourceRow, columns_.size() * channels_);
   const uint8_t* row = SumRows(position, &CJXQ_ScaleEngine::SourceRow, columns_.source_count() * channels_);
   return columns_.IsIdentity() ? row : ScaleWithinRow(row, scaled_);
 }
@@ -238,7 +247,8 @@ bool CJXQ_DIBScaler::Start(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource
   if (source.bounds().IsEmpty() || dest_width == kUnmirrorable || dest_height == kUnmirrorable) return false;
   const CJXQ_IntRect box = clip.Intersected({0, 0, std::abs(dest_width), std::abs(dest_height)});
   if (box.IsEmpty() || std::max(box.Width(), box.Height()) > base::limits::kMaxScaledLength) return false;
-  if (!composer.BeginImage(box.Width(), box.Height(), ScaledFormat(source), ShadesOfBits(source))) return false;
+  if (!composer.BeginImage(box.Width(), box.Height(), ScaledFormat(source), ShadesOfBits(source)))
+    return false;
 
   engine_ = std::make_unique<CJXQ_ScaleEngine>(composer, source, dest_width, dest_height, box,
                                                SettleOptions(options, source, dest_width, dest_height));

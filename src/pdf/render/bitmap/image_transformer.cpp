@@ -24,11 +24,12 @@ int64_t Area(const CJXQ_IntRect& box) { return int64_t{box.Width()} * box.Height
 
 // Rounded away from zero.
 int WholeLength(float length) {
-  return std::clamp(length > 0 ? base::CeilToInt(length) : base::FloorToInt(length), -kFarthestEdge, kFarthestEdge);
+  return std::clamp(length > 0 ? base::CeilToInt(length) : base::FloorToInt(length), -kFarthestEdge,
+                    kFarthestEdge);
 }
 
-// Writes source rows [top, top + count) as columns, the first at `column` and each further one `step` beside it.
-// Taking several rows at once lets each line of the cache be filled while it is there.
+// Writes source rows [top, top + count) as columns, the first at `column` and each further one `step` beside
+// it. Taking several rows at once lets each line of the cache be filled while it is there.
 template <int Bytes>
 void CopyRowsToColumns(CJXQ_DIBitmap& result, int column, int step, bool flip_y, const CJXQ_DIBitmap& source,
                        int top, int count) {
@@ -51,8 +52,8 @@ void Transpose(CJXQ_DIBitmap& result, const CJXQ_DIBitmap& source, bool flip_x, 
   constexpr std::array kCopiers = {CopyRowsToColumns<0>, CopyRowsToColumns<1>, CopyRowsToColumns<2>,
                                    CopyRowsToColumns<3>, CopyRowsToColumns<4>};
   for (int top = 0; top < source.height(); top += kRowsAtOnce) {
-    kCopiers.at(source.bytes_per_pixel())(result, flip_x ? source.height() - 1 - top : top, flip_x ? -1 : 1, flip_y,
-                                          source, top, std::min(kRowsAtOnce, source.height() - top));
+    kCopiers.at(source.bytes_per_pixel())(result, flip_x ? source.height() - 1 - top : top, flip_x ? -1 : 1,
+                                          flip_y, source, top, std::min(kRowsAtOnce, source.height() - top));
   }
 }
 
@@ -61,7 +62,8 @@ std::unique_ptr<CJXQ_DIBitmap> Transposed(const CJXQ_DIBitmap& source, bool flip
   if (!result) return nullptr;
   result->SetPalette(source.palette());
   Transpose(*result, source, flip_x, flip_y);
-  if (source.alpha_mask() && result->alpha_mask()) Transpose(*result->alpha_mask(), *source.alpha_mask(), flip_x, flip_y);
+  if (source.alpha_mask() && result->alpha_mask())
+    Transpose(*result->alpha_mask(), *source.alpha_mask(), flip_x, flip_y);
   return result;
 }
 
@@ -70,13 +72,14 @@ int MeanBorderAlpha(const CJXQ_DIBSource& source) {
   for (int y = 0; y < source.height(); ++y) {
     const base::ByteSpan row = source.GetScanline(y);
     const int step = y == 0 || y == source.height() - 1 ? 1 : std::max(source.width() - 1, 1);
-    for (int x = 0; x < source.width(); x += step, ++count) sum += pdf::AlphaOf(source.GetPixelInScanline(row, x));
+    for (int x = 0; x < source.width(); x += step, ++count)
+      sum += pdf::AlphaOf(source.GetPixelInScanline(row, x));
   }
   return count == 0 ? 0 : static_cast<int>(sum / count);
 }
 
-pdf::PlacedBitmap TransformAtOnce(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix, pdf::ScaleOptions options,
-                                  const CJXQ_IntRect* clip, pdf::Argb background) {
+pdf::PlacedBitmap TransformAtOnce(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix,
+                                  pdf::ScaleOptions options, const CJXQ_IntRect* clip, pdf::Argb background) {
   CJXQ_DIBTransformer transformer;
   transformer.set_background(background);
   if (transformer.Start(source, matrix, options, clip)) transformer.Continue(nullptr);
@@ -91,18 +94,20 @@ bool pdf::IsQuarterTurn(const CJXQ_Matrix& matrix) {
 }
 
 CJXQ_IntRect pdf::ImageBox(const CJXQ_Matrix& matrix) {
-  return matrix.GetUnitRect().GetOuterRect().Intersected({-kFarthestEdge, -kFarthestEdge, kFarthestEdge, kFarthestEdge});
+  return matrix.GetUnitRect().GetOuterRect().Intersected(
+      {-kFarthestEdge, -kFarthestEdge, kFarthestEdge, kFarthestEdge});
 }
 
 CJXQ_IntRect QuarterTurnRect(const CJXQ_IntRect& rect, int width, int height, bool flip_x, bool flip_y) {
   CJXQ_IntRect turned = {flip_y ? height - rect.top : rect.top, flip_x ? width - rect.left : rect.left,
-                         flip_y ? height - rect.bottom : rect.bottom, flip_x ? width - rect.right : rect.right};
+                         flip_y ? height - rect.bottom : rect.bottom,
+                         flip_x ? width - rect.right : rect.right};
   turned.Normalize();
   return turned;
 }
 
-bool CJXQ_DIBTransformer::Start(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix, pdf::ScaleOptions options,
-                                const CJXQ_IntRect* clip) {
+bool CJXQ_DIBTransformer::Start(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix,
+                                pdf::ScaleOptions options, const CJXQ_IntRect* clip) {
   matrix_ = matrix;
   options_ = options;
   method_ = Method::None;
@@ -115,7 +120,8 @@ bool CJXQ_DIBTransformer::Start(const CJXQ_DIBSource& source, const CJXQ_Matrix&
   if (pdf::IsQuarterTurn(matrix)) {
     method_ = Method::QuarterTurn;
     scaler_.Start(storer_, source, whole.Height(), whole.Width(),
-                  QuarterTurnRect(wanted, whole.Width(), whole.Height(), matrix.c > 0, matrix.b < 0), options);
+                  QuarterTurnRect(wanted, whole.Width(), whole.Height(), matrix.c > 0, matrix.b < 0),
+                  options);
     return true;
   }
   if (std::abs(matrix.b) < kUprightTolerance && std::abs(matrix.c) < kUprightTolerance) {
@@ -129,7 +135,8 @@ bool CJXQ_DIBTransformer::Start(const CJXQ_DIBSource& source, const CJXQ_Matrix&
 bool CJXQ_DIBTransformer::StartGeneral(const CJXQ_DIBSource& source) {
   const std::optional<CJXQ_Matrix> to_unit_square = matrix_.Inverse();
   if (!to_unit_square) return false;
-  const int64_t most_pixels = kScaledPixelsAtLeast + kScaledPixelsPerResultPixel * std::min(Area(result_box_), kMostResultPixels);
+  const int64_t most_pixels =
+      kScaledPixelsAtLeast + kScaledPixelsPerResultPixel * std::min(Area(result_box_), kMostResultPixels);
   int width = WholeLength(matrix_.GetXUnit()), height = WholeLength(matrix_.GetYUnit());
   CJXQ_IntRect needed;
   for (;; width = (width + 1) / 2, height = (height + 1) / 2) {
@@ -140,7 +147,8 @@ bool CJXQ_DIBTransformer::StartGeneral(const CJXQ_DIBSource& source) {
     needed = box.GetOuterRect().Intersected({0, 0, width, height});
     if (Area(needed) <= most_pixels) break;
   }
-  result_to_scaled_.Translate(static_cast<float>(result_box_.left), static_cast<float>(result_box_.top), true);
+  result_to_scaled_.Translate(static_cast<float>(result_box_.left), static_cast<float>(result_box_.top),
+                              true);
   result_to_scaled_.Translate(static_cast<float>(-needed.left), static_cast<float>(-needed.top));
   method_ = Method::General;
   scaler_.Start(storer_, source, width, height, needed, options_);
@@ -156,7 +164,8 @@ bool CJXQ_DIBTransformer::Continue(IJXQ_Pause* pause) {
   } else if (scaled && method == Method::General) {
     const DIBFormat format = scaled->IsMask() ? DIB_Mask8 : DIB_Argb32;
     std::unique_ptr<CJXQ_DIBitmap> result;
-    if (scaled->ChangeFormat(format)) result = CJXQ_DIBitmap::Make(result_box_.Width(), result_box_.Height(), format);
+    if (scaled->ChangeFormat(format))
+      result = CJXQ_DIBitmap::Make(result_box_.Width(), result_box_.Height(), format);
     if (result) {
       if (background_ != 0) result->Clear(background_);
       pdf::Resample(*result, *scaled, result_to_scaled_, options_);
@@ -166,9 +175,11 @@ bool CJXQ_DIBTransformer::Continue(IJXQ_Pause* pause) {
   return false;
 }
 
-std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBSource::SwapXY(bool flip_x, bool flip_y, const CJXQ_IntRect* clip) const {
+std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBSource::SwapXY(bool flip_x, bool flip_y,
+                                                      const CJXQ_IntRect* clip) const {
   const CJXQ_IntRect whole = {0, 0, height_, width_};
-  const CJXQ_IntRect part = QuarterTurnRect(clip ? whole.Intersected(*clip) : whole, height_, width_, flip_x, flip_y);
+  const CJXQ_IntRect part =
+      QuarterTurnRect(clip ? whole.Intersected(*clip) : whole, height_, width_, flip_x, flip_y);
   const auto pixels = Clone(&part);
   return pixels ? Transposed(*pixels, flip_x, flip_y) : nullptr;
 }
@@ -178,7 +189,8 @@ pdf::PlacedBitmap CJXQ_DIBSource::TransformTo(const CJXQ_Matrix& matrix, pdf::Sc
   return TransformAtOnce(*this, matrix, options, clip, 0);
 }
 
-pdf::PlacedBitmap CJXQ_DIBSource::TransformToWithEdgeAlpha(const CJXQ_Matrix& matrix, pdf::ScaleOptions options,
+pdf::PlacedBitmap CJXQ_DIBSource::TransformToWithEdgeAlpha(const CJXQ_Matrix& matrix,
+                                                           pdf::ScaleOptions options,
                                                            const CJXQ_IntRect* clip) const {
   const bool leaves_corners = base::ToIntClamped(VectorAngleDegrees({matrix.a, matrix.b})) % 90 != 0;
   const int alpha = leaves_corners ? MeanBorderAlpha(*this) : 0;

@@ -55,7 +55,8 @@ bool WidenIndices(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source, const pdf
     const base::ByteSpan row = source.GetScanline(y);
     if (row.empty()) return false;
     uint8_t* out = target.RowAt(y);
-    for (int x = 0; x < source.width(); ++x) out[x] = source.bits_per_pixel() == 1 ? pdf::BitAt(row.data(), x) : row[x];
+    for (int x = 0; x < source.width(); ++x)
+      out[x] = source.bits_per_pixel() == 1 ? pdf::BitAt(row.data(), x) : row[x];
   }
   std::vector<uint32_t> palette;
   for (const uint32_t entry : source.palette()) {
@@ -67,7 +68,8 @@ bool WidenIndices(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source, const pdf
 }
 
 // Keeps the 256 most frequent colours.
-bool ConvertRgbToPal8(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source, const pdf::ColorTransform* transform) {
+bool ConvertRgbToPal8(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source,
+                      const pdf::ColorTransform* transform) {
   const auto colors = source.CloneAsFormat(DIB_Rgb24, nullptr, transform);
   if (!colors) return false;
   const auto histogram = std::make_unique<CJXQ_ColorHistogramPalette>();
@@ -77,7 +79,8 @@ bool ConvertRgbToPal8(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source, const
   for (int y = 0; y < source.height(); ++y) {
     const uint8_t* pixel = colors->RowAt(y);
     uint8_t* out = target.RowAt(y);
-    for (int x = 0; x < source.width(); ++x, pixel += 3) out[x] = histogram->IndexOf(pixel[2], pixel[1], pixel[0]);
+    for (int x = 0; x < source.width(); ++x, pixel += 3)
+      out[x] = histogram->IndexOf(pixel[2], pixel[1], pixel[0]);
   }
   target.SetPalette(histogram->GetPalette());
   return true;
@@ -87,14 +90,15 @@ std::unique_ptr<CJXQ_DIBitmap> Converted(const CJXQ_DIBSource& source, DIBFormat
                                          const pdf::ColorTransform* transform, bool by_luminance) {
   auto target = CJXQ_DIBitmap::Make(source.width(), source.height(), format);
   if (!target) return nullptr;
-  const bool needs_palette =
-      (format == DIB_Pal8 || format == DIB_Pal8A) && (source.bits_per_pixel() > 8 || !source.palette().empty());
+  const bool needs_palette = (format == DIB_Pal8 || format == DIB_Pal8A) &&
+                             (source.bits_per_pixel() > 8 || !source.palette().empty());
   if (!needs_palette) {
     if (format == DIB_Mono1) target->BuildPalette();
     const pdf::Transfer all = {.width = source.width(), .height = source.height()};
     return ConvertRows(*target, all, source, transform, by_luminance) ? std::move(target) : nullptr;
   }
-  if (!(source.bits_per_pixel() > 8 ? ConvertRgbToPal8 : WidenIndices)(*target, source, transform)) return nullptr;
+  if (!(source.bits_per_pixel() > 8 ? ConvertRgbToPal8 : WidenIndices)(*target, source, transform))
+    return nullptr;
   if (target->HasAlpha() && source.HasAlpha()) target->SetAlphaMask(source.CloneAlphaMask().get());
   return target;
 }
@@ -153,13 +157,15 @@ bool CJXQ_DIBitmap::ChangeFormat(DIBFormat format, const pdf::ColorTransform* tr
   return converted != nullptr;
 }
 
-bool CJXQ_DIBitmap::CopyRectFrom(int dest_left, int dest_top, int width, int height, const CJXQ_DIBSource& source,
-                                 int source_left, int source_top, const pdf::ColorTransform* transform) {
+bool CJXQ_DIBitmap::CopyRectFrom(int dest_left, int dest_top, int width, int height,
+                                 const CJXQ_DIBSource& source, int source_left, int source_top,
+                                 const pdf::ColorTransform* transform) {
   if (!HasBuffer()) return false;
-  const auto area =
-      GetOverlapRect({dest_left, dest_top, width, height, source_left, source_top}, source.width(), source.height());
+  const auto area = GetOverlapRect({dest_left, dest_top, width, height, source_left, source_top},
+                                   source.width(), source.height());
   if (!area) return true;
-  if (source.format() != format_ || transform) return palette_.empty() && ConvertRows(*this, *area, source, transform);
+  if (source.format() != format_ || transform)
+    return palette_.empty() && ConvertRows(*this, *area, source, transform);
 
   for (int y = 0; y < area->height; ++y) {
     const base::ByteSpan row = source.GetScanline(area->source_top + y);

@@ -12,7 +12,8 @@ uint8_t* AtLeast(base::Bytes& buffer, size_t size) {
 }  // namespace
 
 bool CJXQ_RowCompositor::Init(DIBFormat target, DIBFormat source, std::span<const uint32_t> palette,
-                              pdf::PaintColor mask_color, const pdf::CompositeOptions& options, uint8_t alpha) {
+                              pdf::PaintColor mask_color, const pdf::CompositeOptions& options,
+                              uint8_t alpha) {
   target_ = target;
   source_ = source;
   alpha_ = alpha;

@@ -38,8 +38,8 @@ class CJXQ_RowCompositor {
   bool InitMaskColor(DIBFormat target, pdf::PaintColor color, const pdf::CompositeOptions& options);
 
   // Pixels from `first` on of a row in the source format, and of its alpha plane if it has one.
-  void CompositeRow(const pdf::TargetRow& target, const uint8_t* source, const uint8_t* source_alpha, int first,
-                    int width);
+  void CompositeRow(const pdf::TargetRow& target, const uint8_t* source, const uint8_t* source_alpha,
+                    int first, int width);
 
   // These paint the mask colour: through a mask, null being full coverage, or with even coverage.
   void CompositeByteMaskRow(const pdf::TargetRow& target, const uint8_t* mask, int width) {

@@ -57,20 +57,23 @@ bool RowConverter::Init(DIBFormat source, std::span<const uint32_t> palette, con
   if (HoldsInks(target.format) && !IsCmyk(source) && !target.transform) return false;
   if (BitsPerPixel(source) > 8) return true;
 
-  is_plain_gray_ = IsGray(source) && palette.empty() && !IsCmyk(source) && !IsCmyk(target.format) && !target.transform;
+  is_plain_gray_ =
+      IsGray(source) && palette.empty() && !IsCmyk(source) && !IsCmyk(target.format) && !target.transform;
   if (is_plain_gray_) return true;
   const uint32_t last = (1 << BitsPerPixel(source)) - 1;
   for (uint32_t index = 0; index <= last; ++index) {
     const uint32_t level = index * 255 / last;
-    const uint32_t entry = index < palette.size() ? palette[index] : IsCmyk(source) ? 255 - level : level * 0x010101;
+    const uint32_t entry = index < palette.size() ? palette[index]
+                           : IsCmyk(source)       ? 255 - level
+                                                  : level * 0x010101;
     table_[index] = *ConvertColor(IsCmyk(source) ? PaintColor::FromCmyk(entry, 255) : entry, target);
   }
   return true;
 }
 
 bool RowConverter::IsIdentity() const {
-  return BitsPerPixel(source_) == 32 && !IsGray(target_.format) && IsCmyk(source_) == IsCmyk(target_.format) &&
-         !target_.rgb_order && !target_.transform;
+  return BitsPerPixel(source_) == 32 && !IsGray(target_.format) &&
+         IsCmyk(source_) == IsCmyk(target_.format) && !target_.rgb_order && !target_.transform;
 }
 
 void RowConverter::Convert(uint8_t* out, const uint8_t* row, int first, int count) {
@@ -114,7 +117,8 @@ void RowConverter::ConvertDirectColors(uint8_t* out, const uint8_t* pixels, int 
   }
 }
 
-PDF_WIDE_LOOPS void PackColors(uint8_t* __restrict out, const uint8_t* __restrict colors, int bytes, int count) {
+PDF_WIDE_LOOPS void PackColors(uint8_t* __restrict out, const uint8_t* __restrict colors, int bytes,
+                               int count) {
   if (bytes == 1) {
     for (int x = 0; x < count; ++x) out[x] = colors[4 * x];
   } else if (bytes == 3) {

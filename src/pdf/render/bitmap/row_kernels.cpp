@@ -28,7 +28,9 @@ constexpr T UniteAlphas(T first, T second) {
   return first + second - Div255(first * second);
 }
 
-int AlphaAt(const KernelRow& row, int x) { return row.coverage ? Div255(row.coverage[x] * row.alpha) : row.alpha; }
+int AlphaAt(const KernelRow& row, int x) {
+  return row.coverage ? Div255(row.coverage[x] * row.alpha) : row.alpha;
+}
 
 template <bool Solid>
 uint32_t ColorAt(const KernelRow& row, int x) {
@@ -49,7 +51,8 @@ uint32_t BlendColors(const KernelRow& row, const uint8_t* pixel, uint32_t source
   constexpr int kComplement = Channels == 4 ? 255 : 0;  // blend functions speak of light, not of ink
   uint32_t result = 0;
   for (int c = 0; c < Channels; ++c) {
-    const int light = BlendChannel(row.blend, ByteOf(backdrop, c) ^ kComplement, ByteOf(source, c) ^ kComplement);
+    const int light =
+        BlendChannel(row.blend, ByteOf(backdrop, c) ^ kComplement, ByteOf(source, c) ^ kComplement);
     result |= static_cast<uint32_t>(light ^ kComplement) << 8 * c;
   }
   return result;
@@ -112,7 +115,8 @@ U32x4 OverTransparentFour(U32x4 pixels, U32x4 colors, U32x4 alphas) {
   // Exact: no quotient of such small numbers lies within a float's error of a whole number.
   const F32x4 weights = __builtin_convertvector(I32x4(alphas), F32x4) * 255.0F /
                         __builtin_convertvector(united - (united == 0), F32x4);
-  return (MixFour(pixels, colors, U32x4(__builtin_convertvector(weights, I32x4))) & 0xFFFFFF) | U32x4(united) << 24;
+  return (MixFour(pixels, colors, U32x4(__builtin_convertvector(weights, I32x4))) & 0xFFFFFF) | U32x4(united)
+                                                                                                    << 24;
 }
 
 template <class L, bool Solid>
@@ -139,7 +143,8 @@ void PaintRow32(const KernelRow& given) {
   const int last = row.width - 4;
   for (int x = 0; x <= last; x += 4) PaintFour<L, Solid>(row, x, coverage_at(x));
   // The rest goes with pixels that are done, and whose coverage is blanked.
-  if (const int rest = row.width % 4) PaintFour<L, Solid>(row, last, coverage_at(last) & ~0U << 8 * (4 - rest));
+  if (const int rest = row.width % 4)
+    PaintFour<L, Solid>(row, last, coverage_at(last) & ~0U << 8 * (4 - rest));
 }
 
 template <class L>
@@ -200,7 +205,8 @@ PDF_WIDE_LOOPS void ExtractAlpha(uint8_t* out, const uint8_t* pixels, int count)
 void ExpandBits(uint8_t* out, const uint8_t* bits, int first, int count) {
   int x = 0;
   for (; x < count && (first + x) % 8 != 0; ++x) out[x] = BitAt(bits, first + x) ? 255 : 0;
-  for (const uint8_t* byte = bits + (first + x) / 8; x + 8 <= count; x += 8) Store(out + x, kExpandedBits[*byte++]);
+  for (const uint8_t* byte = bits + (first + x) / 8; x + 8 <= count; x += 8)
+    Store(out + x, kExpandedBits[*byte++]);
   for (; x < count; ++x) out[x] = BitAt(bits, first + x) ? 255 : 0;
 }
 

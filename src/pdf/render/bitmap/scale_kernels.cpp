@@ -47,7 +47,8 @@ void ScaleWithTaps(uint8_t* out, const uint8_t* row, int channels, const CJXQ_Sc
 
 }  // namespace
 
-PDF_WIDE_LOOPS void ScaleRow(uint8_t* out, const uint8_t* row, int channels, const CJXQ_ScaleWeights& weights) {
+PDF_WIDE_LOOPS void ScaleRow(uint8_t* out, const uint8_t* row, int channels,
+                             const CJXQ_ScaleWeights& weights) {
   switch (weights.taps()) {
     case 1:
       return ScaleWithTaps<1>(out, row, channels, weights);
@@ -62,11 +63,13 @@ PDF_WIDE_LOOPS void ScaleRow(uint8_t* out, const uint8_t* row, int channels, con
   }
 }
 
-PDF_WIDE_LOOPS void StartRowSum(int32_t* __restrict sums, const uint8_t* __restrict row, int32_t weight, int count) {
+PDF_WIDE_LOOPS void StartRowSum(int32_t* __restrict sums, const uint8_t* __restrict row, int32_t weight,
+                                int count) {
   for (int i = 0; i < count; ++i) sums[i] = kHalf + row[i] * weight;
 }
 
-PDF_WIDE_LOOPS void AddToRowSum(int32_t* __restrict sums, const uint8_t* __restrict row, int32_t weight, int count) {
+PDF_WIDE_LOOPS void AddToRowSum(int32_t* __restrict sums, const uint8_t* __restrict row, int32_t weight,
+                                int count) {
   for (int i = 0; i < count; ++i) sums[i] += row[i] * weight;
 }
 
@@ -89,8 +92,11 @@ PDF_WIDE_LOOPS void Unpremultiply(uint8_t* out, const uint8_t* pixels, int count
     const Argb pixel = Load(pixels + 4 * x);
     const int alpha = AlphaOf(pixel);
     const float factor = 255.0F / static_cast<float>(alpha + (alpha == 0));
-    const auto restored = [factor](int channel) { return std::min(static_cast<int>(channel * factor + 0.5F), 255); };
-    Store(out + 4 * x, MakeArgb(alpha, restored(RedOf(pixel)), restored(GreenOf(pixel)), restored(BlueOf(pixel))));
+    const auto restored = [factor](int channel) {
+      return std::min(static_cast<int>(channel * factor + 0.5F), 255);
+    };
+    Store(out + 4 * x,
+          MakeArgb(alpha, restored(RedOf(pixel)), restored(GreenOf(pixel)), restored(BlueOf(pixel))));
   }
 }
 

@@ -15,7 +15,8 @@ Filter ChooseFilter(double scale, pdf::ScaleOptions options) {
   return options.bicubic ? Filter::Cubic : options.bilinear ? Filter::Linear : Filter::Nearest;
 }
 
-// The source pixels under one target pixel, which spans [low, high) of the source. They may lie beyond its ends.
+// The source pixels under one target pixel, which spans [low, high) of the source. They may lie beyond its
+// ends.
 struct Footprint {
   Footprint(Filter filter, double low, double high) : filter(filter), low(low), high(high) {
     if (filter == Filter::Average) {

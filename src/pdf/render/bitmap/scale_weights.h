@@ -23,7 +23,9 @@ class CJXQ_ScaleWeights {
   int source_count() const { return source_count_; }
   // For each position its first tap, counted from source_begin.
   std::span<const int> firsts() const { return firsts_; }
-  const int32_t* weights(int position) const { return weights_.data() + static_cast<size_t>(position) * taps_; }
+  const int32_t* weights(int position) const {
+    return weights_.data() + static_cast<size_t>(position) * taps_;
+  }
 
   bool IsIdentity() const { return is_identity_; }
 

@@ -10,7 +10,8 @@ void CopyRow(CJXQ_DIBitmap& bitmap, int row, base::ByteSpan bytes) {
 
 }  // namespace
 
-bool CJXQ_BitmapStorer::BeginImage(int width, int height, DIBFormat format, std::span<const uint32_t> palette) {
+bool CJXQ_BitmapStorer::BeginImage(int width, int height, DIBFormat format,
+                                   std::span<const uint32_t> palette) {
   bitmap_ = CJXQ_DIBitmap::Make(width, height, format);
   if (bitmap_) bitmap_->SetPalette(palette);
   return bitmap_ != nullptr;

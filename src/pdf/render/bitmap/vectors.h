@@ -6,8 +6,10 @@
 #include <cstdint>
 #include <cstring>
 
-// Compiles a function a second time for AVX2; the loader picks. Its choice is made before a sanitizer is ready.
-#if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+// Compiles a function a second time for AVX2; the loader picks. Its choice is made before a sanitizer is
+// ready.
+#if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
+    !defined(__SANITIZE_THREAD__)
 #define PDF_WIDE_LOOPS __attribute__((target_clones("avx2", "default"), flatten))
 #else
 #define PDF_WIDE_LOOPS

@@ -11,12 +11,15 @@
 namespace {
 
 pdf::EdgeMode EdgesOf(pdf::FillMode mode) {
-  return mode.aliased ? pdf::EdgeMode::Aliased : mode.full_cover ? pdf::EdgeMode::FullCover : pdf::EdgeMode::Smooth;
+  return mode.aliased      ? pdf::EdgeMode::Aliased
+         : mode.full_cover ? pdf::EdgeMode::FullCover
+                           : pdf::EdgeMode::Smooth;
 }
 
 pdf::ThinLines UsualThinLines() {
   const CJXQ_EngineContext* context = GetThreadEngineContext();
-  return context && context->HasFeature(host::kThinLinesAndSmallText) ? pdf::ThinLines::KeepVisible : pdf::ThinLines::Widen;
+  return context && context->HasFeature(host::kThinLinesAndSmallText) ? pdf::ThinLines::KeepVisible
+                                                                      : pdf::ThinLines::Widen;
 }
 
 void SwapRedAndBlue(CJXQ_DIBitmap& bitmap) {
@@ -81,8 +84,8 @@ pdf::CompositeOptions CJXQ_BitmapDeviceDriver::BeginDrawing(BlendType blend) {
   return {blend, &clip_, options_.rgb_order, options_.transform};
 }
 
-bool CJXQ_BitmapDeviceDriver::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, pdf::PaintColor color,
-                                       pdf::FillMode mode, BlendType blend) {
+bool CJXQ_BitmapDeviceDriver::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                                       pdf::PaintColor color, pdf::FillMode mode, BlendType blend) {
   return RenderRasterizer(rasterizer_.RasterizeFill(path, matrix, clip_.box()), mode, color, false, blend);
 }
 
@@ -92,8 +95,8 @@ bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_M
   const pdf::ThinLines thin_lines = mode.thin_lines || mode.text ? pdf::ThinLines::Keep : thin_lines_;
   mode.rule = pdf::FillRule::Winding;
   return RenderRasterizer(
-      rasterizer_.RasterizeStroke(path, matrix, style, clip_.box(), thin_lines, mode.device_space_stroke), mode,
-      color, options_.knockout, blend);
+      rasterizer_.RasterizeStroke(path, matrix, style, clip_.box(), thin_lines, mode.device_space_stroke),
+      mode, color, options_.knockout, blend);
 }
 
 bool CJXQ_BitmapDeviceDriver::RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode,
@@ -121,8 +124,8 @@ bool CJXQ_BitmapDeviceDriver::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int to
   return read;
 }
 
-bool CJXQ_BitmapDeviceDriver::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor mask_color,
-                                         BlendType blend) {
+bool CJXQ_BitmapDeviceDriver::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top,
+                                         pdf::PaintColor mask_color, BlendType blend) {
   const int width = bitmap.width(), height = bitmap.height();
   if (bitmap.IsMask()) {
     return target_.CompositeMask(left, top, width, height, bitmap, mask_color, 0, 0, BeginDrawing(blend));
@@ -136,17 +139,18 @@ bool CJXQ_BitmapDeviceDriver::DrawMasks(std::span<const pdf::PlacedMask> masks, 
   if (!compositor.InitMaskColor(target_.format(), color, BeginDrawing(blend))) return false;
   for (const auto& [mask, left, top] : masks) {
     if (!mask->IsMask()) return false;
-    const auto area =
-        target_.GetOverlapRect({left, top, mask->width(), mask->height()}, mask->width(), mask->height(), &clip_);
+    const auto area = target_.GetOverlapRect({left, top, mask->width(), mask->height()}, mask->width(),
+                                             mask->height(), &clip_);
     if (area) compositor.CompositeMaskArea(target_, *area, *mask, &clip_);
   }
   return true;
 }
 
 bool CJXQ_BitmapDeviceDriver::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width,
-                                                  int height, pdf::PaintColor mask_color, pdf::ScaleOptions scaling,
-                                                  BlendType blend) {
-  if (width == bitmap.width() && height == bitmap.height()) return DrawBitmap(bitmap, left, top, mask_color, blend);
+                                                  int height, pdf::PaintColor mask_color,
+                                                  pdf::ScaleOptions scaling, BlendType blend) {
+  if (width == bitmap.width() && height == bitmap.height())
+    return DrawBitmap(bitmap, left, top, mask_color, blend);
   CJXQ_IntRect whole = {0, 0, width, height};
   whole.Normalize();
   whole.Offset(left, top);

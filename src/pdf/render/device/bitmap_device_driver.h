@@ -8,7 +8,8 @@
 #include "pdf/render/device/render_device.h"
 #include "pdf/render/raster/path_rasterizer.h"
 
-// Does a device's work on the pixels of a bitmap, and keeps its clip. CJXQ_RenderDevice describes the operations.
+// Does a device's work on the pixels of a bitmap, and keeps its clip. CJXQ_RenderDevice describes the
+// operations.
 class CJXQ_BitmapDeviceDriver {
  public:
   CJXQ_BitmapDeviceDriver(CJXQ_DIBitmap& target, const pdf::DeviceOptions& options);
@@ -23,28 +24,31 @@ class CJXQ_BitmapDeviceDriver {
   const CJXQ_DeviceClip& clip() const { return clip_; }
   void ClipToRect(const CJXQ_IntRect& rect) { clip_.IntersectRect(rect); }
   bool ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, pdf::FillMode mode);
-  bool ClipToStrokedPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData& style);
+  bool ClipToStrokedPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                         const CJXQ_StrokeStyleData& style);
 
-  bool FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, pdf::PaintColor color, pdf::FillMode mode,
-                BlendType blend);
+  bool FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, pdf::PaintColor color,
+                pdf::FillMode mode, BlendType blend);
   bool StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData& style,
                   pdf::PaintColor color, pdf::FillMode mode, BlendType blend);
   bool FillRect(const CJXQ_IntRect& rect, pdf::PaintColor color, BlendType blend);
 
   bool ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top, bool with_backdrop) const;
-  bool DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor mask_color, BlendType blend);
+  bool DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor mask_color,
+                  BlendType blend);
   bool DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color, BlendType blend);
   bool DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width, int height,
                            pdf::PaintColor mask_color, pdf::ScaleOptions scaling, BlendType blend);
   std::shared_ptr<CJXQ_DIBDrawJob> StartTransformedBitmap(const CJXQ_DIBSource& bitmap, uint8_t alpha,
-                                                          pdf::PaintColor mask_color, const CJXQ_Matrix& matrix,
+                                                          pdf::PaintColor mask_color,
+                                                          const CJXQ_Matrix& matrix,
                                                           pdf::ScaleOptions scaling, BlendType blend);
 
  private:
   // Counts a drawing operation and says how it is composed.
   pdf::CompositeOptions BeginDrawing(BlendType blend);
-  bool RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode, pdf::PaintColor color, bool knockout,
-                        BlendType blend);
+  bool RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode, pdf::PaintColor color,
+                        bool knockout, BlendType blend);
   bool BuildClipMask(CJXQ_ScanConverter& converter, pdf::FillMode mode);
 
   CJXQ_DIBitmap& target_;

@@ -30,7 +30,8 @@ const CJXQ_IntRect& CJXQ_RenderDevice::GetClipBox() const { return driver_->clip
 const CJXQ_DeviceClip& CJXQ_RenderDevice::GetClip() const { return driver_->clip(); }
 void CJXQ_RenderDevice::SetClipRect(const CJXQ_IntRect& rect) { driver_->ClipToRect(rect); }
 
-bool CJXQ_RenderDevice::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, pdf::FillMode mode) {
+bool CJXQ_RenderDevice::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                                         pdf::FillMode mode) {
   return driver_->ClipToFilledPath(path, matrix, mode);
 }
 
@@ -51,12 +52,13 @@ bool CJXQ_RenderDevice::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top) con
   return driver_->ReadBitmap(bitmap, left, top, true);
 }
 
-bool CJXQ_RenderDevice::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor mask_color,
-                                   BlendType blend) {
+bool CJXQ_RenderDevice::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top,
+                                   pdf::PaintColor mask_color, BlendType blend) {
   return driver_->DrawBitmap(bitmap, left, top, mask_color, blend);
 }
 
-bool CJXQ_RenderDevice::DrawBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top, BlendType blend) {
+bool CJXQ_RenderDevice::DrawBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top,
+                                            BlendType blend) {
   if (blend == BlendType::Normal || !GetBackdrop()) return DrawBitmap(bitmap, left, top, {}, blend);
 
   // In a group that is not isolated, blending sees what lies under the group too.
@@ -71,25 +73,26 @@ bool CJXQ_RenderDevice::DrawBitmapWithBlend(const CJXQ_DIBSource& bitmap, int le
          DrawBitmap(shown, box.left, box.top);
 }
 
-bool CJXQ_RenderDevice::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width, int height,
-                                            pdf::PaintColor mask_color, pdf::ScaleOptions options, BlendType blend) {
+bool CJXQ_RenderDevice::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width,
+                                            int height, pdf::PaintColor mask_color, pdf::ScaleOptions options,
+                                            BlendType blend) {
   return driver_->DrawStretchedBitmap(bitmap, left, top, width, height, mask_color, options, blend);
 }
 
-bool CJXQ_RenderDevice::DrawStretchedBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top, int width,
-                                                     int height, pdf::ScaleOptions options, BlendType blend) {
+bool CJXQ_RenderDevice::DrawStretchedBitmapWithBlend(const CJXQ_DIBSource& bitmap, int left, int top,
+                                                     int width, int height, pdf::ScaleOptions options,
+                                                     BlendType blend) {
   return DrawStretchedBitmap(bitmap, left, top, width, height, {}, options, blend);
 }
 
-bool CJXQ_RenderDevice::DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color, BlendType blend) {
+bool CJXQ_RenderDevice::DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color,
+                                  BlendType blend) {
   return driver_->DrawMasks(masks, color, blend);
 }
 
-std::shared_ptr<CJXQ_DIBDrawJob> CJXQ_RenderDevice::StartTransformedBitmap(const CJXQ_DIBSource& bitmap,
-                                                                           uint8_t alpha, pdf::PaintColor mask_color,
-                                                                           const CJXQ_Matrix& matrix,
-                                                                           pdf::ScaleOptions options,
-                                                                           BlendType blend) {
+std::shared_ptr<CJXQ_DIBDrawJob> CJXQ_RenderDevice::StartTransformedBitmap(
+    const CJXQ_DIBSource& bitmap, uint8_t alpha, pdf::PaintColor mask_color, const CJXQ_Matrix& matrix,
+    pdf::ScaleOptions options, BlendType blend) {
   return driver_->StartTransformedBitmap(bitmap, alpha, mask_color, matrix, options, blend);
 }
 

@@ -31,8 +31,8 @@ CJXQ_IntRect SnapToPixels(const CJXQ_FloatRect& rect) {
   return {left, top, right, bottom};
 }
 
-void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
-                            pdf::PaintColor color, bool aliased, BlendType blend) {
+void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& path,
+                            const CJXQ_Matrix* matrix, pdf::PaintColor color, bool aliased, BlendType blend) {
   const std::optional<pdf::ZeroAreaPath> hairlines = path.GetZeroAreaPath(matrix, true);
   if (!hairlines) return;
   if (hairlines->thin) color.alpha /= kThinLineFading;
@@ -43,7 +43,8 @@ void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData
 }
 
 // No pixel outside is touched by the stroke.
-CJXQ_IntRect StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix, const CJXQ_StrokeStyleData& style) {
+CJXQ_IntRect StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
+                         const CJXQ_StrokeStyleData& style) {
   const float spike = style.line_join == pdf::LineJoin::Miter ? std::max(1.0F, style.miter_limit / 2) : 1;
   const float width = std::max(1.0F, style.line_width * (matrix.GetXUnit() + matrix.GetYUnit()));
   CJXQ_FloatRect box = matrix.TransformRect(path.GetBoundingBox());
@@ -85,7 +86,8 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
     }
     const auto rect = mode.no_rect_shortcut ? std::nullopt : path.IsRectTransformed(matrix);
     if (rect) return FillRect(SnapToPixels(*rect), fill_color, blend);
-    if (!mode.group && !mode.text) StrokeWhereFillIsEmpty(*driver_, path, matrix, fill_color, mode.aliased, blend);
+    if (!mode.group && !mode.text)
+      StrokeWhereFillIsEmpty(*driver_, path, matrix, fill_color, mode.aliased, blend);
   }
   if (fills && strokes && mode.group && stroke_color.alpha != 255 && bits_per_pixel() > 1 && !IsCmyk()) {
     return FillAndStrokeAsGroup(*driver_, path, to_device, *style, fill_color, stroke_color, mode, blend);
@@ -94,8 +96,8 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
          (!strokes || driver_->StrokePath(path, matrix, *style, stroke_color, mode, blend));
 }
 
-bool CJXQ_RenderDevice::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color, pdf::FillMode mode,
-                                     BlendType blend) {
+bool CJXQ_RenderDevice::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color,
+                                     pdf::FillMode mode, BlendType blend) {
   CJXQ_PathData line;
   line.MoveTo(from.x, from.y);
   line.LineTo(to.x, to.y);

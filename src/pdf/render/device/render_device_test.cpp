@@ -20,7 +20,8 @@ constexpr double kPi = std::numbers::pi;
 
 CJXQ_PathData Polyline(std::initializer_list<CJXQ_PointF> points, bool closed = false) {
   CJXQ_PathData path;
-  for (const CJXQ_PointF point : points) path.empty() ? path.MoveTo(point.x, point.y) : path.LineTo(point.x, point.y);
+  for (const CJXQ_PointF point : points)
+    path.empty() ? path.MoveTo(point.x, point.y) : path.LineTo(point.x, point.y);
   if (closed) path.CloseFigure();
   return path;
 }
@@ -67,7 +68,8 @@ struct Canvas {
   CJXQ_GeDevice device;
 };
 
-CJXQ_StrokeStyleData Pen(float width, LineCap cap = LineCap::Butt, LineJoin join = LineJoin::Miter, float limit = 10) {
+CJXQ_StrokeStyleData Pen(float width, LineCap cap = LineCap::Butt, LineJoin join = LineJoin::Miter,
+                         float limit = 10) {
   CJXQ_StrokeStyleData style;
   style.line_width = width;
   style.line_cap = cap;
@@ -93,9 +95,14 @@ TEST(Fill, CoversTheAreaOfTheShapeThatIsOnTheDevice) {
       {"cut by all sides", Polyline({{50, -25}, {125, 50}, {50, 125}, {-25, 50}}), kWinding, 8750},
       {"far corners keep the slope", Polyline({{-1e6, -5e5}, {1e6, 5e5}, {1e6, -5e5}}), kWinding, 2500},
       {"beside the device", Polyline({{-50, 10}, {-1, 50}, {-70, 90}}), kWinding, 0},
-      {"full cover", Rects({{0.9F, 0.9F, 9.1F, 9.1F}}),
-       {.rule = FillRule::Winding, .full_cover = true, .no_rect_shortcut = true}, 100},
-      {"aliased", Rects({{0.6F, 0, 9.6F, 10}, {20.7F, 0, 21.3F, 10}}), {.rule = FillRule::Winding, .aliased = true}, 90},
+      {"full cover",
+       Rects({{0.9F, 0.9F, 9.1F, 9.1F}}),
+       {.rule = FillRule::Winding, .full_cover = true, .no_rect_shortcut = true},
+       100},
+      {"aliased",
+       Rects({{0.6F, 0, 9.6F, 10}, {20.7F, 0, 21.3F, 10}}),
+       {.rule = FillRule::Winding, .aliased = true},
+       90},
   };
   for (const Case& c : cases) {
     Canvas canvas;
@@ -123,7 +130,8 @@ TEST(Fill, MatchesPointSamplingOfRandomTriangles) {
     for (int pixel = 0; pixel < 40 * 40; ++pixel) {
       const int x = pixel % 40, y = pixel / 40;
       int hits = 0;
-      for (int i = 0; i < 256; ++i) hits += is_inside({x + (i + 0.5F) / 256, y + (i * 99 % 256 + 0.5F) / 256});
+      for (int i = 0; i < 256; ++i)
+        hits += is_inside({x + (i + 0.5F) / 256, y + (i * 99 % 256 + 0.5F) / 256});
       ASSERT_NEAR(canvas.At(x, y), hits, 7) << "round " << round << " at " << x << ", " << y;
     }
   }
@@ -176,7 +184,8 @@ TEST(Stroke, CoversTheAreaThatThePenSweeps) {
       {"miter beyond its limit", corner, Pen(20, LineCap::Butt, LineJoin::Miter, 1.41F), 1950},
       {"bevel", corner, Pen(20, LineCap::Butt, LineJoin::Bevel), 1950},
       {"round join", corner, Pen(20, LineCap::Butt, LineJoin::Round), 1900 + 25 * kPi},
-      {"turning back", Polyline({{20, 50}, {80, 50}, {50, 50}}), Pen(10, LineCap::Butt, LineJoin::Round), 600 + 12.5 * kPi},
+      {"turning back", Polyline({{20, 50}, {80, 50}, {50, 50}}), Pen(10, LineCap::Butt, LineJoin::Round),
+       600 + 12.5 * kPi},
       {"repeated point", Polyline({{20, 50}, {20, 50}, {80, 50}}), Pen(10), 600},
       {"closed", Rects({{20, 20, 80, 80}}), Pen(10), 2400},
       {"wider than the figure", Rects({{48, 48, 52, 52}}), Pen(20), 576},
@@ -198,8 +207,12 @@ TEST(Stroke, Dashes) {
     const char* row;
   };
   const Case cases[] = {
-      {{3}, 0, 0, "###...###..."},          {{3, 1}, 2, 0, "#.###.###.##"},     {{1, 1, 3, 2}, 0, 0, "#.###..#.###"},
-      {{3, 1}, 4e6F + 2, 0, "#.###.###.##"}, {{2, 2}, 0, -3e6F - 1, "#..##..##..#"}, {{0.001F, 0}, 0, 0, "############"},
+      {{3}, 0, 0, "###...###..."},
+      {{3, 1}, 2, 0, "#.###.###.##"},
+      {{1, 1, 3, 2}, 0, 0, "#.###..#.###"},
+      {{3, 1}, 4e6F + 2, 0, "#.###.###.##"},
+      {{2, 2}, 0, -3e6F - 1, "#..##..##..#"},
+      {{0.001F, 0}, 0, 0, "############"},
       {{0, 4}, 0, 0, "+...+...+..."},
   };
   for (const Case& c : cases) {
@@ -282,10 +295,12 @@ TEST(Device, PaintsMasksAndBitsWithinItsClip) {
 // Above all for the sanitizers.
 TEST(Device, HostileNumbersStayInsideTheClip) {
   constexpr float kInfinity = std::numeric_limits<float>::infinity();
-  const float numbers[] = {0,    1,    -1,   0.5F,  7,      20,   33,        -15,        1e-9F,        1e-42F,
-                           3e4F, -3e6F, 2.2e9F, -2.2e9F, 3e38F, -3e38F, kInfinity, -kInfinity, std::nanf("")};
-  const int integers[] = {0, 1, -1, 9, 30, -20, 1 << 30, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()};
-  const DIBFormat formats[] = {DIB_Pal1,  DIB_Mask1,  DIB_Mask8,  DIB_Pal8,   DIB_Pal8A,  DIB_Rgb24,
+  const float numbers[] = {0,         1,          -1,           0.5F,  7,      20,      33,    -15,
+                           1e-9F,     1e-42F,     3e4F,         -3e6F, 2.2e9F, -2.2e9F, 3e38F, -3e38F,
+                           kInfinity, -kInfinity, std::nanf("")};
+  const int integers[] = {
+      0, 1, -1, 9, 30, -20, 1 << 30, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()};
+  const DIBFormat formats[] = {DIB_Pal1,  DIB_Mask1,  DIB_Mask8,  DIB_Pal8,   DIB_Pal8A,   DIB_Rgb24,
                                DIB_Rgb32, DIB_Rgb24A, DIB_Argb32, DIB_Cmyk32, DIB_Cmyk32A, DIB_CmykPal8};
   std::mt19937 random(2);
   const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
@@ -296,7 +311,8 @@ TEST(Device, HostileNumbersStayInsideTheClip) {
     CJXQ_GeDevice device;
     ASSERT_TRUE(device.Create(32, 32, any(formats), {.rgb_order = coin()}));
     device.SetClipRect({0, 1, 32, 32});
-    const CJXQ_Matrix matrix = {number(), coin() ? 0 : number(), coin() ? 0 : number(), number(), number(), number()};
+    const CJXQ_Matrix matrix = {number(), coin() ? 0 : number(), coin() ? 0 : number(), number(), number(),
+                                number()};
     CJXQ_PathData path = coin() ? Rects({{number(), number(), number(), number()}}) : CJXQ_PathData();
     for (int i = random() % 7; i > 0; --i) {
       path.AppendPoint({number(), number(), static_cast<PointKind>(2 + 2 * (random() % 3)), coin()});
@@ -308,7 +324,8 @@ TEST(Device, HostileNumbersStayInsideTheClip) {
     const BlendType blend = coin() ? BlendType::Normal : BlendType::Hue;
     path.GetStrokeBoundingBox(number(), number());
     if (round % 3 == 0) device.ClipToFilledPath(path, coin() ? &matrix : nullptr, mode);
-    device.DrawPath(path, coin() ? &matrix : nullptr, coin() ? &pen : nullptr, kOpaqueWhite, 0x80FFFFFF, mode, blend);
+    device.DrawPath(path, coin() ? &matrix : nullptr, coin() ? &pen : nullptr, kOpaqueWhite, 0x80FFFFFF, mode,
+                    blend);
 
     const auto picture = CJXQ_DIBitmap::Make(1 + random() % 40, 1 + random() % 40, any(formats));
     if (coin()) picture->BuildPalette();
@@ -316,7 +333,8 @@ TEST(Device, HostileNumbersStayInsideTheClip) {
     if (const auto job = device.StartTransformedBitmap(*picture, 200, kOpaqueWhite, matrix, scaling, blend)) {
       EXPECT_FALSE(device.ContinueTransformedBitmap(*job, nullptr));
     }
-    device.DrawStretchedBitmap(*picture, any(integers), any(integers), any(integers), any(integers), {}, scaling);
+    device.DrawStretchedBitmap(*picture, any(integers), any(integers), any(integers), any(integers), {},
+                               scaling);
     device.DrawBitmap(*picture, any(integers), any(integers));
     device.FillRect({any(integers), any(integers), any(integers), any(integers)}, kOpaqueWhite);
     device.ReadBitmap(*picture, any(integers), any(integers));

@@ -55,7 +55,8 @@ std::optional<pdf::ZeroAreaPath> RetracedPolyline(Points points) {
   result.thin = true;
   for (size_t i = 1; i <= turn; ++i) {
     const CJXQ_PathPoint &out = points[turn - i], &back = points[turn + i];
-    if (!Coincide(out, back) || out.kind == PointKind::Bezier || back.kind == PointKind::Bezier) return std::nullopt;
+    if (!Coincide(out, back) || out.kind == PointKind::Bezier || back.kind == PointKind::Bezier)
+      return std::nullopt;
     AddLine(result.lines, points[turn - i + 1].position(), out.position());
   }
   return result;
@@ -124,7 +125,8 @@ void CJXQ_PathData::Transform(const CJXQ_Matrix& matrix) {
 bool CJXQ_PathData::IsRect() const {
   if (!HasFourCorners(points_) || Coincide(points_[0], points_[2])) return false;
   for (size_t i = 1; i < 4; ++i) {
-    if (points_[i].kind != PointKind::Line || !ShareAnAxis(points_[i].position(), points_[i - 1].position())) {
+    if (points_[i].kind != PointKind::Line ||
+        !ShareAnAxis(points_[i].position(), points_[i - 1].position())) {
       return false;
     }
   }
@@ -132,19 +134,22 @@ bool CJXQ_PathData::IsRect() const {
 }
 
 std::optional<CJXQ_FloatRect> CJXQ_PathData::IsRectTransformed(const CJXQ_Matrix* matrix) const {
-  if (!matrix) return IsRect() ? std::optional(Spanned(points_[0].position(), points_[2].position())) : std::nullopt;
+  if (!matrix)
+    return IsRect() ? std::optional(Spanned(points_[0].position(), points_[2].position())) : std::nullopt;
   if (!HasFourCorners(points_)) return std::nullopt;
   if (size() == 4 && !ShareAnAxis(points_[3].position(), points_[0].position())) return std::nullopt;
 
   std::array<CJXQ_PointF, 5> corners;
   for (size_t i = 0; i < size(); ++i) {
     corners[i] = matrix->Transform(points_[i].position());
-    if (i > 0 && (points_[i].kind != PointKind::Line || !ShareAnAxis(corners[i], corners[i - 1]))) return std::nullopt;
+    if (i > 0 && (points_[i].kind != PointKind::Line || !ShareAnAxis(corners[i], corners[i - 1])))
+      return std::nullopt;
   }
   return Spanned(corners[0], corners[2]);
 }
 
-std::optional<pdf::ZeroAreaPath> CJXQ_PathData::GetZeroAreaPath(const CJXQ_Matrix* matrix, bool adjust) const {
+std::optional<pdf::ZeroAreaPath> CJXQ_PathData::GetZeroAreaPath(const CJXQ_Matrix* matrix,
+                                                                bool adjust) const {
   if (size() < 3) return std::nullopt;
   if (auto line = LoneLine(points_, matrix, adjust)) return line;
   if (auto polyline = RetracedPolyline(points_)) return polyline;

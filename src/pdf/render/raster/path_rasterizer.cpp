@@ -35,9 +35,11 @@ struct PenSpace {
 PenSpace PenSpaceOf(const CJXQ_Matrix& matrix, bool width_in_pixels) {
   const PenSpace device_space = {matrix, {}, 1};
   const float x_unit = matrix.GetXUnit(), y_unit = matrix.GetYUnit();
-  if (width_in_pixels || std::max(x_unit, y_unit) > kExtremeStretch * std::min(x_unit, y_unit)) return device_space;
+  if (width_in_pixels || std::max(x_unit, y_unit) > kExtremeStretch * std::min(x_unit, y_unit))
+    return device_space;
   const float scale = (x_unit + y_unit) / 2;
-  const CJXQ_Matrix distortion = {matrix.a / scale, matrix.b / scale, matrix.c / scale, matrix.d / scale, 0, 0};
+  const CJXQ_Matrix distortion = {
+      matrix.a / scale, matrix.b / scale, matrix.c / scale, matrix.d / scale, 0, 0};
   const std::optional<CJXQ_Matrix> inverse = std::isnormal(scale) ? distortion.Inverse() : std::nullopt;
   if (!inverse) return {matrix, {}, 0};
   const CJXQ_PointF origin = inverse->Transform({matrix.e, matrix.f});
@@ -55,7 +57,8 @@ float PenWidth(float user_width, float scale, ThinLines thin_lines) {
 std::optional<CJXQ_Dasher> MakeDasher(const CJXQ_StrokeStyleData& style, const PenSpace& space, float width,
                                       const CJXQ_IntRect& clip) {
   if (style.dashes.empty()) return std::nullopt;
-  CJXQ_FloatRect visible = space.to_device.InverseOrIdentity().TransformRect(CJXQ_FloatRect::FromIntRect(clip));
+  CJXQ_FloatRect visible =
+      space.to_device.InverseOrIdentity().TransformRect(CJXQ_FloatRect::FromIntRect(clip));
   const float reach = width * std::max(1.0F, style.miter_limit / 2) + 1;
   visible.Inflate(reach, reach);
 
@@ -82,8 +85,9 @@ CJXQ_ScanConverter& PathRasterizer::RasterizeFill(const CJXQ_PathData& path, con
 }
 
 CJXQ_ScanConverter& PathRasterizer::RasterizeStroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
-                                                    const CJXQ_StrokeStyleData& style, const CJXQ_IntRect& clip,
-                                                    ThinLines thin_lines, bool width_in_pixels) {
+                                                    const CJXQ_StrokeStyleData& style,
+                                                    const CJXQ_IntRect& clip, ThinLines thin_lines,
+                                                    bool width_in_pixels) {
   const PenSpace space = matrix ? PenSpaceOf(*matrix, width_in_pixels) : PenSpace{};
   const float width = PenWidth(style.line_width, space.scale, thin_lines);
   polylines_.Clear();

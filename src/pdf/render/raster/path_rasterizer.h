@@ -18,7 +18,8 @@ enum class ThinLines {
 // The converter that is answered holds the path until the next one is given.
 class PathRasterizer {
  public:
-  CJXQ_ScanConverter& RasterizeFill(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_IntRect& clip);
+  CJXQ_ScanConverter& RasterizeFill(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                                    const CJXQ_IntRect& clip);
   // To be swept by the winding rule. With `width_in_pixels` the matrix moves the path but not the pen.
   CJXQ_ScanConverter& RasterizeStroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                       const CJXQ_StrokeStyleData& style, const CJXQ_IntRect& clip,

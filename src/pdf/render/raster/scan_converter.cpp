@@ -27,7 +27,8 @@ int ToFixed(double coordinate) { return static_cast<int>(coordinate * kOne + 0.5
 
 double Finite(float value) {
   constexpr double kBound = 1e12;
-  if (std::abs(value) < kBound) [[likely]] return value;
+  if (std::abs(value) < kBound) [[likely]]
+    return value;
   return value > 0 ? kBound : value < 0 ? -kBound : 0;
 }
 
@@ -83,7 +84,8 @@ void CJXQ_ScanConverter::AddClippedEdge(Point from, Point to) {
   const auto within_columns = [&](Point end) {
     const double x = std::clamp<double>(end.x, 0, width_);
     if (x == end.x || dx == 0) return Point{x, end.y};
-    return Point{x, std::clamp(end.y + (x - end.x) * dy / dx, std::min(first.y, last.y), std::max(first.y, last.y))};
+    return Point{
+        x, std::clamp(end.y + (x - end.x) * dy / dx, std::min(first.y, last.y), std::max(first.y, last.y))};
   };
   const Point entry = within_columns(first), exit = within_columns(last);
   if (entry.x == exit.x) return RenderLine({entry.x, first.y}, {entry.x, last.y});
@@ -103,7 +105,8 @@ void CJXQ_ScanConverter::RenderLine(Point from, Point to) {
   int row = y1 >> kShift;
   const int last_row = (y2 - 1) >> kShift;
   touched_ = {std::min(touched_.left, std::min(x1, x2) >> kShift), std::min(touched_.top, row),
-              std::max(touched_.right, (std::max(x1, x2) >> kShift) + 1), std::max(touched_.bottom, last_row + 1)};
+              std::max(touched_.right, (std::max(x1, x2) >> kShift) + 1),
+              std::max(touched_.bottom, last_row + 1)};
 
   int x = x1, y = y1;
   if (row < last_row) {

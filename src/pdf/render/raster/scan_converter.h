@@ -62,7 +62,9 @@ class CJXQ_ScanConverter {
   };
   static constexpr int kNoCell = -1;
 
-  bool IsInside(Point point) const { return point.x >= 0 && point.x <= width_ && point.y >= 0 && point.y <= height_; }
+  bool IsInside(Point point) const {
+    return point.x >= 0 && point.x <= width_ && point.y >= 0 && point.y <= height_;
+  }
   void AddEdge(Point from, Point to);
   void AddClippedEdge(Point from, Point to);
   void RenderLine(Point from, Point to);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr float kArcTolerance = 0.08F;  // pixels
+constexpr float kArcTolerance = 0.08F;        // pixels
 constexpr float kFlatCosineAtMost = 0.9999F;  // some 440 lines to a circle
 
 float Dot(CJXQ_PointF a, CJXQ_PointF b) { return a.x * b.x + a.y * b.y; }

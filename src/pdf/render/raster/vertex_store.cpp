@@ -14,7 +14,8 @@ namespace {
 
 float Bounded(float value) {
   constexpr float kBound = base::limits::kMaxPathCoordinate;
-  if (std::abs(value) <= kBound) [[likely]] return value;
+  if (std::abs(value) <= kBound) [[likely]]
+    return value;
   return value > 0 ? kBound : value < 0 ? -kBound : 0;
 }
 
@@ -78,7 +79,8 @@ CJXQ_VertexStore::Polyline CJXQ_VertexStore::polyline(size_t index) const {
 }
 
 void CJXQ_VertexStore::AddCurve(CJXQ_PointF control1, CJXQ_PointF control2, CJXQ_PointF end) {
-  CJXQ_CurveFlattener::Flatten({CurrentPoint(), control1, control2, end}, [this](CJXQ_PointF point) { AddVertex(point); });
+  CJXQ_CurveFlattener::Flatten({CurrentPoint(), control1, control2, end},
+                               [this](CJXQ_PointF point) { AddVertex(point); });
 }
 
 CJXQ_PointF CJXQ_VertexStore::CurrentPoint() const {
