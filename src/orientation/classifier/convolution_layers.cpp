@@ -1,5 +1,7 @@
 // Convolutions and the inner product, which is a convolution whose one pixel has all values as channels.
 
+#include <algorithm>
+
 #include "base/limits.h"
 #include "orientation/classifier/convolution.h"
 
@@ -40,7 +42,22 @@ class ConvolutionLayer final : public Layer {
   bool takes_row_;
 };
 
-// Completes a convolution whose kernel is set. The file has the weights by output, input and tap.
+// The file has the weights by output, input and tap. A few outputs at a time keep both sides in the cache.
+void Rearrange(std::span<const float> stored, Blob& weights) {
+  constexpr int kOutputsAtATime = 8;
+  const auto [inputs, taps, outputs, dimensions] = weights.shape();
+  for (int first = 0; first < outputs; first += kOutputsAtATime) {
+    for (int tap = 0; tap < taps; ++tap) {
+      for (int input = 0; input < inputs; ++input) {
+        for (int output = first; output < std::min(first + kOutputsAtATime, outputs); ++output) {
+          weights.At(output, tap, input) = stored[(output * inputs + input) * taps + tap];
+        }
+      }
+    }
+  }
+}
+
+// Completes a convolution whose kernel is set.
 bool ReadWeights(const LayerDescription& layer, int count, bool has_bias, WeightReader& reader,
                  Convolution& convolution) {
   const int outputs = layer.Int(kOutputsId), activation = layer.Int(kActivationId);
@@ -51,13 +68,7 @@ bool ReadWeights(const LayerDescription& layer, int count, bool has_bias, Weight
 
   const std::optional<std::vector<float>> weights = reader.ReadTagged(count);
   if (!weights || !convolution.weights.Reshape({inputs, taps, outputs})) return false;
-  for (int tap = 0; tap < taps; ++tap) {
-    for (int input = 0; input < inputs; ++input) {
-      for (int output = 0; output < outputs; ++output) {
-        convolution.weights.At(output, tap, input) = (*weights)[(output * inputs + input) * taps + tap];
-      }
-    }
-  }
+  Rearrange(*weights, convolution.weights);
 
   std::optional<std::vector<float>> bias =
       has_bias ? reader.ReadFloats(outputs) : std::vector<float>(outputs);
