@@ -1,0 +1,43 @@
+#pragma once
+
+// Other forms of a UTF-16 character, for text that is extracted, searched or set.
+
+#include <cstdint>
+#include <string>
+
+#include "base/text/unicode_classes.h"
+
+// The character as it looks in right-to-left text (`mirror`: brackets and quotes face the other way),
+// and then in vertical text.
+char16_t GetUnicodeCharProps(char16_t c, bool mirror, bool vertical);
+
+// The plain characters that somebody would type to find this one: "é" is "e", "ﬁ" is "fi", "½" is "1/2".
+std::u16string DecomposeUnicodeChar(char16_t c);
+
+namespace base {
+
+enum class ArabicMark : uint8_t {
+  None,
+  VowelAbove,
+  VowelBelow,
+  Shadda,
+  QuranicAbove,
+  QuranicBelow,
+  SuperscriptAlef,
+  Madda,
+  Hamza,
+};
+
+}  // namespace base
+
+constexpr bool IsArabicIndicDigit(char32_t c) { return base::InRange(c, 0x660, 0x669); }
+base::ArabicMark ArabicMarkClass(char16_t c);
+
+// Whether it is an Arabic mark, or a presentation form of one.
+bool HasArabicMarkDecomposition(char16_t c);
+
+// The one character for a shadda with this vowel; any other stays as it is.
+constexpr char16_t ShaddaLigatureChar(char16_t vowel) {
+  constexpr char16_t kDammatan = 0x64C, kKasra = 0x650, kShaddaWithDammatan = 0xFC5E;
+  return base::InRange(vowel, kDammatan, kKasra) ? vowel - kDammatan + kShaddaWithDammatan : vowel;
+}
