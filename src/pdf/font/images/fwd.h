@@ -8,6 +8,7 @@ class CJXQPDF_ImageObject;
 namespace pdf {
 
 struct DecodedImage;
+struct EncodedPicture;
 struct ImageRequest;
 
 }  // namespace pdf

@@ -50,3 +50,20 @@ pdf::DecodedImage CJXQPDF_Image::LoadDIBSource(const pdf::ImageRequest& request)
   if (!source->Load(document_, GetStream(), request)) return {};
   return pdf::TakePixels(std::move(source), pdf::PixelStorage::Bitmap);
 }
+
+CJXQPDF_Stream& CJXQPDF_Image::GetOrAddStream() {
+  CJXQPDF_Stream* stream = GetStream();
+  return stream ? *stream : *document_.AddIndirectObject(NewPdfStream());
+}
+
+void CJXQPDF_Image::SetStream(base::Bytes data, std::unique_ptr<CJXQPDF_Dictionary> dictionary) {
+  CJXQPDF_Stream& stream = GetOrAddStream();
+  stream.InitStream(std::move(data), std::move(dictionary));
+  InitFromStream(stream);
+}
+
+void CJXQPDF_Image::SetStream(std::shared_ptr<IJXQ_FileRead> file, std::unique_ptr<CJXQPDF_Dictionary> dictionary) {
+  CJXQPDF_Stream& stream = GetOrAddStream();
+  stream.InitStreamFromFile(std::move(file), std::move(dictionary));
+  InitFromStream(stream);
+}

@@ -3,10 +3,12 @@
 #include <cstdint>
 #include <memory>
 
+#include "base/bytes.h"
 #include "pdf/font/images/decoded_image.h"
 
 class CJXQPDF_Document;
 class CJXQPDF_Stream;
+class IJXQ_FileRead;
 
 // One image stream, an XObject or an inline image, as page objects share it. Resources of XObjects come from
 // CJXQPDF_DocPageData::GetImage.
@@ -41,8 +43,25 @@ class CJXQPDF_Image {
   // Decodes image and mask in one go, past all caches.
   pdf::DecodedImage LoadDIBSource(const pdf::ImageRequest& request = {}) const;
 
+  // ---- Pictures for editors. Failures leave resource and document as they were. ----
+
+  // Gives the resource's stream new content; an empty resource first adds a stream to the document.
+  void SetStream(base::Bytes data, std::unique_ptr<CJXQPDF_Dictionary> dictionary);
+  void SetStream(std::shared_ptr<IJXQ_FileRead> file, std::unique_ptr<CJXQPDF_Dictionary> dictionary);
+
+  // The image dictionary for JPEG data that starts so; null if the header is not there.
+  static std::unique_ptr<CJXQPDF_Dictionary> SetJpegHeader(base::ByteSpan data);
+  // The stream reads the file as it is, so the file must stay unchanged until the document is saved.
+  bool SetJpegFile(std::shared_ptr<IJXQ_FileRead> file);
+
+  // These two fill only an empty resource. A PNG file's compressed data is taken over where PDF can hold
+  // it; interlaced and transparent pictures are decoded, unless the caller has their pixels already
+  // (blue, green, red, alpha).
+  bool SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded_pixels = {});
+  bool SetEncodedData(pdf::EncodedPicture picture);
+
  private:
-  void ReadDictionary();
+  CJXQPDF_Stream& GetOrAddStream();
 
   CJXQPDF_Document& document_;
   CJXQPDF_Stream* stream_ = nullptr;

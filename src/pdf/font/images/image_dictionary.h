@@ -1,0 +1,28 @@
+#pragma once
+
+// The entries of image XObjects that we write.
+
+#include <memory>
+#include <string_view>
+
+#include "pdf/core/objects/object.h"
+
+namespace pdf {
+
+// Without a space name, "ColorSpace" is left to the caller.
+std::unique_ptr<CJXQPDF_Dictionary> NewImageDictionary(int width, int height, int bits,
+                                                       std::string_view space_name = {});
+
+// `table` holds red, green and blue for each index of that many bits.
+std::unique_ptr<CJXQPDF_Array> NewIndexedRgbSpace(int bits, ObjectPtr table);
+
+// Lets the highest sample of each component mean what the lowest otherwise does.
+void SetInvertedDecode(CJXQPDF_Dictionary& image, int components);
+
+// Adds the mask to the document.
+void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image, std::unique_ptr<CJXQPDF_Stream> mask);
+
+}  // namespace pdf
+
+// Notes that the data has been encoded once more.
+void AddImageFilter(CJXQPDF_Dictionary& image, std::string_view filter);
