@@ -40,10 +40,8 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
 }  // namespace
 
 std::unique_ptr<CJXQ_DIBitmap> LoadBitmapFromFile(const std::string& path) {
-  CJXQ_CRTFileStream file;
-  if (!file.Open(path, base::OpenMode::Read) || file.GetSize() > base::limits::kMaxPictureFileBytes) return nullptr;
-  base::Bytes data(file.GetSize());
-  return file.ReadBlockAt(data, 0) ? DecodeImage(data) : nullptr;
+  const std::optional<base::Bytes> file = base::ReadWholeFile(path, base::limits::kMaxPictureFileBytes);
+  return file ? DecodeImage(*file) : nullptr;
 }
 
 std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file) {
