@@ -48,7 +48,8 @@ CJXQPDF_Metadata::CJXQPDF_Metadata() = default;
 CJXQPDF_Metadata::~CJXQPDF_Metadata() = default;
 
 void CJXQPDF_Metadata::LoadDoc(const CJXQPDF_Document& document) {
-  const CJXQPDF_StreamReader reader(document.GetRoot() ? document.GetRoot()->GetStreamFor("Metadata") : nullptr);
+  const CJXQPDF_StreamReader reader(document.GetRoot() ? document.GetRoot()->GetStreamFor("Metadata")
+                                                       : nullptr);
   root_ = CJXQ_XMLElement::Parse(reader.GetText());
   rdf_ = root_ && root_->GetTagName() == "RDF" ? root_.get() : Child(root_.get(), "RDF");
 }

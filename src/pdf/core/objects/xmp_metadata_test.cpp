@@ -23,9 +23,11 @@ TEST(XmpMetadata, AnswersInfoKeys) {
       </rdf:Description>
     </rdf:RDF></x:xmpmeta>)"));
   metadata.LoadDoc(*document);
-  const std::pair<const char*, const char*> cases[] = {
-      {"Title", "First"}, {"Author", "Ann"}, {"Creator", "Pen"}, {"Keywords", ""}, {"Subject", "?"}, {"Trapped", "?"}};
-  for (const auto& [key, text] : cases) EXPECT_EQ(metadata.GetString(key).value_or(u"?").UTF8Encode(), text) << key;
+  const std::pair<const char*, const char*> cases[] = {{"Title", "First"}, {"Author", "Ann"},
+                                                       {"Creator", "Pen"}, {"Keywords", ""},
+                                                       {"Subject", "?"},   {"Trapped", "?"}};
+  for (const auto& [key, text] : cases)
+    EXPECT_EQ(metadata.GetString(key).value_or(u"?").UTF8Encode(), text) << key;
 }
 
 }  // namespace

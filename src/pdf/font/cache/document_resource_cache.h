@@ -8,7 +8,6 @@
 // pages: whoever remembers a resource beyond its page must hold its pointer. Nothing may outlive the
 // document. All operations take the document's lock.
 
-#include <array>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -16,6 +15,7 @@
 #include "base/bytes.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/font/colour/pattern.h"
+#include "pdf/font/fonts/font_types.h"
 
 class CJXQPDF_Font;
 class CJXQPDF_Image;
@@ -40,8 +40,7 @@ class CJXQPDF_DocPageData {
   // Keeps a font made for editing under its dictionary, in place of any other, until Clear.
   void RegisterFont(std::shared_ptr<CJXQPDF_Font> font);
   // A plain, not embedded Type 1 font of that name; its dictionary is added to the document if need be.
-  std::shared_ptr<CJXQPDF_Font> GetStandardFont(std::string_view name,
-                                                const std::array<char16_t, 256>* encoding);
+  std::shared_ptr<CJXQPDF_Font> GetStandardFont(std::string_view name, const pdf::EncodingTable* encoding);
   // The loaded fonts that carry the family marker and have that name; all of them for an empty name.
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetFontList(std::u16string_view name, FontName which_name);
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetLoadedFonts();

@@ -77,10 +77,18 @@ TEST(ColourSpace, ConvertsColours) {
 
 TEST(ColourSpace, RefusesMalformedSpacesAndCircles) {
   const char* const cases[] = {
-      "[]", "[/CalRGB]", "[/DeviceRGB /X]", "[/Lab 1]", "[/ICCBased 1]", "[/Indexed /DeviceRGB 1]",
-      "[/Indexed /Pattern 1 <00>]", "[/Pattern /Pattern]",
+      "[]",
+      "[/CalRGB]",
+      "[/DeviceRGB /X]",
+      "[/Lab 1]",
+      "[/ICCBased 1]",
+      "[/Indexed /DeviceRGB 1]",
+      "[/Indexed /Pattern 1 <00>]",
+      "[/Pattern /Pattern]",
       "[/DeviceN [/A] /DeviceRGB <</FunctionType 2/Domain[0 1]>>]",
-      "[3 0 R]", "[/Separation /A 3 0 R]", "[/Indexed [/Indexed 3 0 R 0 <00>] 0 <00>]",
+      "[3 0 R]",
+      "[/Separation /A 3 0 R]",
+      "[/Indexed [/Indexed 3 0 R 0 <00>] 0 <00>]",
   };
   for (const char* text : cases) {
     test::TestDocument document;

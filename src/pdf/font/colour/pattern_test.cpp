@@ -9,15 +9,20 @@ namespace {
 
 class PatternTest : public testing::Test {
  protected:
-  std::shared_ptr<CJXQPDF_Pattern> Make(const std::string& entries, std::string_view data, pdf::PatternSource source) {
-    return document_->LoadPattern(document_.Add(test::ParseStream("<<" + entries + ">>", data, document_.get())),
-                                  source, {2, 0, 0, 2, 0, 0});
+  std::shared_ptr<CJXQPDF_Pattern> Make(const std::string& entries, std::string_view data,
+                                        pdf::PatternSource source) {
+    return document_->LoadPattern(
+        document_.Add(test::ParseStream("<<" + entries + ">>", data, document_.get())), source,
+        {2, 0, 0, 2, 0, 0});
   }
 
   // A grey mesh with one byte for everything, unless `entries` say otherwise.
   const CJXQPDF_ShadingPattern& Mesh(const std::string& entries, std::string_view data) {
-    mesh_ = Make("/ColorSpace/DeviceGray/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8"
-                 "/Decode[0 255 0 255 0 1]" + entries, data, pdf::PatternSource::Shading);
+    mesh_ = Make(
+        "/ColorSpace/DeviceGray/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8"
+        "/Decode[0 255 0 255 0 1]" +
+            entries,
+        data, pdf::PatternSource::Shading);
     EXPECT_TRUE(mesh_->Load());
     return *mesh_->AsShading();
   }
@@ -59,7 +64,9 @@ TEST_F(PatternTest, MeasuresWholeMeshRecordsOnly) {
       {"/ShadingType 5/BitsPerFlag 0", "\1\2c\5\6c\77", {1, 5, 2, 6}},
       {"/ShadingType 6", patch + joined_patch + std::string(9, 0), {10, 20, 10, 20}},
       {"/ShadingType 7", patch, {}},
-      {"/ShadingType 5/BitsPerCoordinate 32/Decode[0 1000 0 9 0 1]", std::string(9, '\xFF'), {1000, 1000, 9, 9}},
+      {"/ShadingType 5/BitsPerCoordinate 32/Decode[0 1000 0 9 0 1]",
+       std::string(9, '\xFF'),
+       {1000, 1000, 9, 9}},
       {"/ShadingType 4/BitsPerCoordinate 33", std::string(99, 1), {}},
       {"/ShadingType 4/Decode[0 255 0 255 0]", std::string(99, 1), {}},
   };
@@ -68,9 +75,10 @@ TEST_F(PatternTest, MeasuresWholeMeshRecordsOnly) {
 
 TEST_F(PatternTest, ReadsVerticesFromByteBoundaries) {
   CJXQPDF_MeshStream mesh;
-  ASSERT_TRUE(mesh.Load(Mesh("/ShadingType 4/BitsPerFlag 2/BitsPerCoordinate 4/BitsPerComponent 2"
-                             "/Decode[0 15 0 15 0 1]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>",
-                             "\x01\x3F\x84\x90\xFF")));
+  ASSERT_TRUE(
+      mesh.Load(Mesh("/ShadingType 4/BitsPerFlag 2/BitsPerCoordinate 4/BitsPerComponent 2"
+                     "/Decode[0 15 0 15 0 1]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1]/C1[0]>>",
+                     "\x01\x3F\x84\x90\xFF")));
   ASSERT_TRUE(mesh.ReadVertex({}));
   const std::optional<pdf::MeshVertex> second = mesh.ReadVertex({1, 0, 0, 1, 100, 0});
   ASSERT_TRUE(second);

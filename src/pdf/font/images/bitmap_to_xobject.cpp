@@ -76,7 +76,8 @@ void DescribeBilevelColours(const CJXQ_DIBSource& bitmap, CJXQPDF_Dictionary& im
     image.SetBooleanFor("ImageMask", true);
     if (paints_set_bits) pdf::SetInvertedDecode(image, 1);
   } else {
-    image.SetFor("ColorSpace", pdf::NewIndexedRgbSpace(1, NewPdfString(base::AsText(PaletteTable(bitmap)), true)));
+    image.SetFor("ColorSpace",
+                 pdf::NewIndexedRgbSpace(1, NewPdfString(base::AsText(PaletteTable(bitmap)), true)));
   }
 }
 
@@ -91,7 +92,8 @@ void DescribeColours(const CJXQ_DIBSource& bitmap, CJXQPDF_Document& document, C
   image.SetReferenceFor("ColorSpace", &document, space->GetObjNum());
 }
 
-std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask, const pdf::ImageWriteOptions& options,
+std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask,
+                                              const pdf::ImageWriteOptions& options,
                                               std::optional<pdf::Argb> matte) {
   auto image = pdf::NewImageDictionary(mask.width(), mask.height(), BitsPerComponent(mask), "DeviceGray");
   if (matte) {
@@ -101,14 +103,15 @@ std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask, const p
     }
   }
   const bool is_compressed = options.lossy_soft_mask || mask.bits_per_pixel() == 1;
-  base::Bytes data =
-      Encode(mask, is_compressed ? ImageCompression::Lossy : ImageCompression::None, options.jpeg_quality, *image);
+  base::Bytes data = Encode(mask, is_compressed ? ImageCompression::Lossy : ImageCompression::None,
+                            options.jpeg_quality, *image);
   return NewPdfStream(std::move(data), std::move(image));
 }
 
 }  // namespace
 
-bool BuildImageXObject(CJXQPDF_Image& image, const CJXQ_DIBSource& bitmap, const pdf::ImageWriteOptions& options) {
+bool BuildImageXObject(CJXQPDF_Image& image, const CJXQ_DIBSource& bitmap,
+                       const pdf::ImageWriteOptions& options) {
   const std::unique_ptr<CJXQ_DIBitmap> colours = CopyColours(bitmap, options.compression);
   std::unique_ptr<CJXQ_DIBitmap> mask;
   if (bitmap.HasAlpha() || (options.mask && options.mask->IsMask())) {

@@ -39,8 +39,8 @@ int GreatestDifference(const CJXQ_DIBSource* ours, const CJXQ_DIBSource* theirs)
 std::vector<Comparison> CompareImages(const std::string& name, int first_page, int last_page) {
   const test::TestDocument document = test::TestDocument::FromCorpus(name);
   const test::ScratchFolder folder;
-  const std::string arguments = " -q -f " + std::to_string(first_page) + " -l " + std::to_string(last_page) + " '" +
-                                test::CorpusFile(name).string() + "' ";
+  const std::string arguments = " -q -f " + std::to_string(first_page) + " -l " + std::to_string(last_page) +
+                                " '" + test::CorpusFile(name).string() + "' ";
   std::istringstream lines(test::RunCommand("pdfimages -list" + arguments + "| tail -n +3").output);
   test::RunCommand("pdfimages -png" + arguments + folder.Path("i"));
 
@@ -50,14 +50,17 @@ std::vector<Comparison> CompareImages(const std::string& name, int first_page, i
     int number = 0;
     char type[16], encoding[16], file[32];
     uint32_t object = 0;  // inline images have none, and masks that of their image
-    if (std::sscanf(line.c_str(), "%*d %d %15s %*d %*d %*s %*d %*d %15s %*s %u", &number, type, encoding, &object) != 4) continue;
+    if (std::sscanf(line.c_str(), "%*d %d %15s %*d %*d %*s %*d %*d %15s %*s %u", &number, type, encoding,
+                    &object) != 4)
+      continue;
     const bool is_mask = std::string_view(type).ends_with("mask");
     if (!seen.emplace(object, is_mask).second) continue;
 
-    const pdf::DecodedImage ours = document->LoadImage(document->GetIndirectObject(object)->AsStream())->LoadDIBSource();
+    const pdf::DecodedImage ours =
+        document->LoadImage(document->GetIndirectObject(object)->AsStream())->LoadDIBSource();
     std::snprintf(file, sizeof file, "i-%03d.png", number);
-    const int difference =
-        GreatestDifference((is_mask ? ours.mask : ours.bitmap).get(), LoadBitmapFromFile(folder.Path(file)).get());
+    const int difference = GreatestDifference((is_mask ? ours.mask : ours.bitmap).get(),
+                                              LoadBitmapFromFile(folder.Path(file)).get());
     const bool is_lossy = std::string_view(encoding).starts_with("jp");
     comparisons.push_back({line, difference, difference <= (is_lossy ? 3 : 0)});
   }
@@ -68,10 +71,13 @@ TEST(CorpusImages, DISABLED_Survey) {
   std::istringstream names(getenv("NAMES"));
   for (std::string name; names >> name;) {
     try {
-    for (const Comparison& c : CompareImages(name, 1, 4)) {
-      std::printf("%s %d %s %s\n", c.matches ? "same" : "DIFF", c.difference, name.c_str(), c.listing.c_str());
+      for (const Comparison& c : CompareImages(name, 1, 4)) {
+        std::printf("%s %d %s %s\n", c.matches ? "same" : "DIFF", c.difference, name.c_str(),
+                    c.listing.c_str());
+      }
+    } catch (...) {
+      std::printf("SKIP %s\n", name.c_str());
     }
-    } catch (...) { std::printf("SKIP %s\n", name.c_str()); }
     fflush(stdout);
   }
 }

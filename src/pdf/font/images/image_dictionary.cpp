@@ -33,7 +33,8 @@ void SetInvertedDecode(CJXQPDF_Dictionary& image, int components) {
   }
 }
 
-void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image, std::unique_ptr<CJXQPDF_Stream> mask) {
+void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,
+                    std::unique_ptr<CJXQPDF_Stream> mask) {
   image.SetReferenceFor("SMask", &document, document.AddIndirectObject(std::move(mask))->GetObjNum());
 }
 

@@ -20,7 +20,8 @@ std::unique_ptr<CJXQPDF_Array> NewIndexedRgbSpace(int bits, ObjectPtr table);
 void SetInvertedDecode(CJXQPDF_Dictionary& image, int components);
 
 // Adds the mask to the document.
-void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image, std::unique_ptr<CJXQPDF_Stream> mask);
+void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,
+                    std::unique_ptr<CJXQPDF_Stream> mask);
 
 }  // namespace pdf
 

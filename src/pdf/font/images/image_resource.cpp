@@ -62,7 +62,8 @@ void CJXQPDF_Image::SetStream(base::Bytes data, std::unique_ptr<CJXQPDF_Dictiona
   InitFromStream(stream);
 }
 
-void CJXQPDF_Image::SetStream(std::shared_ptr<IJXQ_FileRead> file, std::unique_ptr<CJXQPDF_Dictionary> dictionary) {
+void CJXQPDF_Image::SetStream(std::shared_ptr<IJXQ_FileRead> file,
+                              std::unique_ptr<CJXQPDF_Dictionary> dictionary) {
   CJXQPDF_Stream& stream = GetOrAddStream();
   stream.InitStreamFromFile(std::move(file), std::move(dictionary));
   InitFromStream(stream);

@@ -10,10 +10,12 @@
 #include "pdf/font/images/image_loader.h"
 #include "pdf/font/images/image_object.h"
 #include "pdf/font/images/image_resource.h"
+#include "testing/picture_files.h"
 #include "testing/test_document.h"
 
 namespace {
 
+using test::PixelsOf;
 using testing::ElementsAre;
 using Pixels = std::vector<pdf::Argb>;
 
@@ -23,20 +25,9 @@ class ImageTest : public testing::Test {
     return document_.Add(test::ParseStream("<<" + entries + ">>", data, document_.get()));
   }
 
-  pdf::DecodedImage Decode(const std::string& entries, std::string_view data, const pdf::ImageRequest& request = {}) {
+  pdf::DecodedImage Decode(const std::string& entries, std::string_view data,
+                           const pdf::ImageRequest& request = {}) {
     return document_->LoadImage(AddImage(entries, data))->LoadDIBSource(request);
-  }
-
-  // Of a mask only the alpha.
-  static Pixels PixelsOf(const CJXQ_DIBSource& source) {
-    Pixels pixels;
-    for (int y = 0; y < source.height(); ++y) {
-      for (int x = 0; x < source.width(); ++x) {
-        const pdf::Argb pixel = source.GetPixelInScanline(source.GetScanline(y), x);
-        pixels.push_back(source.IsMask() ? pdf::AlphaOf(pixel) : pixel);
-      }
-    }
-    return pixels;
   }
 
   // 64 by 32 pixels of level 0x40.
@@ -77,8 +68,10 @@ TEST_F(ImageTest, InterpretsSamples) {
       {indexed + "2", "B0", DIB_Pal8, {0xFF778899, 0xFF000000}},
       {indexed + "2/Decode[3 0]", "B0", DIB_Pal8, {0xFF445566, 0xFF112233}},
       {"/ColorSpace[/Lab<</Range[0 50 -50 0]>>]", "FF00FF 0000FF", DIB_Rgb24, {0xFFFFFFFF, 0xFF000000}},
-      {"/ColorSpace[/DeviceN[/A/B/C]/RGB<</FunctionType 2/Domain[0 1 0 1 0 1]/N 1/C0[1]/C1[0]>>]", "102030 102031",
-       DIB_Rgb24, {0xFFEFDFCF, 0xFFEFDFCE}},
+      {"/ColorSpace[/DeviceN[/A/B/C]/RGB<</FunctionType 2/Domain[0 1 0 1 0 1]/N 1/C0[1]/C1[0]>>]",
+       "102030 102031",
+       DIB_Rgb24,
+       {0xFFEFDFCF, 0xFFEFDFCE}},
       {rgb + "8/Mask[16 16 0 99 48 48]", "102030 102031", DIB_Argb32, {0x00102030, 0xFF102031}},
       {rgb + "4/Mask[4 4 5 5 6 6]", "123456", DIB_Argb32, {0xFF112233, 0x00445566}},
       {grey + "16/Mask[0 4660]", "1234 1235", DIB_Argb32, {0x00121212, 0xFF121212}},
@@ -95,15 +88,17 @@ TEST_F(ImageTest, InterpretsSamples) {
 }
 
 TEST_F(ImageTest, RefusesWhatCannotBeShown) {
-  for (const char* entries : {"/Width 0", "/Height 131072", "/Width 99999/Height 99999", "/ColorSpace/Pattern",
-                              "/ColorSpace/Unknown", "/Filter/Unknown", "/Filter/DCTDecode", "/Filter/JPXDecode"}) {
+  for (const char* entries :
+       {"/Width 0", "/Height 131072", "/Width 99999/Height 99999", "/ColorSpace/Pattern",
+        "/ColorSpace/Unknown", "/Filter/Unknown", "/Filter/DCTDecode", "/Filter/JPXDecode"}) {
     EXPECT_FALSE(Decode(std::string("/Width 1/Height 1/ColorSpace/G") + entries, "data").bitmap) << entries;
   }
 }
 
 TEST_F(ImageTest, TakesInkAmountsForLuminosityMasksInCmyk) {
-  const pdf::DecodedImage image = Decode("/Width 1/Height 1/ColorSpace/CMYK", "\xFF\x01\x80\x01",
-                                         {.group_family = ColorSpaceFamily::DeviceCMYK, .in_luminosity_mask = true});
+  const pdf::DecodedImage image =
+      Decode("/Width 1/Height 1/ColorSpace/CMYK", "\xFF\x01\x80\x01",
+             {.group_family = ColorSpaceFamily::DeviceCMYK, .in_luminosity_mask = true});
   EXPECT_THAT(PixelsOf(*image.bitmap), ElementsAre(0xFF00FD7E));
 }
 
@@ -128,17 +123,15 @@ TEST_F(ImageTest, FollowsTheJpegHeaderAndTheTargetSize) {
     int target_width, target_height;
     int width;
   } cases[] = {
-      {"/ColorSpace/RGB", 0, 0, 64},
-      {"/ColorSpace/G/Width 99", 0, 0, 64},
-      {"/ColorSpace/G/Width 48", 0, 0, 48},
-      {"/ColorSpace/G", 16, -8, 16},
-      {"/ColorSpace/G", 8, 32, 64},
-      {"/ColorSpace/G/Mask[0 1]", 16, 8, 64},
+      {"/ColorSpace/RGB", 0, 0, 64},        {"/ColorSpace/G/Width 99", 0, 0, 64},
+      {"/ColorSpace/G/Width 48", 0, 0, 48}, {"/ColorSpace/G", 16, -8, 16},
+      {"/ColorSpace/G", 8, 32, 64},         {"/ColorSpace/G/Mask[0 1]", 16, 8, 64},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.entries);
-    const pdf::DecodedImage image = Decode(std::string("/Width 64/Height 32/Filter/DCTDecode") + c.entries, GreyJpeg(),
-                                           {.target_width = c.target_width, .target_height = c.target_height});
+    const pdf::DecodedImage image =
+        Decode(std::string("/Width 64/Height 32/Filter/DCTDecode") + c.entries, GreyJpeg(),
+               {.target_width = c.target_width, .target_height = c.target_height});
     ASSERT_TRUE(image.bitmap);
     EXPECT_EQ(image.bitmap->width(), c.width);
     EXPECT_THAT(PixelsOf(*image.bitmap), testing::Each(0xFF404040));
@@ -147,7 +140,8 @@ TEST_F(ImageTest, FollowsTheJpegHeaderAndTheTargetSize) {
 
 TEST_F(ImageTest, KeepsPixelsWithThePageUntilFinerOnesAreWanted) {
   CJXQPDF_ImageObject object;
-  object.image = document_->LoadImage(AddImage("/Width 64/Height 32/ColorSpace/G/Filter/DCTDecode", GreyJpeg()));
+  object.image =
+      document_->LoadImage(AddImage("/Width 64/Height 32/ColorSpace/G/Filter/DCTDecode", GreyJpeg()));
   CJXQPDF_Page page;
   CJXQPDF_PageImageCache cache(page);
   const auto load = [&](int width) {

@@ -35,17 +35,22 @@ base::Bytes ReadStart(const IJXQ_FileRead& file, int64_t size) {
   return data;
 }
 
-bool HasAlpha(PngColourType type) { return type == PngColourType::GreyAlpha || type == PngColourType::RgbAlpha; }
+bool HasAlpha(PngColourType type) {
+  return type == PngColourType::GreyAlpha || type == PngColourType::RgbAlpha;
+}
 bool IsGrey(PngColourType type) { return type == PngColourType::Grey || type == PngColourType::GreyAlpha; }
 
 bool IsValidDepth(PngColourType type, int bits) {
   const bool is_narrow = bits == 1 || bits == 2 || bits == 4;
   switch (type) {
-    case PngColourType::Grey: return is_narrow || bits == 8 || bits == 16;
-    case PngColourType::Palette: return is_narrow || bits == 8;
+    case PngColourType::Grey:
+      return is_narrow || bits == 8 || bits == 16;
+    case PngColourType::Palette:
+      return is_narrow || bits == 8;
     case PngColourType::Rgb:
     case PngColourType::GreyAlpha:
-    case PngColourType::RgbAlpha: return bits == 8 || bits == 16;
+    case PngColourType::RgbAlpha:
+      return bits == 8 || bits == 16;
   }
   return false;
 }
@@ -118,10 +123,13 @@ std::unique_ptr<CJXQPDF_Dictionary> CJXQPDF_Image::SetJpegHeader(base::ByteSpan 
   if (components != 1 && components != 3 && components != 4) return nullptr;
 
   auto image = pdf::NewImageDictionary(width, height, bits,
-                                       components == 1 ? "DeviceGray" : components == 3 ? "DeviceRGB" : "DeviceCMYK");
+                                       components == 1   ? "DeviceGray"
+                                       : components == 3 ? "DeviceRGB"
+                                                         : "DeviceCMYK");
   if (components == 4 && header->adobe_marker) pdf::SetInvertedDecode(*image, components);
   AddImageFilter(*image, "DCTDecode");
-  if (!header->color_transform) image->SetFor("DecodeParms", NewPdfDictionary())->SetIntegerFor("ColorTransform", 0);
+  if (!header->color_transform)
+    image->SetFor("DecodeParms", NewPdfDictionary())->SetIntegerFor("ColorTransform", 0);
   return image;
 }
 
@@ -141,10 +149,11 @@ bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
     return false;
   }
 
-  auto image =
-      pdf::NewImageDictionary(picture.width, picture.height, picture.bits, IsGrey(type) ? "DeviceGray" : "DeviceRGB");
+  auto image = pdf::NewImageDictionary(picture.width, picture.height, picture.bits,
+                                       IsGrey(type) ? "DeviceGray" : "DeviceRGB");
   if (is_indexed) {
-    image->SetFor("ColorSpace", pdf::NewIndexedRgbSpace(picture.bits, NewPdfString(base::AsText(picture.palette), true)));
+    image->SetFor("ColorSpace",
+                  pdf::NewIndexedRgbSpace(picture.bits, NewPdfString(base::AsText(picture.palette), true)));
   }
   if (!HasAlpha(type)) {
     AddImageFilter(*image, "FlateDecode");
@@ -174,7 +183,8 @@ bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded
   if (decoded_pixels.empty()) {
     bitmap = pdf::DecodePng(data);
     if (!bitmap) return false;
-    if (!bitmap->HasAlpha()) return BuildImageXObject(*this, *bitmap, {.compression = pdf::ImageCompression::Lossless});
+    if (!bitmap->HasAlpha())
+      return BuildImageXObject(*this, *bitmap, {.compression = pdf::ImageCompression::Lossless});
     decoded_pixels = bitmap->GetBuffer();
   }
   return SplitPixels(png->picture.width, png->picture.height, decoded_pixels,

@@ -27,8 +27,10 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
   const std::optional<host::JpegHeader> header = codec.ReadHeader(file);
   if (!header || header->layout.components == 2 || header->layout.components > 4) return nullptr;
   const auto [width, height, components, bits] = header->layout;
-  const host::ScanlineDecoderPtr decoder = codec.CreateDecoder(file, width, height, components, header->color_transform);
-  auto bitmap = decoder ? CJXQ_DIBitmap::Make(width, height, components == 1 ? DIB_Pal8 : DIB_Rgb24) : nullptr;
+  const host::ScanlineDecoderPtr decoder =
+      codec.CreateDecoder(file, width, height, components, header->color_transform);
+  auto bitmap =
+      decoder ? CJXQ_DIBitmap::Make(width, height, components == 1 ? DIB_Pal8 : DIB_Rgb24) : nullptr;
   for (int y = 0; bitmap && y < height; ++y) {
     const base::ByteSpan samples = decoder->GetScanline(y);
     if (samples.empty()) return nullptr;

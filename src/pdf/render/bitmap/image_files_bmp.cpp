@@ -35,13 +35,16 @@ struct BmpHeader {
   base::ByteSpan pixels;
 
   int RowOf(int stored_row) const { return is_top_down ? stored_row : height - 1 - stored_row; }
-  bool HasRuns() const { return compression == Compression::RunLength8 || compression == Compression::RunLength4; }
+  bool HasRuns() const {
+    return compression == Compression::RunLength8 || compression == Compression::RunLength4;
+  }
   size_t Pitch() const { return (static_cast<size_t>(width) * bits + 31) / 32 * 4; }
 };
 
 // 0 beyond the end.
 uint32_t NumberAt(base::ByteSpan data, size_t offset, size_t size = 4) {
-  return offset + size <= data.size() ? static_cast<uint32_t>(base::LittleEndian(data.subspan(offset, size))) : 0;
+  return offset + size <= data.size() ? static_cast<uint32_t>(base::LittleEndian(data.subspan(offset, size)))
+                                      : 0;
 }
 
 std::array<uint32_t, 4> ReadMasks(base::ByteSpan file, const BmpHeader& header) {
@@ -56,10 +59,14 @@ std::array<uint32_t, 4> ReadMasks(base::ByteSpan file, const BmpHeader& header) 
 
 bool FitsCompression(int bits, Compression compression) {
   switch (compression) {
-    case Compression::None: return bits == 1 || bits == 4 || bits == 8 || bits == 16 || bits == 24 || bits == 32;
-    case Compression::RunLength8: return bits == 8;
-    case Compression::RunLength4: return bits == 4;
-    case Compression::BitFields: return bits == 16 || bits == 32;
+    case Compression::None:
+      return bits == 1 || bits == 4 || bits == 8 || bits == 16 || bits == 24 || bits == 32;
+    case Compression::RunLength8:
+      return bits == 8;
+    case Compression::RunLength4:
+      return bits == 4;
+    case Compression::BitFields:
+      return bits == 16 || bits == 32;
   }
   return false;
 }
@@ -109,7 +116,8 @@ void ReadRuns(const BmpHeader& header, CJXQ_DIBitmap& bitmap) {
   int64_t x = 0;
   int y = 0;
   const auto put = [&](uint32_t byte, uint32_t nth) {
-    if (x < header.width) bitmap.RowAt(header.RowOf(y))[x] = header.bits == 8 ? byte : nth % 2 ? byte & 0xF : byte >> 4;
+    if (x < header.width)
+      bitmap.RowAt(header.RowOf(y))[x] = header.bits == 8 ? byte : nth % 2 ? byte & 0xF : byte >> 4;
     ++x;
   };
   const auto byte_at = [&](size_t offset) { return NumberAt(header.pixels, offset, 1); };
@@ -154,7 +162,8 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeBmp(base::ByteSpan file) {
     return bitmap;
   }
   for (int y = 0; y < header->height; ++y) {
-    ReadRow(header->pixels.subspan(y * header->Pitch(), header->Pitch()), *header, bitmap->RowAt(header->RowOf(y)));
+    ReadRow(header->pixels.subspan(y * header->Pitch(), header->Pitch()), *header,
+            bitmap->RowAt(header->RowOf(y)));
   }
   return bitmap;
 }

@@ -52,7 +52,8 @@ bool ReadPicture(png_structp png, png_infop info, CJXQ_DIBitmap& bitmap) {
 
   const auto width = static_cast<int>(png_get_image_width(png, info));
   const auto height = static_cast<int>(png_get_image_height(png, info));
-  if (png_get_rowbytes(png, info) != RowBytes(format, width) || !bitmap.Create(width, height, format)) return false;
+  if (png_get_rowbytes(png, info) != RowBytes(format, width) || !bitmap.Create(width, height, format))
+    return false;
   CopyPalette(png, info, bitmap);
   for (int pass = 0; pass < passes; ++pass) {
     for (int y = 0; y < height; ++y) png_read_row(png, bitmap.RowAt(y), nullptr);

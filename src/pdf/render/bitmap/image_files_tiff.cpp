@@ -27,7 +27,9 @@ struct MemoryFile {
 
   static toff_t Seek(thandle_t handle, toff_t offset, int origin) {
     MemoryFile& file = Of(handle);
-    return file.position = offset + (origin == SEEK_CUR ? file.position : origin == SEEK_END ? file.data.size() : 0);
+    return file.position = offset + (origin == SEEK_CUR   ? file.position
+                                     : origin == SEEK_END ? file.data.size()
+                                                          : 0);
   }
 
   base::ByteSpan data;
@@ -43,7 +45,8 @@ TiffPtr Open(MemoryFile& file) {
   return TiffPtr(TIFFClientOpenExt(
       "picture", "rm", &file, MemoryFile::Read, [](thandle_t, void*, tmsize_t) { return tmsize_t{0}; },
       MemoryFile::Seek, [](thandle_t) { return 0; },
-      [](thandle_t handle) { return toff_t{MemoryFile::Of(handle).data.size()}; }, nullptr, nullptr, options.get()));
+      [](thandle_t handle) { return toff_t{MemoryFile::Of(handle).data.size()}; }, nullptr, nullptr,
+      options.get()));
 }
 
 template <class T>
@@ -61,7 +64,8 @@ bool ConvertToBgra(base::MutableByteSpan pixels) {
     const int alpha = pixels[i + 3];
     is_transparent |= alpha != 255;
     if (alpha == 0 || alpha == 255) continue;
-    for (uint8_t& channel : pixels.subspan(i, 3)) channel = std::min(255, (channel * 255 + alpha / 2) / alpha);
+    for (uint8_t& channel : pixels.subspan(i, 3))
+      channel = std::min(255, (channel * 255 + alpha / 2) / alpha);
   }
   return is_transparent;
 }
@@ -101,7 +105,8 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeTiff(base::ByteSpan file) {
   if (photometric != PHOTOMETRIC_MINISBLACK && photometric != PHOTOMETRIC_MINISWHITE) {
     return bitmap->CloneAsFormat(DIB_Rgb24);
   }
-  return ReduceToGrey(*bitmap, GetField<uint16_t>(tiff.get(), TIFFTAG_BITSPERSAMPLE) == 1 ? DIB_Pal1 : DIB_Pal8);
+  return ReduceToGrey(*bitmap,
+                      GetField<uint16_t>(tiff.get(), TIFFTAG_BITSPERSAMPLE) == 1 ? DIB_Pal1 : DIB_Pal8);
 }
 
 }  // namespace pdf
