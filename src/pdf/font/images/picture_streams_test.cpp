@@ -116,12 +116,13 @@ TEST(PictureStreams, JpegFilesComeBackByteForByte) {
 
 TEST(PictureStreams, BitmapsComeBackWhole) {
   const auto stencil = Bitmap(DIB_Mask1, "40");
-  const struct {
+  struct Case {
     const char* what;
-    std::unique_ptr<CJXQ_DIBitmap> bitmap;
+    std::shared_ptr<CJXQ_DIBitmap> bitmap;
     pdf::ImageWriteOptions options;
     Pixels pixels;
-  } cases[] = {
+  };
+  const std::vector<Case> cases = {
       {"1 bit", Bitmap(DIB_Pal1, "40"), {.compression = ImageCompression::Lossy}, {0xFF000000, 0xFFFFFFFF}},
       {"palette", Bitmap(DIB_Pal8, "0100", {kFirst, kSecond}), {}, {kSecond, kFirst}},
       {"palette as JPEG",
