@@ -109,7 +109,9 @@ TEST(ColourSpace, UsesProfilesOrTheirAlternates) {
       {"no count", "<<>>", RgbProfile(1), false, 0x7C7C7C},
       {"another count", "<</N 1>>", RgbProfile(1), false, 0x333333},
       {"cut short", "<</N 3>>", RgbProfile(1).substr(0, 140), false, 0x333333},
-      {"alternate", "<</N 1/Alternate[/Separation/A/RGB<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 0]/C1[1 0 0]>>]>>", "junk", false, 0x330000},
+      {"alternate",
+       "<</N 1/Alternate[/Separation/A/RGB<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 0]/C1[1 0 0]>>]>>", "junk",
+       false, 0x330000},
       {"its own alternate", "<</N 3/Alternate 4 0 R>>", "junk", false, 0x333333},
   };
   for (const auto& c : cases) {

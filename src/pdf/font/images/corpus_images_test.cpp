@@ -67,18 +67,31 @@ std::vector<Comparison> CompareImages(const std::string& name, int first_page, i
   return comparisons;
 }
 
-TEST(CorpusImages, DISABLED_Survey) {
-  std::istringstream names(getenv("NAMES"));
-  for (std::string name; names >> name;) {
+TEST(CorpusImages, HaveThePixelsThatPopplerFinds) {
+  SKIP_WITHOUT_SHARED_FILES();
+  const std::pair<const char*, int> pages[] = {
+      {"itext-java--hiddenText-1e4479.pdf", 1},
+  };
+  for (const auto& [name, page] : pages) {
+    const std::vector<Comparison> comparisons = CompareImages(name, page, page);
+    EXPECT_FALSE(comparisons.empty()) << name;
+    for (const Comparison& c : comparisons)
+      EXPECT_TRUE(c.matches) << name << c.listing << ": " << c.difference;
+  }
+}
+
+// Takes minutes, and only reports: the two programs convert CMYK differently on purpose.
+TEST(CorpusImages, DISABLED_SurveyOfFirstPages) {
+  for (const auto& entry : std::filesystem::directory_iterator(test::CorpusFile(""))) {
+    const std::string name = entry.path().filename();
     try {
       for (const Comparison& c : CompareImages(name, 1, 4)) {
         std::printf("%s %d %s %s\n", c.matches ? "same" : "DIFF", c.difference, name.c_str(),
                     c.listing.c_str());
       }
-    } catch (...) {
-      std::printf("SKIP %s\n", name.c_str());
+    } catch (const std::exception&) {
+      std::printf("cannot open %s\n", name.c_str());
     }
-    fflush(stdout);
   }
 }
 
