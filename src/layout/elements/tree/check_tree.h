@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+// The first thing that is wrong with a tree, with the path to it: an element that is listed twice, is retired or
+// names another owner, or items of the wrong sort for their kind.
+std::optional<std::string> CheckTree(const CJXQDFLR_StructureElement& root);
+
+// In builds with assertions: ends the program when the tree is broken, and names the step that has just run.
+void AssertSoundTree(const CJXQDFLR_StructureElement* root, std::string_view step);
+
+}  // namespace layout

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "layout/framework/geometry.h"
+
+namespace layout {
+
+// A region of the page that a detection service names.
+struct CJXQDFLR_DetectedBox {
+  CJXQDFLR_Rect rect;
+  float confidence = 0;
+  int label = 0;
+};
+
+// A detected box for which several rules compete. A shared claim can still be turned into an exclusive one.
+class CJXQDFLR_ClaimableBox : public CJXQDFLR_DetectedBox {
+ public:
+  enum class Ownership : uint8_t { kUnclaimed, kShared, kExclusive };
+
+  explicit CJXQDFLR_ClaimableBox(const CJXQDFLR_DetectedBox& box) : CJXQDFLR_DetectedBox(box) {}
+
+  bool IsClaimed() const { return ownership_ != Ownership::kUnclaimed; }
+  bool IsSharedClaim() const { return ownership_ == Ownership::kShared; }
+
+  // False when a claim at least as strong has been made.
+  bool Claim(Ownership wanted) {
+    if (wanted <= ownership_) return false;
+    ownership_ = wanted;
+    return true;
+  }
+
+ private:
+  Ownership ownership_ = Ownership::kUnclaimed;
+};
+
+}  // namespace layout

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+
+#include "base/geometry.h"
+
+namespace layout {
+
+class CJXQDFLR_DestStore;
+class CJXQDFLR_OutlineData;
+class CJXQDFLR_PageLabelData;
+struct JXQDFLR_AltTextStore;
+struct JXQDFLR_CrossPageHistory;
+
+// What a caller keeps from page to page of one document, whose pages it then passes in order. It makes the stores
+// that it wants; a step does nothing about one that is null.
+struct DocumentMemory {
+  std::shared_ptr<CJXQDFLR_DestStore> link_targets;     // @84
+  std::shared_ptr<CJXQDFLR_OutlineData> outline;        // @88
+  std::shared_ptr<JXQDFLR_CrossPageHistory> history;    // @92
+  std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;  // @96
+  std::shared_ptr<JXQDFLR_AltTextStore> legends;        // @112
+  // @116. The box around all glyphs of a font, by the object number of its font file.
+  std::shared_ptr<std::map<uint32_t, CJXQ_IntRect>> glyph_boxes;
+};
+
+}  // namespace layout

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string_view>
+
+#include "layout/framework/fwd.h"
+
+namespace layout {
+
+// Looks on while a page is recognised: for developers' tools and tests.
+class RecognitionObserver {
+ public:
+  virtual ~RecognitionObserver() = default;
+
+  // False ends the pipeline here, as finished.
+  virtual bool StepFinished(std::string_view /*step*/, CJXQDFLR_RecognizeContext&) { return true; }
+  // A row of a list of rules has settled a question, or has added to a score.
+  virtual void RuleDecided(std::string_view /*rule*/) {}
+  virtual void RuleScored(std::string_view /*reason*/, float /*amount*/) {}
+};
+
+}  // namespace layout

@@ -1,0 +1,105 @@
+#pragma once
+
+// What is remembered of a page after its job has ended, so that later pages can be compared with it.
+
+#include <deque>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "base/wide_string.h"
+#include "layout/elements/element_kind.h"
+#include "layout/framework/geometry.h"
+
+class CJXQ_DIBitmap;
+
+namespace layout {
+
+// An element of a header, a footer or a watermark.
+struct JXQDFLR_CrossPageBox {
+  CJXQDFLR_Rect box;
+  ElementKind kind = ElementKind::kNone;
+};
+
+// A line of a header or footer.
+struct JXQDFLR_CrossPageText {
+  // Appends the other's text. A part with more than 70 % of the characters sets size and weight; without one,
+  // the larger values hold.
+  void Merge(const JXQDFLR_CrossPageText& other);
+
+  CJXQDFLR_Rect box;
+  CJXQ_WideString text;
+  float size = 0;  // of the largest font
+  int weight = 0;  // the mean font weight
+};
+
+// A paragraph that may go on on the next page.
+struct JXQDFLR_CrossPageParagraph {
+  int key = -1;
+  CJXQDFLR_Rect box;
+  CJXQ_WideString text;
+};
+
+// A table that may go on on the next page; the lists are by row, then by cell.
+struct CJXQ_TableAttribute {
+  int id = -1;
+  CJXQ_WideString name;
+  std::vector<std::vector<int>> cell_numbers;
+  std::vector<std::vector<CJXQ_WideString>> cell_texts;
+};
+
+// A watermark, a header or a footer.
+struct RepeatedContent {
+  bool is_recognised = false;  // else the items are mere candidates
+  std::vector<JXQDFLR_CrossPageBox> items;
+  std::vector<JXQDFLR_CrossPageText> lines;
+};
+
+struct JXQDFLR_CrossPageRecord {
+  void Clear() { *this = {}; }
+
+  int page_index = -1;
+  CJXQDFLR_Rect page_box;
+  int watermark_angle = 0;
+  RepeatedContent watermark, header, footer;
+  std::vector<JXQDFLR_CrossPageParagraph> paragraphs;
+  std::vector<CJXQ_TableAttribute> tables;
+};
+
+struct JXQDFLR_CrossPageHistory {
+  JXQDFLR_CrossPageRecord* FindPage(int page_index);
+
+  std::shared_ptr<CJXQ_DIBitmap> watermark_thumbnail;  // the watermarks of the recorded pages, over each other
+  int watermark_grey = 0;                              // the luminance of its mean ink colour
+  std::deque<JXQDFLR_CrossPageRecord> records;         // the oldest first
+};
+
+// ---- Legends: what the drawn symbols of a line stand for
+
+struct JXQDFLR_AltTextItem {
+  CJXQ_WideString symbol, meaning;
+};
+
+struct JXQDFLR_AltTextLine {
+  void Clear() { *this = {}; }
+
+  CJXQ_WideString name;
+  CJXQDFLR_Rect box;
+  std::vector<JXQDFLR_AltTextItem> items;
+};
+
+struct JXQDFLR_AltTextPage {
+  void Clear() { *this = {}; }
+  int FindLine(std::u16string_view name) const;  // -1 when there is none
+
+  int page_index = -1;
+  std::vector<JXQDFLR_AltTextLine> lines;
+};
+
+struct JXQDFLR_AltTextStore {
+  int FindPage(int page_index) const;  // -1 when there is none
+
+  std::vector<JXQDFLR_AltTextPage> pages;
+};
+
+}  // namespace layout

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "base/geometry.h"
+#include "layout/framework/edition.h"
+#include "layout/framework/fwd.h"
+
+namespace layout {
+
+// Which outside source is asked first for the text of a character code.
+enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 2 };
+
+// How a caller configures one page job. "@n" is a setting's byte offset where they are told as a block of words.
+struct CJXQDFLR_RecognizeOptions {
+  // Bits of `line_ocr`.
+  static constexpr int kLineOcrOff = 0x01;
+  static constexpr int kLineOcrUnlessManyImages = 0x04;
+  static constexpr int kLineOcrOffForThisPage = 0x20;
+
+  void SetDefaults() { *this = {}; }
+
+  Edition version = Edition::Full;  // @28; any other number is refused
+  int lite_mode = 0;                // @60; 1: stop after the watermarks, 2 or 3: after the sections
+
+  // What needs a model: 0 turns it off. All are without effect unless IsModelAvailable().
+  GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;  // @0
+  int line_ocr = kLineOcrUnlessManyImages;                         // @4
+  int language_model = 2;                                          // @8
+  int detection_model = 2;                                         // @12
+  int heading_model = 2;                                           // @16
+  bool restore_charts = false;                                     // @20
+  bool record_headings = false;                                    // @52
+
+  bool track_events = true;              // @24
+  bool links_of_this_page_only = false;  // @32
+  // @36. Leaves out slides, titles and the like, and has the document's links read again for each page.
+  bool reduced_analysis = false;
+  bool find_form_fields = false;        // @48
+  bool find_borders_in_bitmaps = true;  // @56
+
+  CJXQ_FloatRect clip;  // @64; only what lies in it is read. None, if it has no area.
+
+  // Borrowed for the length of the job; each may be null.
+  IJXQPDF_OCContext* optional_content = nullptr;  // @80
+  DocumentMemory* memory = nullptr;               // @84 to @116
+  RecognitionObserver* observer = nullptr;
+};
+
+}  // namespace layout
