@@ -114,6 +114,11 @@ inline constexpr size_t kMaxPathDashes = size_t{1} << 19;
 
 // ---- Layout recognition ----
 
+inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element
+inline constexpr int kMaxStructureDepth = 256;
+inline constexpr int kMaxRepeatedVisits = 10'000;  // of one element in one pass over the tree
+inline constexpr size_t kMaxDigestedBytes = size_t{256} << 20;
+
 // ---- Orientation ----
 
 inline constexpr int kMaxNetworkBlobs = 4096;
