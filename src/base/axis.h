@@ -3,6 +3,7 @@
 // Axes and sides as values, so that what holds for rows and for columns is written once.
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 
 namespace base {

@@ -15,9 +15,10 @@ template <class Result, class... Arguments>
 class FunctionRef<Result(Arguments...)> {
  public:
   template <class Callable>
-    requires(!std::is_function_v<Callable> && std::is_invocable_r_v<Result, const Callable&, Arguments...>)
-  FunctionRef(const Callable& callable)
-      : target_{.object = std::addressof(callable)}, call_([](Target target, Arguments... arguments) -> Result {
+  requires(!std::is_function_v<Callable> && std::is_invocable_r_v<Result, const Callable&, Arguments...>)
+      FunctionRef(const Callable& callable)
+      : target_{.object = std::addressof(callable)},
+        call_([](Target target, Arguments... arguments) -> Result {
           return (*static_cast<const Callable*>(target.object))(std::forward<Arguments>(arguments)...);
         }) {}
 
@@ -26,7 +27,9 @@ class FunctionRef<Result(Arguments...)> {
           return target.function(std::forward<Arguments>(arguments)...);
         }) {}
 
-  Result operator()(Arguments... arguments) const { return call_(target_, std::forward<Arguments>(arguments)...); }
+  Result operator()(Arguments... arguments) const {
+    return call_(target_, std::forward<Arguments>(arguments)...);
+  }
 
  private:
   union Target {

@@ -11,7 +11,7 @@ namespace base {
 
 // A vector of plain values that allocates only when it outgrows the room inside it.
 template <class T, size_t kRoom>
-  requires std::is_trivially_copyable_v<T>
+requires std::is_trivially_copyable_v<T>
 class InlineVector {
  public:
   size_t size() const { return heap_.empty() ? inside_count_ : heap_.size(); }

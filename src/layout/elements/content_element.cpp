@@ -14,7 +14,8 @@ constexpr int kLeastCoveringAlpha = 210;
 
 }  // namespace
 
-CJXQDFLR_ContentElement::CJXQDFLR_ContentElement(ElementKind kind, LinkRef link, CJXQDFLR_StructureElement* owner)
+CJXQDFLR_ContentElement::CJXQDFLR_ContentElement(ElementKind kind, LinkRef link,
+                                                 CJXQDFLR_StructureElement* owner)
     : IJXQDFLR_Element(link->GetRecognizeContext(), owner), kind_(kind), link_(std::move(link)) {}
 
 CJXQDFLR_ContentElement::CJXQDFLR_ContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context,
@@ -41,7 +42,8 @@ bool CJXQDFLR_ContentElement::IsInsideForm() const {
 }
 
 CJXQPDF_PageObject* CJXQDFLR_ContentElement::GetFormObjectAbove(const CJXQPDF_PageObject* object) const {
-  for (const CJXQDFLR_PageObjectElement* link = link_.Get(); link && link->GetParent(); link = link->GetParent()) {
+  for (const CJXQDFLR_PageObjectElement* link = link_.Get(); link && link->GetParent();
+       link = link->GetParent()) {
     if (link->GetPageObject() == object) return link->GetParent()->GetPageObject();
   }
   return nullptr;
@@ -53,7 +55,8 @@ CJXQDFLR_Rect CJXQDFLR_ContentElement::CalcBBox(Space space) const {
   return link_ ? link_->GetBBox(space) : CJXQDFLR_Rect{};
 }
 
-CJXQDFLR_Rect CJXQDFLR_ContentElement::GetTurnedBox(Measure measure, const ElementRectRotation& rotation) const {
+CJXQDFLR_Rect CJXQDFLR_ContentElement::GetTurnedBox(Measure measure,
+                                                    const ElementRectRotation& rotation) const {
   const CJXQDFLR_Rect upright = GetBox(measure, Space::kPage);
   if (rotation.angle == 0 || (rotation.angle == 180 && !rotation.centre)) return upright;
   // The object space of a region is a mixture of its children's.
@@ -71,7 +74,8 @@ CJXQ_Matrix CJXQDFLR_ContentElement::GetParentMatrix() const {
 
 CJXQ_Matrix CJXQDFLR_ContentElement::GetRotationMatrix(const ElementRectRotation& rotation) const {
   CJXQ_Matrix matrix;
-  matrix.MatchRect(GetTurnedBox(Measure::kGlyphs, rotation).ToFloatRect(), GetBBox(Space::kObject).ToFloatRect());
+  matrix.MatchRect(GetTurnedBox(Measure::kGlyphs, rotation).ToFloatRect(),
+                   GetBBox(Space::kObject).ToFloatRect());
   return matrix;
 }
 
@@ -118,7 +122,9 @@ bool CJXQDFLR_ContentElement::IsNormalBlend() const { return !link_ || IsPageObj
 
 bool CJXQDFLR_ContentElement::IsSaturationBlend() const { return link_ && UsesSaturationBlend(*link_); }
 
-bool CJXQDFLR_ContentElement::IsInkHidden(const CJXQDFLR_Rect& rect) const { return ElementShowsNoInk(*this, rect); }
+bool CJXQDFLR_ContentElement::IsInkHidden(const CJXQDFLR_Rect& rect) const {
+  return ElementShowsNoInk(*this, rect);
+}
 
 bool CJXQDFLR_ContentElement::IsHiddenIn(const CJXQDFLR_Rect& rect) const {
   const bool whole = IsAboutWholeElement(rect);

@@ -12,8 +12,9 @@
 
 namespace layout {
 
-// The engine's unit of content: a run of text, part of a path, an image, a shading, an annotation or a detected
-// region. Rules read the page through these, never through page objects. Several elements may share one link.
+// The engine's unit of content: a run of text, part of a path, an image, a shading, an annotation or a
+// detected region. Rules read the page through these, never through page objects. Several elements may share
+// one link.
 class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
  public:
   CJXQDFLR_ContentElement* AsContentElement() final { return this; }
@@ -49,7 +50,9 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQPDF_Annot* GetAnnot() const { return link_ ? link_->GetAnnot() : nullptr; }
   CJXQPDF_Annot* GetEnclosingAnnot() const { return link_ ? link_->GetOwningAnnot() : nullptr; }
   uint32_t GetXObjectObjNum() const { return link_ ? link_->GetObjectNumber() : 0; }
-  std::optional<ContentDigest> GetXObjectDigest() const { return link_ ? link_->GetContentDigest() : std::nullopt; }
+  std::optional<ContentDigest> GetXObjectDigest() const {
+    return link_ ? link_->GetContentDigest() : std::nullopt;
+  }
 
   bool IsInsideForm() const;
   // The form object around this element's own object, or around one of the forms that it is in.
@@ -96,8 +99,8 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   int GetOpacity(Paint paint) const;  // 0 to 255
   bool IsNormalBlend() const;
   bool IsSaturationBlend() const;
-  // Hidden is what cannot cover other content: it is translucent, blended, or leaves no ink. The null box asks
-  // about the whole element.
+  // Hidden is what cannot cover other content: it is translucent, blended, or leaves no ink. The null box
+  // asks about the whole element.
   bool IsHidden() const { return IsHiddenIn({}); }
   bool IsHiddenIn(const CJXQDFLR_Rect& rect) const;
   bool IsInkHidden(const CJXQDFLR_Rect& rect) const;
@@ -109,7 +112,8 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
 
  protected:
   CJXQDFLR_ContentElement(ElementKind kind, LinkRef link, CJXQDFLR_StructureElement* owner);
-  CJXQDFLR_ContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context, CJXQDFLR_StructureElement* owner);
+  CJXQDFLR_ContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context,
+                          CJXQDFLR_StructureElement* owner);
 
   // To be called whenever the element comes to cover something else.
   void ForgetMeasurements();
@@ -118,7 +122,9 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQDFLR_Rect CalcBox(Measure measure, Space space) const {
     return measure == Measure::kGlyphs ? CalcBBox(space) : CalcFontClippedBBox(space);
   }
-  bool IsAboutWholeElement(const CJXQDFLR_Rect& rect) const { return rect.IsEmpty() || rect.Contains(GetBBox()); }
+  bool IsAboutWholeElement(const CJXQDFLR_Rect& rect) const {
+    return rect.IsEmpty() || rect.Contains(GetBBox());
+  }
 
   const ElementKind kind_;
   const LinkRef link_;

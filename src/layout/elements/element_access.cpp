@@ -19,7 +19,8 @@ const CJXQDFLR_ContentElement* BestContent(const IJXQDFLR_Element& element, Bett
 
 template <class Element>
 void SortByEdge(std::vector<Element*>& elements, const ReadingFrame& frame, LogicalEdge edge) {
-  const BlockOrientation orientation = frame.rotation() ? frame.orientation().Unturned() : frame.orientation();
+  const BlockOrientation orientation =
+      frame.rotation() ? frame.orientation().Unturned() : frame.orientation();
   std::vector<std::pair<float, Element*>> keyed;
   keyed.reserve(elements.size());
   for (Element* element : elements) {
@@ -48,7 +49,9 @@ bool ElementContentOrderLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_Co
   return std::tie(first.begin, first.end) < std::tie(second.begin, second.end);
 }
 
-void SortInPaintingOrder(ElementList& elements) { std::ranges::stable_sort(elements, ElementContentOrderLess); }
+void SortInPaintingOrder(ElementList& elements) {
+  std::ranges::stable_sort(elements, ElementContentOrderLess);
+}
 
 const CJXQDFLR_ContentElement* FirstPainted(const IJXQDFLR_Element& element) {
   return BestContent(element, ElementContentOrderLess);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What nearly every rule asks first: where is it, what is in it, when was it painted? The one header that a rule
-// needs for elements of both sorts.
+// What nearly every rule asks first: where is it, what is in it, when was it painted? The one header that a
+// rule needs for elements of both sorts.
 
 #include <concepts>
 #include <optional>
@@ -25,7 +25,8 @@ inline CJXQDFLR_Rect BoxOf(const IJXQDFLR_Element& element, Measure measure = Me
   return element.GetBox(measure, Space::kPage).NullIfZero();
 }
 
-inline CJXQDFLR_Rect BoxOf(const IJXQDFLR_Element& element, const std::optional<ElementRectRotation>& rotation,
+inline CJXQDFLR_Rect BoxOf(const IJXQDFLR_Element& element,
+                           const std::optional<ElementRectRotation>& rotation,
                            Measure measure = Measure::kGlyphs) {
   return rotation ? element.GetTurnedBox(measure, *rotation).NullIfZero() : BoxOf(element, measure);
 }
@@ -73,14 +74,14 @@ void SortInPaintingOrder(ElementList& elements);
 const CJXQDFLR_ContentElement* FirstPainted(const IJXQDFLR_Element& element);
 const CJXQDFLR_ContentElement* LastPainted(const IJXQDFLR_Element& element);
 
-// Whether `next` begins where `first` ends: in the same page object or the one after it, or with only artifacts
-// painted in between.
+// Whether `next` begins where `first` ends: in the same page object or the one after it, or with only
+// artifacts painted in between.
 bool FollowsInContent(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next);
 
 // ---- Reading order
 
-// Sorts by the edge kLineStart (along a line) or kHead (line after line). Elements at the same place keep their
-// order, those without a box come last. Boxes that the frame levels are taken as upright.
+// Sorts by the edge kLineStart (along a line) or kHead (line after line). Elements at the same place keep
+// their order, those without a box come last. Boxes that the frame levels are taken as upright.
 void SortElementsByOrientation(ElementList& elements, const ReadingFrame& frame, LogicalEdge edge);
 void SortElementsByOrientation(StructureList& elements, const ReadingFrame& frame, LogicalEdge edge);
 

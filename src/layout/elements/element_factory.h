@@ -11,7 +11,8 @@
 
 namespace layout {
 
-// An element over the whole object or annotation, owned by the link's context. Null for a form and for the page.
+// An element over the whole object or annotation, owned by the link's context. Null for a form and for the
+// page.
 CJXQDFLR_ContentElement* CreateContentElementForPageObject(CJXQDFLR_PageObjectElement& link,
                                                            CJXQDFLR_StructureElement* owner);
 
@@ -42,8 +43,8 @@ bool IsPathWithParts(const CJXQDFLR_ContentElement& element);
 // ---- Surroundings
 
 // The links of the forms around it, the innermost first, up to but without `stop`.
-std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_ContentElement& element,
-                                                               const CJXQDFLR_PageObjectElement* stop = nullptr);
+std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(
+    const CJXQDFLR_ContentElement& element, const CJXQDFLR_PageObjectElement* stop = nullptr);
 // The group under the page's root that holds what has been set aside; null when there is none.
 CJXQDFLR_StructureElement* FindElementRootChildOfKind270(const CJXQDFLR_ContentElement& element);
 

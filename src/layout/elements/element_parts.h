@@ -1,6 +1,7 @@
 #pragma once
 
-// Characters that were recognised in a picture or a drawing. Images, paths and structure elements can carry them.
+// Characters that were recognised in a picture or a drawing. Images, paths and structure elements can carry
+// them.
 
 #include <optional>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a link asks of those who know fonts, paths and shadings: the box of a whole page object in object space,
-// without regard to any clip. Null when there is nothing to measure.
+// What a link asks of those who know fonts, paths and shadings: the box of a whole page object in object
+// space, without regard to any clip. Null when there is nothing to measure.
 
 #include "layout/elements/fwd.h"
 #include "layout/framework/fwd.h"
@@ -10,7 +10,8 @@
 
 namespace layout {
 
-CJXQDFLR_Rect MeasureTextObject(CJXQDFLR_RecognizeContext& context, const CJXQPDF_TextObject& text, Measure measure);
+CJXQDFLR_Rect MeasureTextObject(CJXQDFLR_RecognizeContext& context, const CJXQPDF_TextObject& text,
+                                Measure measure);
 // Widened by the line if the path is stroked.
 CJXQDFLR_Rect MeasurePathObject(const CJXQPDF_PathObject& path);
 CJXQDFLR_Rect MeasureShadingObject(const CJXQPDF_ShadingObject& shading);

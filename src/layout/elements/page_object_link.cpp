@@ -54,14 +54,20 @@ CJXQDFLR_Rect CJXQDFLR_PageObjectElement::BoxIn(Space space, Measure measure) co
 
 CJXQDFLR_Rect CJXQDFLR_PageObjectElement::MeasureInObjectSpace(Measure measure) const {
   switch (object_->GetType()) {
-    case pdf::PageObjectType::Text: return MeasureTextObject(context_, *object_->AsText(), measure);
-    case pdf::PageObjectType::Path: return MeasurePathObject(*object_->AsPath());
-    case pdf::PageObjectType::Image: return {0, 1, 0, 1};
-    case pdf::PageObjectType::Shading: return MeasureShadingObject(*object_->AsShading());
-    case pdf::PageObjectType::Form: break;
+    case pdf::PageObjectType::Text:
+      return MeasureTextObject(context_, *object_->AsText(), measure);
+    case pdf::PageObjectType::Path:
+      return MeasurePathObject(*object_->AsPath());
+    case pdf::PageObjectType::Image:
+      return {0, 1, 0, 1};
+    case pdf::PageObjectType::Shading:
+      return MeasureShadingObject(*object_->AsShading());
+    case pdf::PageObjectType::Form:
+      break;
   }
   const CJXQPDF_PageObjects* form = GetObjectHolder();
-  return form && form->CountObjects() > 0 ? CJXQDFLR_Rect::FromFloatRect(form->CalcBoundingBox()) : CJXQDFLR_Rect{};
+  return form && form->CountObjects() > 0 ? CJXQDFLR_Rect::FromFloatRect(form->CalcBoundingBox())
+                                          : CJXQDFLR_Rect{};
 }
 
 CJXQDFLR_Rect CJXQDFLR_PageObjectElement::GetVisibleBBox(Space space) const {
@@ -113,8 +119,8 @@ CJXQDFLR_Rect CJXQDFLR_PageObjectElement_Page::MeasureInObjectSpace(Measure) con
 
 // ---- Annotations
 
-CJXQDFLR_PageObjectElement_Annot::CJXQDFLR_PageObjectElement_Annot(LinkRef parent, const Source& source, int index,
-                                                                   std::unique_ptr<CJXQPDF_PageObject> appearance)
+CJXQDFLR_PageObjectElement_Annot::CJXQDFLR_PageObjectElement_Annot(
+    LinkRef parent, const Source& source, int index, std::unique_ptr<CJXQPDF_PageObject> appearance)
     : CJXQDFLR_PageObjectElement(parent->GetRecognizeContext(), LinkType::kAnnotation, parent, index),
       source_(source),
       appearance_(std::move(appearance)) {}
@@ -145,7 +151,8 @@ LinkRef CreatePageObjectElement(LinkRef parent, CJXQPDF_PageObject& object, int 
 
 LinkRef CreateAnnotElement(LinkRef parent, const CJXQDFLR_PageObjectElement_Annot::Source& source, int index,
                            std::unique_ptr<CJXQPDF_PageObject> appearance) {
-  return MakeCounted<CJXQDFLR_PageObjectElement_Annot>(std::move(parent), source, index, std::move(appearance));
+  return MakeCounted<CJXQDFLR_PageObjectElement_Annot>(std::move(parent), source, index,
+                                                       std::move(appearance));
 }
 
 CJXQ_Matrix OwnMatrixOf(const CJXQPDF_PageObject& object) {

@@ -33,7 +33,8 @@ enum class LinkType : uint16_t {
 
 using ContentDigest = std::array<uint8_t, 20>;
 
-// The link of one page object; also the base of the other two kinds. What it caches follows the context's rotation.
+// The link of one page object; also the base of the other two kinds. What it caches follows the context's
+// rotation.
 class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjectElement> {
  public:
   CJXQDFLR_PageObjectElement(LinkRef parent, CJXQPDF_PageObject& object, int index);
@@ -121,7 +122,7 @@ class CJXQDFLR_PageObjectElement_Annot final : public CJXQDFLR_PageObjectElement
   struct Source {
     CJXQPDF_Annot* annot;
     CJXQPDF_Dictionary* dictionary;
-    CJXQ_FloatRect rect;                  // in the page's user space
+    CJXQ_FloatRect rect;                    // in the page's user space
     const CJXQPDF_Form* normal_appearance;  // may be null
   };
 

@@ -12,8 +12,8 @@ namespace layout {
 
 // Some of the parts of one path, so that a grid drawn in one go can be taken apart into its rules.
 //
-// The part indices count first the path's segments, straight or curved, and then its shapes, the areas that it
-// fills. A shape index counts the shapes alone.
+// The part indices count first the path's segments, straight or curved, and then its shapes, the areas that
+// it fills. A shape index counts the shapes alone.
 class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
  public:
   static constexpr ElementKind kKind = ElementKind::kPath;
@@ -36,7 +36,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // The null range stands for all parts. Parts at either end that the clip hides are left out.
   CJXQDFLR_PathElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner);
   // For the pieces of a path that has been analysed already.
-  CJXQDFLR_PathElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner, PartCounts counts);
+  CJXQDFLR_PathElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner,
+                       PartCounts counts);
 
   const CJXQPDF_PathObject& GetPathObject() const;
   bool IsFilledPath() const;
@@ -76,7 +77,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   PartCounts counts_;
   CJXQDFLR_IntRange range_;
   mutable Findings findings_;
-  mutable std::vector<std::optional<CJXQDFLR_Rect>> part_rects_;  // in page space; empty until one is asked for
+  mutable std::vector<std::optional<CJXQDFLR_Rect>>
+      part_rects_;  // in page space; empty until one is asked for
   std::unique_ptr<CJXQDFLR_ElementPartList> recognised_;
 };
 

@@ -8,13 +8,13 @@
 
 namespace layout {
 
-// Elements that a detection step has recognised as one thing. Its box is that of all, its place in painting order
-// that of the first.
+// Elements that a detection step has recognised as one thing. Its box is that of all, its place in painting
+// order that of the first.
 class CJXQDFLR_AIContentElement : public CJXQDFLR_ContentElement {
  public:
   // Sorts the children into painting order.
-  CJXQDFLR_AIContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context, CJXQDFLR_StructureElement* owner,
-                            ElementList children);
+  CJXQDFLR_AIContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context,
+                            CJXQDFLR_StructureElement* owner, ElementList children);
 
   int GetPageObjectIndex() const override;
   CJXQDFLR_IntRange GetCharIntRange() const override;

@@ -9,8 +9,8 @@ class CJXQPDF_Font;
 
 namespace layout {
 
-// Consecutive characters of one text object, without blanks at either end. Indices count the items of the text
-// object, kernings included; outside the element's range they give the null box, no text, or 0.
+// Consecutive characters of one text object, without blanks at either end. Indices count the items of the
+// text object, kernings included; outside the element's range they give the null box, no text, or 0.
 class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
  public:
   static constexpr ElementKind kKind = ElementKind::kText;
@@ -58,13 +58,14 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   CJXQDFLR_Rect GetFontBoxOfTextObject(Space space) const;
 
   // From the first to the last inked character of which `share` lies in `rect`.
-  std::optional<CJXQDFLR_IntRange> FindCharRangeInRect(const CJXQDFLR_Rect& rect, float share,
-                                                       const std::optional<ElementRectRotation>& rotation = {}) const;
+  std::optional<CJXQDFLR_IntRange> FindCharRangeInRect(
+      const CJXQDFLR_Rect& rect, float share, const std::optional<ElementRectRotation>& rotation = {}) const;
   // The blanks on which `rect` falls, when it touches no ink.
-  std::optional<CJXQDFLR_IntRange> FindCharRangeAtGap(const CJXQDFLR_Rect& rect,
-                                                      const std::optional<ElementRectRotation>& rotation = {}) const;
+  std::optional<CJXQDFLR_IntRange> FindCharRangeAtGap(
+      const CJXQDFLR_Rect& rect, const std::optional<ElementRectRotation>& rotation = {}) const;
 
-  // ---- Splitting. The index lies inside the range. The new element has the same owner, which does not list it yet.
+  // ---- Splitting. The index lies inside the range. The new element has the same owner, which does not list
+  // it yet.
 
   CJXQDFLR_TextElement& SplitOffTail(int index);  // it gets the characters from `index` on
   CJXQDFLR_TextElement& SplitOffHead(int index);  // it gets those before

@@ -24,7 +24,8 @@ BoxGrid::BoxGrid(std::span<const CJXQDFLR_Rect> boxes) : BoxGrid(AreaOf(boxes), 
 
 BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
     : area_(area),
-      cells_per_side_(std::clamp(base::CeilToInt(std::sqrt(expected_count / kBoxesPerCell)), 1, kMostCellsPerSide)),
+      cells_per_side_(
+          std::clamp(base::CeilToInt(std::sqrt(expected_count / kBoxesPerCell)), 1, kMostCellsPerSide)),
       cells_(cells_per_side_ * cells_per_side_) {
   boxes_.reserve(expected_count);
 }

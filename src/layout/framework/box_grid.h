@@ -9,8 +9,8 @@
 namespace layout {
 
 // Finds the boxes that meet a box without trying them all. Answers are the indices of the boxes in ascending
-// order, so a loop over them decides just as a loop over all boxes would. Touching counts as meeting; an invalid
-// box meets nothing.
+// order, so a loop over them decides just as a loop over all boxes would. Touching counts as meeting; an
+// invalid box meets nothing.
 class BoxGrid {
  public:
   explicit BoxGrid(std::span<const CJXQDFLR_Rect> boxes);
@@ -34,8 +34,8 @@ class BoxGrid {
   std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
 };
 
-// All pairs of boxes that meet, each once with the smaller index first, in ascending order. A heap of boxes on one
-// spot has quadratically many; where a page decides that, ask Meeting box by box.
+// All pairs of boxes that meet, each once with the smaller index first, in ascending order. A heap of boxes
+// on one spot has quadratically many; where a page decides that, ask Meeting box by box.
 std::vector<std::pair<int, int>> Pairs(std::span<const CJXQDFLR_Rect> boxes);
 
 }  // namespace layout

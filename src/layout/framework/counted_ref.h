@@ -7,7 +7,8 @@
 
 namespace layout {
 
-// Base of objects that carry their own count, so that a plain reference can be turned back into a counted one.
+// Base of objects that carry their own count, so that a plain reference can be turned back into a counted
+// one.
 template <class T>
 class CJXQDFLR_RefCounted {
  public:
@@ -41,7 +42,8 @@ class CJXQDFLR_RefCountRef {
     if (target_) target_->Retain();
   }
   CJXQDFLR_RefCountRef(const CJXQDFLR_RefCountRef& other) : CJXQDFLR_RefCountRef(other.target_) {}
-  CJXQDFLR_RefCountRef(CJXQDFLR_RefCountRef&& other) noexcept : target_(std::exchange(other.target_, nullptr)) {}
+  CJXQDFLR_RefCountRef(CJXQDFLR_RefCountRef&& other) noexcept
+      : target_(std::exchange(other.target_, nullptr)) {}
   template <std::derived_from<T> Derived>
   CJXQDFLR_RefCountRef(const CJXQDFLR_RefCountRef<Derived>& other) : CJXQDFLR_RefCountRef(other.Get()) {}
   ~CJXQDFLR_RefCountRef() {

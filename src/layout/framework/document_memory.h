@@ -14,8 +14,8 @@ class CJXQDFLR_PageLabelData;
 struct JXQDFLR_AltTextStore;
 struct JXQDFLR_CrossPageHistory;
 
-// What a caller keeps from page to page of one document, whose pages it then passes in order. It makes the stores
-// that it wants; a step does nothing about one that is null.
+// What a caller keeps from page to page of one document, whose pages it then passes in order. It makes the
+// stores that it wants; a step does nothing about one that is null.
 struct DocumentMemory {
   std::shared_ptr<CJXQDFLR_DestStore> link_targets;     // @84
   std::shared_ptr<CJXQDFLR_OutlineData> outline;        // @88

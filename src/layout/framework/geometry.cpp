@@ -10,7 +10,9 @@ bool RisesLessThan(float rise, float length, float max_sine, float min_length) {
   return length >= std::max(min_length, kEpsilon) && std::fabs(rise) / length < max_sine;
 }
 
-CJXQDFLR_Segment DiagonalOf(const CJXQDFLR_Rect& rect) { return {{rect.left, rect.top}, {rect.right, rect.bottom}}; }
+CJXQDFLR_Segment DiagonalOf(const CJXQDFLR_Rect& rect) {
+  return {{rect.left, rect.top}, {rect.right, rect.bottom}};
+}
 
 // A dash of a dashed rule is too short to be slender, so it may be a little stouter.
 bool IsShortDash(const CJXQDFLR_Rect& rect) {
@@ -19,7 +21,8 @@ bool IsShortDash(const CJXQDFLR_Rect& rect) {
   const CJXQDFLR_Segment diagonal = DiagonalOf(rect);
   return rect.ShortSide() < kHalfCharacter && rect.LongSide() > kHalfCharacter &&
          rect.LongSide() < kDefaultFontSize &&
-         (diagonal.IsNearHorizontal(kSinThirteenDegrees, 0) || diagonal.IsNearVertical(kSinThirteenDegrees, 0));
+         (diagonal.IsNearHorizontal(kSinThirteenDegrees, 0) ||
+          diagonal.IsNearVertical(kSinThirteenDegrees, 0));
 }
 
 // ---- Marginal overlaps

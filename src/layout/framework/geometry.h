@@ -2,9 +2,9 @@
 
 // Boxes, points and segments of the layout engine: floats in page space, y upwards.
 //
-// A box is *null* when all its edges are NaN, as it is by default; *empty* when it is null or inverted; *invalid*
-// when it is inverted or any edge is NaN. A line or a point is a valid box. So a union starts from the null box,
-// and what has no box fails every comparison.
+// A box is *null* when all its edges are NaN, as it is by default; *empty* when it is null or inverted;
+// *invalid* when it is inverted or any edge is NaN. A line or a point is a valid box. So a union starts from
+// the null box, and what has no box fails every comparison.
 
 #include "base/axis.h"
 #include "base/geometry.h"
@@ -52,7 +52,8 @@ struct CJXQDFLR_Rect {
     return {left, right, bottom, top};
   }
   // `along` becomes its extent on `axis`.
-  static constexpr CJXQDFLR_Rect FromRanges(Axis axis, CJXQDFLR_FloatRange along, CJXQDFLR_FloatRange across) {
+  static constexpr CJXQDFLR_Rect FromRanges(Axis axis, CJXQDFLR_FloatRange along,
+                                            CJXQDFLR_FloatRange across) {
     if (axis == Axis::Y) std::swap(along, across);
     return {along.lo, along.hi, across.lo, across.hi};
   }
@@ -150,7 +151,9 @@ struct CJXQDFLR_Rect {
 constexpr CJXQDFLR_FloatRange Along(const CJXQDFLR_Rect& rect, Axis axis) {
   return axis == Axis::X ? rect.Horizontal() : rect.Vertical();
 }
-constexpr CJXQDFLR_FloatRange Across(const CJXQDFLR_Rect& rect, Axis axis) { return Along(rect, Other(axis)); }
+constexpr CJXQDFLR_FloatRange Across(const CJXQDFLR_Rect& rect, Axis axis) {
+  return Along(rect, Other(axis));
+}
 
 // Pixels of an analysis bitmap, y downwards.
 struct PixelPoint {
@@ -175,7 +178,9 @@ struct PixelRect {
   constexpr int64_t Area() const { return IsEmpty() ? 0 : int64_t{width} * height; }
   constexpr CJXQDFLR_IntRange Columns() const { return {x, x + width}; }
   constexpr CJXQDFLR_IntRange Rows() const { return {y, y + height}; }
-  constexpr bool Contains(PixelPoint p) const { return Columns().ContainsValue(p.x) && Rows().ContainsValue(p.y); }
+  constexpr bool Contains(PixelPoint p) const {
+    return Columns().ContainsValue(p.x) && Rows().ContainsValue(p.y);
+  }
   constexpr bool Contains(const PixelRect& other) const {
     return Columns().Contains(other.Columns()) && Rows().Contains(other.Rows());
   }

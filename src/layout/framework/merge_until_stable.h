@@ -7,8 +7,9 @@
 namespace layout {
 
 // Joins items until no two belong together: `may_join(earlier, later)`, then `join(earlier, later)` makes the
-// earlier one stand for both. The result is that of starting again from the first pair after every join, but a
-// refused pair is asked again only when one of the two has changed. So `may_join` must read nothing but its pair.
+// earlier one stand for both. The result is that of starting again from the first pair after every join, but
+// a refused pair is asked again only when one of the two has changed. So `may_join` must read nothing but its
+// pair.
 template <class Item, class MayJoin, class Join>
 void MergeUntilStable(std::vector<Item>& items, MayJoin may_join, Join join) {
   std::vector<bool> absorbed(items.size());

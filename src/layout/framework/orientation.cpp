@@ -8,13 +8,19 @@ constexpr std::array kClockwise{PageDirection::kRight, PageDirection::kDown, Pag
 
 PageDirection DirectionWhenUpright(WritingDirection direction) {
   switch (direction) {
-    case WritingDirection::kLeftToRight: return PageDirection::kRight;
-    case WritingDirection::kRightToLeft: return PageDirection::kLeft;
+    case WritingDirection::kLeftToRight:
+      return PageDirection::kRight;
+    case WritingDirection::kRightToLeft:
+      return PageDirection::kLeft;
     case WritingDirection::kVerticalRightToLeft:
-    case WritingDirection::kVerticalLeftToRight: return PageDirection::kDown;
-    case WritingDirection::kUndetermined: return PageDirection::kUndetermined;
-    case WritingDirection::kOblique: return PageDirection::kOblique;
-    case WritingDirection::kNone: break;
+    case WritingDirection::kVerticalLeftToRight:
+      return PageDirection::kDown;
+    case WritingDirection::kUndetermined:
+      return PageDirection::kUndetermined;
+    case WritingDirection::kOblique:
+      return PageDirection::kOblique;
+    case WritingDirection::kNone:
+      break;
   }
   return PageDirection::kNone;
 }
@@ -30,7 +36,9 @@ int DirectionCodeIndex(PageDirection direction) {
   return found == kClockwise.end() ? -1 : static_cast<int>(found - kClockwise.begin());
 }
 
-PageDirection DirectionCodeAt(int index) { return index >= 0 && index < 4 ? kClockwise[index] : PageDirection::kNone; }
+PageDirection DirectionCodeAt(int index) {
+  return index >= 0 && index < 4 ? kClockwise[index] : PageDirection::kNone;
+}
 
 PageDirection CJXQ_BlockOrientationData::GetDirectionCode() const {
   if (rotation_ == BlockRotation::kOblique) return PageDirection::kOblique;
@@ -43,7 +51,8 @@ PageDirection CJXQ_BlockOrientationData::GetDirectionCode() const {
 
 CJXQ_BlockOrientationData CJXQ_BlockOrientationData::WithDefaults() const {
   const bool has_rotation = rotation_ != BlockRotation::kNone && rotation_ != BlockRotation::kUndetermined;
-  const bool has_direction = direction_ != WritingDirection::kNone && direction_ != WritingDirection::kUndetermined;
+  const bool has_direction =
+      direction_ != WritingDirection::kNone && direction_ != WritingDirection::kUndetermined;
   return {has_rotation ? rotation_ : BlockRotation::kUpright,
           has_direction ? direction_ : WritingDirection::kLeftToRight};
 }
@@ -57,7 +66,8 @@ ReadingFrame::ReadingFrame(BlockOrientation orientation, std::optional<ElementRe
 }
 
 CJXQDFLR_Rect ReadingFrame::Turn(const CJXQDFLR_Rect& rect) const {
-  return CJXQDFLR_Rect::FromRanges(Axis::X, Times(Along(rect), Sign(kLineStart)), Times(Across(rect), Sign(kFoot)));
+  return CJXQDFLR_Rect::FromRanges(Axis::X, Times(Along(rect), Sign(kLineStart)),
+                                   Times(Across(rect), Sign(kFoot)));
 }
 
 CJXQDFLR_Rect ReadingFrame::Back(const CJXQDFLR_Rect& turned) const {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Which way a block of text is read. Rules ask for the start of a line or the head of a block, never for "left" or
-// "top", and so work unchanged on right-to-left, vertical and turned text.
+// Which way a block of text is read. Rules ask for the start of a line or the head of a block, never for
+// "left" or "top", and so work unchanged on right-to-left, vertical and turned text.
 
 #include <optional>
 
@@ -60,7 +60,9 @@ class CJXQ_BlockOrientationData {
   constexpr CJXQ_BlockOrientationData() = default;
   constexpr CJXQ_BlockOrientationData(BlockRotation rotation, WritingDirection direction)
       : direction_(direction), rotation_(rotation) {}
-  static constexpr CJXQ_BlockOrientationData Unset() { return {BlockRotation::kNone, WritingDirection::kNone}; }
+  static constexpr CJXQ_BlockOrientationData Unset() {
+    return {BlockRotation::kNone, WritingDirection::kNone};
+  }
 
   bool operator==(const CJXQ_BlockOrientationData&) const = default;
 
@@ -71,7 +73,9 @@ class CJXQ_BlockOrientationData {
   PageDirection GetDirectionCode() const;
 
   // For boxes that have been turned upright already.
-  [[nodiscard]] constexpr CJXQ_BlockOrientationData Unturned() const { return {BlockRotation::kUpright, direction_}; }
+  [[nodiscard]] constexpr CJXQ_BlockOrientationData Unturned() const {
+    return {BlockRotation::kUpright, direction_};
+  }
   // Upright and left to right where it says nothing.
   [[nodiscard]] CJXQ_BlockOrientationData WithDefaults() const;
 
@@ -79,10 +83,14 @@ class CJXQ_BlockOrientationData {
   constexpr Side MapEdge(LogicalEdge edge) const {
     const int upright = ((IsMirrored() ? 4 - edge : edge) + 4 - QuarterTurns()) % 4;
     switch (direction_) {
-      case WritingDirection::kRightToLeft: return base::kSides[(6 - upright) % 4];
-      case WritingDirection::kVerticalRightToLeft: return base::kSides[(upright + 3) % 4];
-      case WritingDirection::kVerticalLeftToRight: return base::kSides[3 - upright];
-      default: return base::kSides[upright];
+      case WritingDirection::kRightToLeft:
+        return base::kSides[(6 - upright) % 4];
+      case WritingDirection::kVerticalRightToLeft:
+        return base::kSides[(upright + 3) % 4];
+      case WritingDirection::kVerticalLeftToRight:
+        return base::kSides[3 - upright];
+      default:
+        return base::kSides[upright];
     }
   }
   // Whether that edge's coordinate is an x value.
@@ -90,18 +98,26 @@ class CJXQ_BlockOrientationData {
   // The axis along which the lines run.
   constexpr Axis LineAxis() const { return AxisOf(MapEdge(kLineStart)); }
   // +1 when coordinates grow from this edge into the block, else -1.
-  constexpr float Sign(LogicalEdge edge) const { return MapEdge(edge) == LowSide(AxisOf(MapEdge(edge))) ? 1 : -1; }
+  constexpr float Sign(LogicalEdge edge) const {
+    return MapEdge(edge) == LowSide(AxisOf(MapEdge(edge))) ? 1 : -1;
+  }
 
   // The extent along the lines, and across them.
-  constexpr CJXQDFLR_FloatRange SelectAxisPair(const CJXQDFLR_Rect& rect) const { return Along(rect, LineAxis()); }
-  constexpr CJXQDFLR_FloatRange GetBlockRange(const CJXQDFLR_Rect& rect) const { return Across(rect, LineAxis()); }
+  constexpr CJXQDFLR_FloatRange SelectAxisPair(const CJXQDFLR_Rect& rect) const {
+    return Along(rect, LineAxis());
+  }
+  constexpr CJXQDFLR_FloatRange GetBlockRange(const CJXQDFLR_Rect& rect) const {
+    return Across(rect, LineAxis());
+  }
   constexpr CJXQDFLR_Rect MakeOrientedRecord(CJXQDFLR_FloatRange along, CJXQDFLR_FloatRange across) const {
     return CJXQDFLR_Rect::FromRanges(LineAxis(), along, across);
   }
 
   // NaN for a box that is all zero.
   float GetInlineSize(const CJXQDFLR_Rect& rect) const { return SelectAxisPair(rect.NullIfZero()).Length(); }
-  float GetInlineStart(const CJXQDFLR_Rect& rect) const { return rect.NullIfZero().Edge(MapEdge(kLineStart)); }
+  float GetInlineStart(const CJXQDFLR_Rect& rect) const {
+    return rect.NullIfZero().Edge(MapEdge(kLineStart));
+  }
   float GetInlineEnd(const CJXQDFLR_Rect& rect) const { return rect.NullIfZero().Edge(MapEdge(kLineEnd)); }
   // How far `a` lies beyond `b` in the direction of the line.
   constexpr float SignedDeltaAxis0(float a, float b) const { return (a - b) * Sign(kLineStart); }
@@ -116,8 +132,9 @@ using CJXQ_Orientation = Data;
 using IJXQDFLR_BlockOrientation = CJXQ_BlockOrientationData;
 using BlockOrientation = CJXQ_Orientation<CJXQ_BlockOrientationData>;  // what our code calls it
 
-// An orientation worked out once for a block, to measure many boxes with. `Turn` goes one step further: it makes
-// the text run right and the lines go down, so that a rule can say "above" and mean it for vertical Japanese too.
+// An orientation worked out once for a block, to measure many boxes with. `Turn` goes one step further: it
+// makes the text run right and the lines go down, so that a rule can say "above" and mean it for vertical
+// Japanese too.
 class ReadingFrame {
  public:
   // With a `rotation`, BoxOf(element, frame) reads the boxes of a slanted block levelled.
@@ -159,8 +176,8 @@ class ReadingFrame {
   std::array<float, 4> signs_;
 };
 
-// Two tests of whether boxes stand in one line: twice their overlap across the line is at least `ratio` (0 to 1) of
-// the thinner one; their middles are less than half the thinner one apart.
+// Two tests of whether boxes stand in one line: twice their overlap across the line is at least `ratio` (0 to
+// 1) of the thinner one; their middles are less than half the thinner one apart.
 bool OverlapAcrossLinesByRatio(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, BlockOrientation orientation,
                                float ratio);
 bool CentresAcrossLinesClose(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, BlockOrientation orientation);
@@ -169,6 +186,8 @@ bool CentresAcrossLinesClose(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, Blo
 inline bool SameRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float ratio) {
   return OverlapAcrossLinesByRatio(a, b, {}, ratio);
 }
-inline bool SameRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) { return CentresAcrossLinesClose(a, b, {}); }
+inline bool SameRow(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return CentresAcrossLinesClose(a, b, {});
+}
 
 }  // namespace layout

@@ -17,7 +17,8 @@ class CJXQDFLR_PageContext final : public IJXQDFLR_Context {
     pipeline_.ReleaseState();  // also for a Start that is refused: Continue must not go on with the old job
     if (!page) return kFailure;
     try {
-      context_ = MakeCounted<CJXQDFLR_RecognizeContext>(*page, options ? *options : CJXQDFLR_RecognizeOptions{});
+      context_ =
+          MakeCounted<CJXQDFLR_RecognizeContext>(*page, options ? *options : CJXQDFLR_RecognizeOptions{});
       if (context_->edition() != Edition::Full && context_->edition() != Edition::Lite) return kFailure;
       if (!IsModelAvailable()) context_->options.glyph_text = GlyphTextSource::kNone;
       BuildTreePipeline(context_, pipeline_);

@@ -21,8 +21,8 @@ class IJXQDFLR_Context {
  public:
   virtual ~IJXQDFLR_Context() = default;
 
-  // Ends any earlier job. The page must outlive this one; null options are the defaults. Fails without a page and
-  // for an unknown edition.
+  // Ends any earlier job. The page must outlive this one; null options are the defaults. Fails without a page
+  // and for an unknown edition.
   virtual Status Start(CJXQPDF_Page* page, const CJXQDFLR_RecognizeOptions* options) = 0;
   // Without a callback it runs to the end.
   virtual Status Continue(IJXQDFLR_CallBack* callback) = 0;

@@ -40,12 +40,13 @@ struct JXQDFLR_CrossPageParagraph {
   CJXQ_WideString text;
 };
 
-// A table that may go on on the next page; the lists are by row, then by cell.
+// A table that may go on on the next page.
 struct CJXQ_TableAttribute {
-  int id = -1;
-  CJXQ_WideString name;
-  std::vector<std::vector<int>> cell_numbers;
-  std::vector<std::vector<CJXQ_WideString>> cell_texts;
+  int key = -1;  // shared by the parts of one table
+  CJXQ_WideString title;
+  std::vector<std::vector<float>>
+      bound_rows;  // for each row, where its first cell starts and every cell ends
+  std::vector<std::vector<CJXQ_WideString>> text_rows;
 };
 
 // A watermark, a header or a footer.
@@ -69,9 +70,10 @@ struct JXQDFLR_CrossPageRecord {
 struct JXQDFLR_CrossPageHistory {
   JXQDFLR_CrossPageRecord* FindPage(int page_index);
 
-  std::shared_ptr<CJXQ_DIBitmap> watermark_thumbnail;  // the watermarks of the recorded pages, over each other
-  int watermark_grey = 0;                              // the luminance of its mean ink colour
-  std::deque<JXQDFLR_CrossPageRecord> records;         // the oldest first
+  std::shared_ptr<CJXQ_DIBitmap>
+      watermark_thumbnail;                      // the watermarks of the recorded pages, over each other
+  int watermark_grey = 0;                       // the luminance of its mean ink colour
+  std::deque<JXQDFLR_CrossPageRecord> records;  // the oldest first
 };
 
 // ---- Legends: what the drawn symbols of a line stand for

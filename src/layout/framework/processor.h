@@ -2,8 +2,8 @@
 
 // Work that can be paused: Start, then Continue until the status is final. A step of a pipeline is written as
 //
-//   struct CJXQDFLR_TitleProcessorState : CJXQDFLR_ContextAggregateProcessorState { ...what survives a pause... };
-//   class CJXQDFLR_TitleProcessor final : public Step<CJXQDFLR_TitleProcessorState> {
+//   struct CJXQDFLR_TitleProcessorState : CJXQDFLR_ContextAggregateProcessorState { ...what survives a
+//   pause... }; class CJXQDFLR_TitleProcessor final : public Step<CJXQDFLR_TitleProcessorState> {
 //     Status Run(IJXQDFLR_CallBack* callback) override;  // mostly a call of RunStages
 //   };
 //
@@ -104,8 +104,8 @@ struct CJXQDFLR_CompositeProcessorState : CJXQDFLR_ContextAggregateProcessorStat
   bool child_is_started = false;
 };
 
-// Runs its children one after the other, starting each when the one before has finished. A failure ends it, and
-// without children it fails.
+// Runs its children one after the other, starting each when the one before has finished. A failure ends it,
+// and without children it fails.
 class CJXQDFLR_CompositeProcessor : public Step<CJXQDFLR_CompositeProcessorState> {
  public:
   // Between Start and the first Continue; at any other time the child is dropped.

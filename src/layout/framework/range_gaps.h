@@ -16,8 +16,8 @@ struct RangeGap {
   CJXQDFLR_FloatRange before, after;
 
   float Width() const { return range.Length(); }
-  // The width that is left when both neighbours are made at least `size` wide. A lone "1" or "." does not fill
-  // its place, and the blank beside it looks wider than it is. May be negative.
+  // The width that is left when both neighbours are made at least `size` wide. A lone "1" or "." does not
+  // fill its place, and the blank beside it looks wider than it is. May be negative.
   float Padded(float size) const;
 };
 
@@ -28,7 +28,9 @@ class Gaps {
   explicit Gaps(CJXQDFLR_RangeList&&) = delete;
 
   int Count() const { return list_->GapCount(); }
-  RangeGap At(int index) const { return {index, list_->GapAt(index), list_->At(index), list_->At(index + 1)}; }
+  RangeGap At(int index) const {
+    return {index, list_->GapAt(index), list_->At(index), list_->At(index + 1)};
+  }
   IndexIterator<Gaps, RangeGap> begin() const { return {*this, 0}; }
   IndexIterator<Gaps, RangeGap> end() const { return {*this, Count()}; }
 

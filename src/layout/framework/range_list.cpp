@@ -77,7 +77,8 @@ int BasicRangeList<Range>::FindContainingGap(const Range& range) const {
 
 template <class Range>
 bool BasicRangeList<Range>::Equals(const BasicRangeList& other) const {
-  return forward == other.forward && std::ranges::equal(items_, other.items_, [](const Range& a, const Range& b) {
+  return forward == other.forward &&
+         std::ranges::equal(items_, other.items_, [](const Range& a, const Range& b) {
            return a == b || (a.IsEmpty() && b.IsEmpty());
          });
 }
@@ -148,8 +149,9 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   for (int i = 0; i < added; ++i) items_.push_back(other.items_[i]);
   const bool several = Count() >= 2;
 
-  items_.Erase(std::ranges::remove_if(items_, [](const Range& r) { return !r.IsValid(); }).begin() - items_.begin(),
-               items_.size());
+  items_.Erase(
+      std::ranges::remove_if(items_, [](const Range& r) { return !r.IsValid(); }).begin() - items_.begin(),
+      items_.size());
   std::ranges::sort(items_, {}, &Range::Low);
   CloseGaps(items_, [](const Range& lower, const Range& upper) { return upper.Low() <= lower.High(); });
   return several;
@@ -181,7 +183,8 @@ void BasicRangeList<Range>::MergeCloserThan(Value distance) {
 
 template <class Range>
 void BasicRangeList<Range>::RemoveShorterThan(Value length) {
-  const auto removed = std::ranges::remove_if(items_, [length](const Range& r) { return r.Length() < length; });
+  const auto removed =
+      std::ranges::remove_if(items_, [length](const Range& r) { return r.Length() < length; });
   items_.Erase(removed.begin() - items_.begin(), items_.size());
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// A projection: ranges in ascending order that neither overlap nor touch, such as the stretches of a line that
-// words cover. `forward` says from which end the list is walked, so that code which follows a reading direction
-// asks for "the first gap" without caring which way the page runs.
+// A projection: ranges in ascending order that neither overlap nor touch, such as the stretches of a line
+// that words cover. `forward` says from which end the list is walked, so that code which follows a reading
+// direction asks for "the first gap" without caring which way the page runs.
 //
 // Indices and loops count in walking order. Only the Find operations answer with a storage index.
 
@@ -40,7 +40,9 @@ class BasicRangeList {
   Range Front() const { return At(0); }
   Range Back() const { return At(Count() - 1); }
   // What lies between the ranges `index` and `index + 1`; it ascends whichever way the list is walked.
-  Range GapAt(int index) const { return index >= 0 && index < GapCount() ? StoredGap(FlipGapIndex(index)) : Range{}; }
+  Range GapAt(int index) const {
+    return index >= 0 && index < GapCount() ? StoredGap(FlipGapIndex(index)) : Range{};
+  }
   // The end of a range that the walk reaches first, and the one it reaches last.
   Value LeadingEdgeAt(int index) const { return forward ? At(index).Low() : At(index).High(); }
   Value TrailingEdgeAt(int index) const { return forward ? At(index).High() : At(index).Low(); }
@@ -83,8 +85,8 @@ class BasicRangeList {
   void InsertRange(Range range);
   // The same for many. True when `other` had a range and both together had two or more.
   bool AddAll(const BasicRangeList& other);
-  // Stores the range behind the others as it is, for lists whose ranges may touch or overlap. The searches and
-  // InsertRange need the ascending order.
+  // Stores the range behind the others as it is, for lists whose ranges may touch or overlap. The searches
+  // and InsertRange need the ascending order.
   void Append(const Range& range) { items_.push_back(range); }
 
   // An index outside the list changes nothing.

@@ -8,24 +8,35 @@ bool IntervalsWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatR
   const bool ends = FloatNearlyEqual(a.hi, b.hi, tolerance);
   const bool centres = FloatNearlyEqual(a.Center(), b.Center(), tolerance);
   switch (align) {
-    case Align::Starts: return starts;
-    case Align::Ends: return ends;
-    case Align::Centres: return centres;
-    case Align::StartsOrEnds: return starts || ends;
-    case Align::StartsAndEnds: return starts && ends;
-    case Align::Any: return starts || ends || centres;
+    case Align::Starts:
+      return starts;
+    case Align::Ends:
+      return ends;
+    case Align::Centres:
+      return centres;
+    case Align::StartsOrEnds:
+      return starts || ends;
+    case Align::StartsAndEnds:
+      return starts && ends;
+    case Align::Any:
+      return starts || ends || centres;
   }
   return false;
 }
 
-bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width, Margin margin) {
+bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width,
+                Margin margin) {
   const bool lower = inner.lo - outer.lo >= width;
   const bool upper = outer.hi - inner.hi >= width;
   switch (margin) {
-    case Margin::Lower: return lower;
-    case Margin::Upper: return upper;
-    case Margin::Both: return lower && upper;
-    case Margin::Either: return lower || upper;
+    case Margin::Lower:
+      return lower;
+    case Margin::Upper:
+      return upper;
+    case Margin::Both:
+      return lower && upper;
+    case Margin::Either:
+      return lower || upper;
   }
   return false;
 }

@@ -26,10 +26,12 @@ inline bool IntervalsOverlap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatR
 }
 
 // Whether they are in line by less than `tolerance`.
-bool IntervalsWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float tolerance, Align align);
+bool IntervalsWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float tolerance,
+                             Align align);
 
 // Whether `outer` reaches at least `width` beyond `inner`.
-bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width, Margin margin);
+bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width,
+                Margin margin);
 
 // Goes through a projection in its walking order, with a second one beside it:
 //   for (OverlapWalk walk(row, above); walk.Next();)

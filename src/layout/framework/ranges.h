@@ -19,7 +19,9 @@ inline constexpr int kNoIndex = std::numeric_limits<int>::max();
 // Coordinates that differ by less are the same.
 inline constexpr float kEpsilon = 1e-6f;
 
-inline bool FloatNearlyEqual(float a, float b, float tolerance = kEpsilon) { return std::fabs(a - b) < tolerance; }
+inline bool FloatNearlyEqual(float a, float b, float tolerance = kEpsilon) {
+  return std::fabs(a - b) < tolerance;
+}
 
 // How many times the larger size holds the smaller; 1e10 when one of them is next to nothing.
 inline float FloatRatioMaxOverMin(float a, float b) {
@@ -78,7 +80,8 @@ struct CJXQDFLR_FloatRange {
 
   void Union(const CJXQDFLR_FloatRange& other) {
     if (other.IsEmpty()) return;
-    *this = IsEmpty() ? other : CJXQDFLR_FloatRange{other.lo > lo ? lo : other.lo, hi > other.hi ? hi : other.hi};
+    *this =
+        IsEmpty() ? other : CJXQDFLR_FloatRange{other.lo > lo ? lo : other.lo, hi > other.hi ? hi : other.hi};
   }
   [[nodiscard]] CJXQDFLR_FloatRange United(const CJXQDFLR_FloatRange& other) const {
     CJXQDFLR_FloatRange both = *this;
@@ -94,7 +97,9 @@ struct CJXQDFLR_FloatRange {
     return shrunk.lo > shrunk.hi ? CJXQDFLR_FloatRange{shrunk.Center(), shrunk.Center()} : shrunk;
   }
   void DeflateInPlace(float at_low, float at_high) { *this = Deflate(at_low, at_high); }
-  [[nodiscard]] CJXQDFLR_FloatRange Inflated(float at_low, float at_high) const { return Deflate(-at_low, -at_high); }
+  [[nodiscard]] CJXQDFLR_FloatRange Inflated(float at_low, float at_high) const {
+    return Deflate(-at_low, -at_high);
+  }
 
   // The middle part that reaches up to `fraction` of the length: 0.55 (or 0.45) gives the middle tenth.
   [[nodiscard]] constexpr CJXQDFLR_FloatRange Subrange(float fraction) const {
@@ -109,7 +114,9 @@ struct CJXQDFLR_IntRange {
 
   int begin = kNoIndex, end = kNoIndex;
 
-  static constexpr CJXQDFLR_IntRange At(int index) { return {index, index == kNoIndex ? kNoIndex : index + 1}; }
+  static constexpr CJXQDFLR_IntRange At(int index) {
+    return {index, index == kNoIndex ? kNoIndex : index + 1};
+  }
 
   bool operator==(const CJXQDFLR_IntRange&) const = default;
 

@@ -10,7 +10,8 @@
 
 namespace layout {
 
-CJXQDFLR_RecognizeContext::CJXQDFLR_RecognizeContext(CJXQPDF_Page& page, const CJXQDFLR_RecognizeOptions& options)
+CJXQDFLR_RecognizeContext::CJXQDFLR_RecognizeContext(CJXQPDF_Page& page,
+                                                     const CJXQDFLR_RecognizeOptions& options)
     : page(page), options(options), rotation(page.GetRotation()), budget(base::limits::kLayoutWorkPerPage) {}
 
 CJXQDFLR_RecognizeContext::~CJXQDFLR_RecognizeContext() {

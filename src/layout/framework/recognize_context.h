@@ -32,8 +32,8 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
   std::vector<LinkRef> object_links;  // of the visible page objects and annotations, in painting order
   std::vector<LinkRef> form_links;
   CJXQDFLR_StructureElement* result_root = nullptr;
-  // For work that a crafted page could make endless; a unit is about one visit of an element. Who finds it used
-  // up leaves things as they are.
+  // For work that a crafted page could make endless; a unit is about one visit of an element. Who finds it
+  // used up leaves things as they are.
   base::WorkBudget budget;
 
   Edition edition() const { return options.version; }

@@ -9,7 +9,8 @@ namespace layout {
 // Which outside source is asked first for the text of a character code.
 enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 2 };
 
-// How a caller configures one page job. "@n" is a setting's byte offset where they are told as a block of words.
+// How a caller configures one page job. "@n" is a setting's byte offset where they are told as a block of
+// words.
 struct CJXQDFLR_RecognizeOptions {
   // Bits of `line_ocr`.
   static constexpr int kLineOcrOff = 0x01;
@@ -30,8 +31,8 @@ struct CJXQDFLR_RecognizeOptions {
   bool restore_charts = false;                                     // @20
   bool record_headings = false;                                    // @52
 
-  bool track_events = true;              // @24
-  bool links_of_this_page_only = false;  // @32
+  bool track_events = true;         // @24
+  bool partial_store_read = false;  // @32; of the links and the outline in `memory`
   // @36. Leaves out slides, titles and the like, and has the document's links read again for each page.
   bool reduced_analysis = false;
   bool find_form_fields = false;        // @48

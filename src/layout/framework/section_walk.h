@@ -13,8 +13,8 @@ struct CJXQDFLR_SectionReverseProcessorState : CJXQDFLR_ContextAggregateProcesso
   std::unique_ptr<CJXQDFLR_ElementAggregateProcessor> current;
 };
 
-// Runs a fresh step on every section of the page, in document order. Then come the sections found in those that
-// are done, which the step may have made or changed; none is visited more than twice.
+// Runs a fresh step on every section of the page, in document order. Then come the sections found in those
+// that are done, which the step may have made or changed; none is visited more than twice.
 class SectionWalk : public Step<CJXQDFLR_SectionReverseProcessorState> {
  private:
   virtual std::unique_ptr<CJXQDFLR_ElementAggregateProcessor> MakeStep() const = 0;

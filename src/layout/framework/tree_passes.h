@@ -23,7 +23,8 @@ enum class Visit : uint8_t {
 class TreeWalk {
  public:
   // Visits one element. After kDone the walk is ready for another pass.
-  StageResult Next(CJXQDFLR_StructureElement& root, base::FunctionRef<Visit(CJXQDFLR_StructureElement&)> visit);
+  StageResult Next(CJXQDFLR_StructureElement& root,
+                   base::FunctionRef<Visit(CJXQDFLR_StructureElement&)> visit);
 
  private:
   std::deque<CJXQDFLR_StructureElement*> queue_;

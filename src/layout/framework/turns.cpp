@@ -13,10 +13,14 @@ struct Turn {
 // Quarter turns are exact, so that edges which were in line stay so.
 Turn ClockwiseTurn(int angle) {
   switch (angle) {
-    case 90: return {0, -1};
-    case 180: return {-1, 0};
-    case 270: return {0, 1};
-    default: return {std::cos(angle * std::numbers::pi / 180), -std::sin(angle * std::numbers::pi / 180)};
+    case 90:
+      return {0, -1};
+    case 180:
+      return {-1, 0};
+    case 270:
+      return {0, 1};
+    default:
+      return {std::cos(angle * std::numbers::pi / 180), -std::sin(angle * std::numbers::pi / 180)};
   }
 }
 
@@ -45,11 +49,16 @@ int MatrixQuarterTurnAngle(const CJXQ_Matrix& m) {
 
 CJXQ_Matrix UprightPageMatrix(const CJXQ_FloatRect& box, int quarter_turns) {
   switch (quarter_turns) {
-    case 0: return {1, 0, 0, 1, -box.left, -box.bottom};
-    case 1: return {0, -1, 1, 0, -box.bottom, box.right};
-    case 2: return {-1, 0, 0, -1, box.right, box.top};
-    case 3: return {0, 1, -1, 0, box.top, -box.left};
-    default: return {};
+    case 0:
+      return {1, 0, 0, 1, -box.left, -box.bottom};
+    case 1:
+      return {0, -1, 1, 0, -box.bottom, box.right};
+    case 2:
+      return {-1, 0, 0, -1, box.right, box.top};
+    case 3:
+      return {0, 1, -1, 0, box.top, -box.left};
+    default:
+      return {};
   }
 }
 

@@ -14,18 +14,19 @@ int MatrixRotationAngle(const CJXQ_Matrix& matrix);
 // The same, but 0, 90, 180 or 270 for text within three degrees of an axis. Mirrored text counts as upright.
 int MatrixQuarterTurnAngle(const CJXQ_Matrix& matrix);
 
-// Turns the page clockwise by 0 to 3 quarter turns and puts its lower left corner at the origin. The identity for
-// any other number.
+// Turns the page clockwise by 0 to 3 quarter turns and puts its lower left corner at the origin. The identity
+// for any other number.
 CJXQ_Matrix UprightPageMatrix(const CJXQ_FloatRect& page_box, int quarter_turns);
 
-// A request to read an element's box turned clockwise, so that slanted text can be judged as if it were level.
+// A request to read an element's box turned clockwise, so that slanted text can be judged as if it were
+// level.
 struct ElementRectRotation {
   int angle = 0;
   std::optional<CJXQDFLR_Point> centre = std::nullopt;  // without one, each page object turns about its own
 };
 
-// The box around `object_rect`, placed by `matrix` and then turned clockwise about `centre`. Turning the object
-// rather than its page box keeps slanted text tight. Angles outside 1 to 359 give `page_rect`.
+// The box around `object_rect`, placed by `matrix` and then turned clockwise about `centre`. Turning the
+// object rather than its page box keeps slanted text tight. Angles outside 1 to 359 give `page_rect`.
 CJXQDFLR_Rect RotatedBBox(const CJXQDFLR_Rect& page_rect, CJXQDFLR_Point centre, const CJXQ_Matrix& matrix,
                           const CJXQDFLR_Rect& object_rect, int angle);
 

@@ -17,7 +17,8 @@ float TrimmedMeanOfValues(std::vector<float> values, float keep) {
   const int last = std::min(base::CeilToInt((keep + 1) * 0.5f * count), static_cast<int>(values.size()));
   if (last <= first) return values.front();
   std::ranges::sort(values);
-  return std::accumulate(values.begin() + first, values.begin() + last, 0.0f) / static_cast<float>(last - first);
+  return std::accumulate(values.begin() + first, values.begin() + last, 0.0f) /
+         static_cast<float>(last - first);
 }
 
 std::optional<float> Typical(std::vector<float> samples) {

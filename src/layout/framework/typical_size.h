@@ -7,12 +7,12 @@
 
 namespace layout {
 
-// The mean of the middle `keep` of the values, in sorted order. NaN values take no part; NaN when none is left or
-// `keep` is not from 0 to 1.
+// The mean of the middle `keep` of the values, in sorted order. NaN values take no part; NaN when none is
+// left or `keep` is not from 0 to 1.
 float TrimmedMeanOfValues(std::vector<float> values, float keep = 0.7f);
 
-// The usual size among samples such as the widths of characters: their mean, after the largest have been dropped
-// for as long as they make the spread lopsided. Nothing when no sample has a size.
+// The usual size among samples such as the widths of characters: their mean, after the largest have been
+// dropped for as long as they make the spread lopsided. Nothing when no sample has a size.
 std::optional<float> Typical(std::vector<float> samples);
 
 }  // namespace layout

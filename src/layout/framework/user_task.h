@@ -13,7 +13,8 @@ class IJXQDFLR_SEOperation {
  public:
   // Into how many parts the element can be split; 1 when it cannot.
   virtual int GetSplitCount(const CJXQDFLR_StructureElement* element) = 0;
-  // Moves the parts from `index` on into a new sibling right behind the element. Null when that cannot be done.
+  // Moves the parts from `index` on into a new sibling right behind the element. Null when that cannot be
+  // done.
   virtual CJXQDFLR_StructureElement* SplitAt(CJXQDFLR_StructureElement* element, int index) = 0;
 
  protected:

@@ -1,7 +1,7 @@
 #pragma once
 
-// Rules as arrays. A row has a name, which the job's observer is told when that row decides, and may belong to
-// one edition only. Rows are asked in order.
+// Rules as arrays. A row has a name, which the job's observer is told when that row decides, and may belong
+// to one edition only. Rows are asked in order.
 //
 //   constexpr Rule<bool(const Gap&)> kReasonsToClose[] = {
 //       {"a line crosses it", IsCrossedByLine},

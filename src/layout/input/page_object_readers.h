@@ -9,8 +9,8 @@
 
 namespace layout {
 
-// False when the object, a transparency group around it or, for an annotation, anything in its appearance has a
-// blend mode other than Normal. It says nothing about ink.
+// False when the object, a transparency group around it or, for an annotation, anything in its appearance has
+// a blend mode other than Normal. It says nothing about ink.
 bool IsPageObjectVisible(const CJXQDFLR_PageObjectElement& link);
 bool UsesSaturationBlend(const CJXQDFLR_PageObjectElement& link);
 

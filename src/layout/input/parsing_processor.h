@@ -11,8 +11,9 @@ struct CJXQDFLR_ParsingProcessorState : CJXQDFLR_ContextAggregateProcessorState 
   bool vote_done = false;
 };
 
-// The first step of every pipeline. It links the page's objects and annotations, finds out from the direction of
-// the text how the page is turned, reports that, and puts one content element for each link under a new root.
+// The first step of every pipeline. It links the page's objects and annotations, finds out from the direction
+// of the text how the page is turned, reports that, and puts one content element for each link under a new
+// root.
 class CJXQDFLR_ParsingProcessor final : public Step<CJXQDFLR_ParsingProcessorState> {
  private:
   Status Run(IJXQDFLR_CallBack* callback) override;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Small pictures of a region in which a pixel's colour says what kind of content lies there. Each kind has its
-// channel, so kinds that lie over each other all stay visible.
+// Small pictures of a region in which a pixel's colour says what kind of content lies there. Each kind has
+// its channel, so kinds that lie over each other all stay visible.
 
 #include <cstddef>
 
@@ -23,9 +23,12 @@ constexpr bool IsPaintedPixel(Argb pixel) { return pixel != kKeyBlank; }
 constexpr bool IsTextPixel(Argb pixel) { return (pixel >> 16 & 0xFF) >= 0x7F; }
 constexpr bool IsGraphicPixel(Argb pixel) { return (pixel >> 8 & 0xFF) >= 0x7F; }
 constexpr bool IsRulePixel(Argb pixel) { return (pixel & 0xFF) >= 0x7F; }
-constexpr bool IsMarkedPixel(Argb pixel) { return IsTextPixel(pixel) || IsGraphicPixel(pixel) || IsRulePixel(pixel); }
+constexpr bool IsMarkedPixel(Argb pixel) {
+  return IsTextPixel(pixel) || IsGraphicPixel(pixel) || IsRulePixel(pixel);
+}
 
-// A view of such a picture, cheap to copy. Every operation clips its box; positions are those of the whole picture.
+// A view of such a picture, cheap to copy. Every operation clips its box; positions are those of the whole
+// picture.
 class KeyBitmap {
  public:
   KeyBitmap() = default;

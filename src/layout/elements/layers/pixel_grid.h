@@ -1,7 +1,8 @@
 #pragma once
 
-// Ties an analysis bitmap to the page: square cells over a box, counted from its top left corner. The last column
-// and the last row may be partial. Nothing comes of a grid whose box has no area or whose cell is not positive.
+// Ties an analysis bitmap to the page: square cells over a box, counted from its top left corner. The last
+// column and the last row may be partial. Nothing comes of a grid whose box has no area or whose cell is not
+// positive.
 
 #include <optional>
 

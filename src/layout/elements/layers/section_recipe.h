@@ -1,7 +1,7 @@
 #pragma once
 
-// What is known of a section while generators decide what it holds: its picture, and the layers that they cut it
-// into. Each layer becomes a structure element.
+// What is known of a section while generators decide what it holds: its picture, and the layers that they cut
+// it into. Each layer becomes a structure element.
 
 #include <map>
 #include <memory>

@@ -17,8 +17,7 @@ AttrValues DescribeSides(AttrType type, const PerSide<T>& sides, Convert convert
 }
 
 template <class Enum>
-  requires std::is_enum_v<Enum>
-AttrValues Describe(Enum value) {
+requires std::is_enum_v<Enum> AttrValues Describe(Enum value) {
   return {kEnum, {value == Enum::kNone ? kNoCode : static_cast<Code>(value)}};
 }
 AttrValues Describe(int value) { return {kInt, {Unless(value == kNoIndex, value)}}; }
@@ -27,12 +26,15 @@ AttrValues Describe(Argb value) { return {kColor, {Unless(value == 0, value)}}; 
 AttrValues Describe(const ElementRef& reference) { return {kElement, {reference.Get()}}; }
 AttrValues Describe(const TociInfo& entry) { return Describe(entry.page_number); }
 AttrValues Describe(const UnderlineValues&) { return {}; }
-AttrValues Describe(const PerSide<float>& sides) { return DescribeSides(kFloatArray, sides, std::identity()); }
+AttrValues Describe(const PerSide<float>& sides) {
+  return DescribeSides(kFloatArray, sides, std::identity());
+}
 AttrValues Describe(const PerSide<Argb>& sides) { return DescribeSides(kColorArray, sides, std::identity()); }
 
 AttrValues Describe(const PerSide<BorderStyle>& sides) {
-  return DescribeSides(kEnumArray, sides,
-                       [](BorderStyle style) { return Unless(style == BorderStyle::kNone, static_cast<Code>(style)); });
+  return DescribeSides(kEnumArray, sides, [](BorderStyle style) {
+    return Unless(style == BorderStyle::kNone, static_cast<Code>(style));
+  });
 }
 
 AttrValues Describe(const CJXQDFLR_Rect& rect) {
@@ -65,7 +67,8 @@ AttrValues DescribeSpan(const CellSpan& span, Code key) {
 template <class T>
 T ValueOr(const AttributeMap& element, Code key, int index, AttrType single, AttrType array, T fallback) {
   const AttrValues found = GetAttrInfo(element, key);
-  if ((found.type != single && found.type != array) || index < 0 || index >= std::ssize(found.values)) return fallback;
+  if ((found.type != single && found.type != array) || index < 0 || index >= std::ssize(found.values))
+    return fallback;
   const T* value = std::get_if<T>(&found.values[index]);
   return value ? *value : fallback;
 }

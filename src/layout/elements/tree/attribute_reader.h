@@ -1,6 +1,7 @@
 #pragma once
 
-// Attributes for readers that go by four-letter keys and do not know our types: callers of the engine, and dumps.
+// Attributes for readers that go by four-letter keys and do not know our types: callers of the engine, and
+// dumps.
 
 #include <variant>
 #include <vector>

@@ -35,7 +35,8 @@ std::optional<std::string> CheckBelow(const CJXQDFLR_StructureElement& parent, S
   for (int index = 0; index < parent.GetContents().Count(); ++index) {
     const IJXQDFLR_Element& item = *parent.GetContents().At(index);
     if (const std::optional<std::string> fault = CheckItem(item, parent, seen)) {
-      const std::string tag(item.AsStructureElement() ? TagOf(item.AsStructureElement()->GetType()) : "content");
+      const std::string tag(item.AsStructureElement() ? TagOf(item.AsStructureElement()->GetType())
+                                                      : "content");
       return "/" + tag + "[" + std::to_string(index) + "]" + *fault;
     }
   }

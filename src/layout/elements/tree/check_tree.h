@@ -8,8 +8,8 @@
 
 namespace layout {
 
-// The first thing that is wrong with a tree, with the path to it: an element that is listed twice, is retired or
-// names another owner, or items of the wrong sort for their kind.
+// The first thing that is wrong with a tree, with the path to it: an element that is listed twice, is retired
+// or names another owner, or items of the wrong sort for their kind.
 std::optional<std::string> CheckTree(const CJXQDFLR_StructureElement& root);
 
 // In builds with assertions: ends the program when the tree is broken, and names the step that has just run.

@@ -103,8 +103,8 @@ enum class ContentsKind : uint8_t {
 };
 
 constexpr bool IsLeafKind(ContentsKind kind) {
-  return kind == ContentsKind::kContent || kind == ContentsKind::kOrderedContent || kind == ContentsKind::kUnified ||
-         kind == ContentsKind::kTextRun;
+  return kind == ContentsKind::kContent || kind == ContentsKind::kOrderedContent ||
+         kind == ContentsKind::kUnified || kind == ContentsKind::kTextRun;
 }
 
 enum class HeadingRole : uint8_t { kNone, kHeading, kFigureCaption, kTableCaption };
@@ -195,7 +195,12 @@ enum class LineAlignment : Code {
   kJustified = ToCode("jstf"),
 };
 
-enum class BlockAlignment : Code { kNone, kBefore = ToCode("befe"), kCentre = ToCode("cnte"), kAfter = ToCode("afte") };
+enum class BlockAlignment : Code {
+  kNone,
+  kBefore = ToCode("befe"),
+  kCentre = ToCode("cnte"),
+  kAfter = ToCode("afte")
+};
 
 enum class BorderStyle : Code {
   kNone,

@@ -4,7 +4,9 @@
 
 namespace layout {
 
-CJXQDFLR_StructureElement* ElementRef::Get() const { return target_ && !target_->IsRetired() ? target_ : nullptr; }
+CJXQDFLR_StructureElement* ElementRef::Get() const {
+  return target_ && !target_->IsRetired() ? target_ : nullptr;
+}
 
 CJXQDFLR_StructureAttr* AttributeMap::FindAttr(Code key) const {
   for (const std::unique_ptr<CJXQDFLR_StructureAttr>& attribute : attributes_) {
@@ -15,7 +17,8 @@ CJXQDFLR_StructureAttr* AttributeMap::FindAttr(Code key) const {
 
 void AttributeMap::CopyAttrsFrom(const AttributeMap& other) {
   if (&other == this) return;
-  for (const std::unique_ptr<CJXQDFLR_StructureAttr>& attribute : other.attributes_) Store(attribute->Clone());
+  for (const std::unique_ptr<CJXQDFLR_StructureAttr>& attribute : other.attributes_)
+    Store(attribute->Clone());
 }
 
 void AttributeMap::Store(std::unique_ptr<CJXQDFLR_StructureAttr> attribute) {

@@ -1,6 +1,7 @@
 #pragma once
 
-// What steps note on structure elements for later steps and for the caller. A key knows the type of its value:
+// What steps note on structure elements for later steps and for the caller. A key knows the type of its
+// value:
 //
 //   cell.SetAttr(attr::kRowColSpan, {.rows = {0, 1}, .columns = {2, 4}});
 //   if (HasCode(*child, attr::kPlacement, Placement::kBackground)) ...
@@ -230,7 +231,7 @@ class AttributeMap {
 };
 
 template <class Enum>
-  requires std::is_enum_v<Enum>
+requires std::is_enum_v<Enum>
 bool HasCode(const AttributeMap& element, AttrKey<Enum> key, Enum code) {
   return element.GetAttr(key) == code;
 }

@@ -8,10 +8,14 @@ namespace {
 
 WritingMode WritingModeOf(WritingDirection direction) {
   switch (direction) {
-    case WritingDirection::kRightToLeft: return WritingMode::kRightToLeft;
-    case WritingDirection::kVerticalRightToLeft: return WritingMode::kVerticalRightToLeft;
-    case WritingDirection::kVerticalLeftToRight: return WritingMode::kVerticalLeftToRight;
-    default: return WritingMode::kLeftToRight;
+    case WritingDirection::kRightToLeft:
+      return WritingMode::kRightToLeft;
+    case WritingDirection::kVerticalRightToLeft:
+      return WritingMode::kVerticalRightToLeft;
+    case WritingDirection::kVerticalLeftToRight:
+      return WritingMode::kVerticalLeftToRight;
+    default:
+      return WritingMode::kLeftToRight;
   }
 }
 
@@ -30,7 +34,8 @@ int CJXQDFLR_StructureContents::IndexOf(const IJXQDFLR_Element* item) const {
   return -1;
 }
 
-bool CJXQDFLR_StructureContents::SetChildren(ElementList items, ContentsKind kind, BlockOrientation orientation) {
+bool CJXQDFLR_StructureContents::SetChildren(ElementList items, ContentsKind kind,
+                                             BlockOrientation orientation) {
   kind_ = kind;
   if (!IsLeafKind()) return false;
   std::erase(items, nullptr);
@@ -40,7 +45,8 @@ bool CJXQDFLR_StructureContents::SetChildren(ElementList items, ContentsKind kin
   return true;
 }
 
-bool CJXQDFLR_StructureContents::SetChildren2(StructureList items, ContentsKind kind, BlockOrientation orientation) {
+bool CJXQDFLR_StructureContents::SetChildren2(StructureList items, ContentsKind kind,
+                                              BlockOrientation orientation) {
   kind_ = kind;
   if (IsLeafKind()) return false;
   std::erase(items, nullptr);

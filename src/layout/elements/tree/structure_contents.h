@@ -29,11 +29,11 @@ class CJXQDFLR_StructureContents {
   // All items of either sort under one index, the leading children first.
   int Count() const { return static_cast<int>(children_.size() + content_.size()); }
   int CountFirst() const { return static_cast<int>(leading_count_); }
-  IJXQDFLR_Element* At(int index) const;             // null outside
+  IJXQDFLR_Element* At(int index) const;            // null outside
   int IndexOf(const IJXQDFLR_Element* item) const;  // -1 when it is not there
 
-  // Both replace the main items, and keep attr::kWritingMode in step. A kind of the other sort is refused, and
-  // yet stays the kind.
+  // Both replace the main items, and keep attr::kWritingMode in step. A kind of the other sort is refused,
+  // and yet stays the kind.
   bool SetChildren(ElementList items, ContentsKind kind, BlockOrientation orientation = {});
   bool SetChildren2(StructureList items, ContentsKind kind, BlockOrientation orientation = {});
   // Refused unless there are main structure elements to lead; emptying the list is always possible.

@@ -53,7 +53,8 @@ void CJXQDFLR_StructureElement::SetRect(const CJXQDFLR_Rect& rect) {
 }
 
 CJXQDFLR_Rect CJXQDFLR_StructureElement::GetBox(Measure measure, Space space) const {
-  if (!fixed_rect_.IsEmpty() && (space == Space::kPage || measure == Measure::kFontClipped)) return fixed_rect_;
+  if (!fixed_rect_.IsEmpty() && (space == Space::kPage || measure == Measure::kFontClipped))
+    return fixed_rect_;
   const auto compute = [&] {
     return BoxAroundItems(*this, [&](const auto& item) { return item.GetBox(measure, space); });
   };
@@ -61,8 +62,10 @@ CJXQDFLR_Rect CJXQDFLR_StructureElement::GetBox(Measure measure, Space space) co
   return page_boxes_[static_cast<size_t>(measure)].Get(GetRecognizeContext(), compute);
 }
 
-CJXQDFLR_Rect CJXQDFLR_StructureElement::GetTurnedBox(Measure measure, const ElementRectRotation& rotation) const {
-  if (rotation.angle == 0 || (rotation.angle == 180 && !rotation.centre)) return GetBox(measure, Space::kPage);
+CJXQDFLR_Rect CJXQDFLR_StructureElement::GetTurnedBox(Measure measure,
+                                                      const ElementRectRotation& rotation) const {
+  if (rotation.angle == 0 || (rotation.angle == 180 && !rotation.centre))
+    return GetBox(measure, Space::kPage);
   if (!fixed_rect_.IsEmpty()) {
     return RotatedBBox(fixed_rect_, rotation.centre.value_or(fixed_rect_.Center()), rotation.angle);
   }
@@ -79,7 +82,8 @@ std::vector<LinkEntry> CJXQDFLR_StructureElement::GetDestLinks() const {
 }
 
 std::vector<LinkEntry> CJXQDFLR_StructureElement::GetOutlineLinks() const {
-  return rarities_ ? Joined(rarities_->toc_outline_links, rarities_->outline_links) : std::vector<LinkEntry>();
+  return rarities_ ? Joined(rarities_->toc_outline_links, rarities_->outline_links)
+                   : std::vector<LinkEntry>();
 }
 
 std::span<const LinkEntry> CJXQDFLR_StructureElement::GetTocDestLinks() const {
@@ -94,13 +98,17 @@ std::span<const CJXQ_WideString> CJXQDFLR_StructureElement::GetOutlineTitles() c
   return rarities_ ? rarities_->outline_titles : std::span<const CJXQ_WideString>();
 }
 
-void CJXQDFLR_StructureElement::AppendLink(LinkEntry entry) { GetRarities().links.push_back(std::move(entry)); }
+void CJXQDFLR_StructureElement::AppendLink(LinkEntry entry) {
+  GetRarities().links.push_back(std::move(entry));
+}
 
 void CJXQDFLR_StructureElement::AppendOutlineLink(LinkEntry entry) {
   GetRarities().outline_links.push_back(std::move(entry));
 }
 
-void CJXQDFLR_StructureElement::AppendTocLink(LinkEntry entry) { GetRarities().toc_links.push_back(std::move(entry)); }
+void CJXQDFLR_StructureElement::AppendTocLink(LinkEntry entry) {
+  GetRarities().toc_links.push_back(std::move(entry));
+}
 
 void CJXQDFLR_StructureElement::AppendTocOutlineLink(LinkEntry entry) {
   GetRarities().toc_outline_links.push_back(std::move(entry));

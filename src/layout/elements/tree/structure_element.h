@@ -24,8 +24,8 @@ struct LinkEntry {
   bool operator==(const LinkEntry&) const = default;
 };
 
-// An inner node of the result: the page, a section, a paragraph, a line, a table, a figure. Made by NewStructure,
-// NewLeaf or NewGroup (tree_edit.h).
+// An inner node of the result: the page, a section, a paragraph, a line, a table, a figure. Made by
+// NewStructure, NewLeaf or NewGroup (tree_edit.h).
 class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public AttributeMap {
  public:
   CJXQDFLR_StructureElement(CJXQDFLR_RecognizeContext& context, StructureType type,
@@ -38,8 +38,8 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
   StructureType GetType() const { return type_; }
   bool Is(StructureType type) const { return type_ == type; }
   void SetType(StructureType type);
-  // Unique in the process, for records that outlive the page. It differs from run to run: let nothing else depend
-  // on it.
+  // Unique in the process, for records that outlive the page. It differs from run to run: let nothing else
+  // depend on it.
   int GetSerial() const { return serial_; }
 
   // ---- Children
@@ -109,13 +109,19 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
 using IJXQDFLR_StructureElement = CJXQDFLR_StructureElement;
 
 // Views, good until the element's children change: to change them in a loop, use a ChildEdit or a copy.
-inline StructureSpan Children(const CJXQDFLR_StructureElement& element) { return element.GetContents().children(); }
-inline StructureSpan MainChildren(const CJXQDFLR_StructureElement& element) { return element.GetContents().main(); }
+inline StructureSpan Children(const CJXQDFLR_StructureElement& element) {
+  return element.GetContents().children();
+}
+inline StructureSpan MainChildren(const CJXQDFLR_StructureElement& element) {
+  return element.GetContents().main();
+}
 inline StructureSpan LeadingChildren(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().leading();
 }
 // Of a leaf; for all the content below any element see tree_walk.h.
-inline ElementSpan Content(const CJXQDFLR_StructureElement& element) { return element.GetContents().content(); }
+inline ElementSpan Content(const CJXQDFLR_StructureElement& element) {
+  return element.GetContents().content();
+}
 
 // It stands for a region that a detection service has named.
 inline void MarkDetected(CJXQDFLR_StructureElement& element) {

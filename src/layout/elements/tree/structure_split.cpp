@@ -8,10 +8,12 @@ namespace {
 bool MostChildrenRunAnotherWay(const CJXQDFLR_StructureElement& element) {
   constexpr float kMost = 0.8f;
   const PageDirection own = element.GetOrientation().GetDirectionCode();
-  const auto differing = std::ranges::count_if(Children(element), [own](const CJXQDFLR_StructureElement* child) {
-    const PageDirection direction = child->GetOrientation().GetDirectionCode();
-    return direction != own && direction != PageDirection::kUndetermined && direction != PageDirection::kOblique;
-  });
+  const auto differing =
+      std::ranges::count_if(Children(element), [own](const CJXQDFLR_StructureElement* child) {
+        const PageDirection direction = child->GetOrientation().GetDirectionCode();
+        return direction != own && direction != PageDirection::kUndetermined &&
+               direction != PageDirection::kOblique;
+      });
   return differing > 0 && differing >= base::ToIntClamped(element.GetContents().Count() * kMost);
 }
 

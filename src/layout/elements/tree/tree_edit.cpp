@@ -10,16 +10,16 @@ CJXQDFLR_StructureElement& NewStructure(CJXQDFLR_RecognizeContext& context, Stru
   return context.New<CJXQDFLR_StructureElement>(context, type);
 }
 
-CJXQDFLR_StructureElement& NewLeaf(CJXQDFLR_RecognizeContext& context, StructureType type, ElementList content,
-                                   ContentsKind kind, BlockOrientation orientation) {
+CJXQDFLR_StructureElement& NewLeaf(CJXQDFLR_RecognizeContext& context, StructureType type,
+                                   ElementList content, ContentsKind kind, BlockOrientation orientation) {
   assert(IsLeafKind(kind));
   CJXQDFLR_StructureElement& leaf = NewStructure(context, type);
   leaf.GetContents().SetChildren(std::move(content), kind, orientation);
   return leaf;
 }
 
-CJXQDFLR_StructureElement& NewGroup(CJXQDFLR_RecognizeContext& context, StructureType type, StructureList children,
-                                    ContentsKind kind, BlockOrientation orientation) {
+CJXQDFLR_StructureElement& NewGroup(CJXQDFLR_RecognizeContext& context, StructureType type,
+                                    StructureList children, ContentsKind kind, BlockOrientation orientation) {
   assert(!IsLeafKind(kind));
   CJXQDFLR_StructureElement& group = NewStructure(context, type);
   group.GetContents().SetChildren2(std::move(children), kind, orientation);

@@ -18,10 +18,12 @@ namespace layout {
 // ---- New elements, as yet without an owner
 
 CJXQDFLR_StructureElement& NewStructure(CJXQDFLR_RecognizeContext& context, StructureType type);
-CJXQDFLR_StructureElement& NewLeaf(CJXQDFLR_RecognizeContext& context, StructureType type, ElementList content,
-                                   ContentsKind kind = ContentsKind::kContent, BlockOrientation orientation = {});
-CJXQDFLR_StructureElement& NewGroup(CJXQDFLR_RecognizeContext& context, StructureType type, StructureList children,
-                                    ContentsKind kind = ContentsKind::kBlocks, BlockOrientation orientation = {});
+CJXQDFLR_StructureElement& NewLeaf(CJXQDFLR_RecognizeContext& context, StructureType type,
+                                   ElementList content, ContentsKind kind = ContentsKind::kContent,
+                                   BlockOrientation orientation = {});
+CJXQDFLR_StructureElement& NewGroup(CJXQDFLR_RecognizeContext& context, StructureType type,
+                                    StructureList children, ContentsKind kind = ContentsKind::kBlocks,
+                                    BlockOrientation orientation = {});
 
 // ---- Taking children out, and storing them under the kind and orientation that the element has
 
@@ -31,12 +33,12 @@ ElementList TakeContentElements(CJXQDFLR_StructureElement& leaf);
 void StoreChildren(CJXQDFLR_StructureElement& element, StructureList children);
 void StoreChildren(CJXQDFLR_StructureElement& leaf, ElementList content);
 
-// Marks an element, and all that is still below it, as gone for good. Taking it out of its owner's list is the
-// caller's business; children that have found another owner meanwhile are spared.
+// Marks an element, and all that is still below it, as gone for good. Taking it out of its owner's list is
+// the caller's business; children that have found another owner meanwhile are spared.
 void Retire(IJXQDFLR_Element& element);
 
-// The main items of an element as a list to be changed at will, which is stored back when the scope ends. Until
-// then the element keeps its old list, so it can be measured and its children gone through.
+// The main items of an element as a list to be changed at will, which is stored back when the scope ends.
+// Until then the element keeps its old list, so it can be measured and its children gone through.
 template <class Item>
 class ListEdit {
  public:

@@ -6,7 +6,8 @@
 namespace layout {
 namespace {
 
-void AppendOfType(const CJXQDFLR_StructureElement& element, StructureType type, Nested nested, StructureList& found) {
+void AppendOfType(const CJXQDFLR_StructureElement& element, StructureType type, Nested nested,
+                  StructureList& found) {
   if (element.IsLeaf()) return;
   for (CJXQDFLR_StructureElement* child : Children(element)) {
     if (child->Is(type)) found.push_back(child);
@@ -20,7 +21,8 @@ CJXQDFLR_IntRangeSet IndicesIn(const CJXQDFLR_StructureElement* group) {
   CJXQDFLR_IntRangeSet indices;
   if (!group) return indices;
   ForEachContentElement(*group, [&](CJXQDFLR_ContentElement& element) {
-    if (element.GetPageObjectIndex() >= 0) indices.Insert(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
+    if (element.GetPageObjectIndex() >= 0)
+      indices.Insert(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
   });
   return indices;
 }
@@ -39,7 +41,8 @@ ElementList GetContentElementsDeep(const CJXQDFLR_StructureElement& element) {
   return all;
 }
 
-StructureList CollectChildrenOfKind(const CJXQDFLR_StructureElement& element, StructureType type, Nested nested) {
+StructureList CollectChildrenOfKind(const CJXQDFLR_StructureElement& element, StructureType type,
+                                    Nested nested) {
   StructureList found;
   AppendOfType(element, type, nested, found);
   return found;
@@ -64,12 +67,14 @@ bool MayNestBelow(const CJXQDFLR_StructureElement& element) {
 CJXQDFLR_StructureElement* FindArtifactGroup(const CJXQDFLR_RecognizeContext& context) {
   if (!context.result_root) return nullptr;
   const StructureSpan children = Children(*context.result_root);
-  const auto found = std::ranges::find(children, StructureType::kArtifacts, &CJXQDFLR_StructureElement::GetType);
+  const auto found =
+      std::ranges::find(children, StructureType::kArtifacts, &CJXQDFLR_StructureElement::GetType);
   return found == children.end() ? nullptr : *found;
 }
 
 const CJXQDFLR_IntRangeSet& ArtifactIndices(CJXQDFLR_RecognizeContext& context) {
-  return context.PerJob<ArtifactIndexCache>().Get(context, [&] { return IndicesIn(FindArtifactGroup(context)); });
+  return context.PerJob<ArtifactIndexCache>().Get(context,
+                                                  [&] { return IndicesIn(FindArtifactGroup(context)); });
 }
 
 }  // namespace layout

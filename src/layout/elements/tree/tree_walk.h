@@ -1,6 +1,7 @@
 #pragma once
 
-// Questions about what is below or above an element. Walks go depth first, the leading children before the others.
+// Questions about what is below or above an element. Walks go depth first, the leading children before the
+// others.
 
 #include "base/function_ref.h"
 #include "layout/elements/tree/structure_element.h"
