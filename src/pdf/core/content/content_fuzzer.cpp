@@ -6,6 +6,7 @@
 #include "testing/test_content.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  host::InstallOwnHost();
   const std::string_view content = base::AsText({data, size});
   const std::string shading =
       "<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 1]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>";
