@@ -70,6 +70,7 @@ inline constexpr size_t kMaxGatheredImageSize = size_t{256} << 20;
 // that its objects take, roughly. That is about a million objects.
 inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;
 inline constexpr int64_t kObjectMemoryPerPage = int64_t{512} << 20;
+inline constexpr size_t kRepeatedContentsWeight = 15;  // extra, for a stream that "Contents" names again
 
 // ---- Functions, colour and images ----
 

@@ -11,6 +11,7 @@ has one, and exits with 1 if there was any. Needs python3-pikepdf.
 import argparse
 import collections
 import concurrent.futures
+import decimal
 import json
 import os
 import re
@@ -33,6 +34,15 @@ MARKER_PATTERN = (b"<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGr
                   b"/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>" % MARKER_START.encode())
 
 
+def truncate_widths(widths):
+    """Our glyph widths are truncated to whole thousandths and mutool's rounded, which adds up along a line."""
+    for i, width in enumerate(widths):
+        if isinstance(width, pikepdf.Array):
+            truncate_widths(width)
+        elif isinstance(width, decimal.Decimal):
+            widths[i] = int(width)
+
+
 def simplify(value, marker):
     """Takes out of a direct object what mutool would draw besides the page's own objects."""
     if isinstance(value, pikepdf.Array):
@@ -45,6 +55,9 @@ def simplify(value, marker):
             del value["/SMask"]
         if isinstance(value.get("/Pattern"), pikepdf.Dictionary):
             value["/Pattern"] = pikepdf.Dictionary({name: marker for name in value["/Pattern"].keys()})
+        for key in ("/Widths", "/W"):
+            if isinstance(value.get(key), pikepdf.Array) and "/BaseFont" in value:
+                truncate_widths(value[key])
         children = [value[key] for key in value.keys()]
     else:
         return
@@ -103,7 +116,8 @@ def our_marks(pdfhost, path, index):
 
 def trace_elements(path, index):
     """The drawing calls as (tag, attributes, inner elements). The trace is not always well-formed XML."""
-    trace = subprocess.run(["mutool", "draw", "-q", "-F", "trace", path, str(index + 1)], capture_output=True)
+    command = ["mutool", "draw", "-q", "-D", "-F", "trace", path, str(index + 1)]  # -D keeps blank texts
+    trace = subprocess.run(command, capture_output=True)
     elements = []
     for tag, rest in re.findall(r"^\s*<(\w+)(.*)", trace.stdout.decode(errors="replace"), re.MULTILINE):
         attributes = dict(re.findall(r'(\w+)="([^"]*)"', rest))

@@ -137,7 +137,7 @@ TEST(HostileContent, OneStreamNamedAThousandTimesIsCutOff) {
   PageWithContents file(pdf, "[" + Repeat(stream + " ", 1000) + "]");
   file.page.ParseContent();
   EXPECT_GT(file.page.CountObjects(), 0);
-  EXPECT_LT(file.page.CountObjects(), 100);
+  EXPECT_LT(file.page.CountObjects(), 10);
   EXPECT_FALSE(file.page.IsCompletelyParsed());
 }
 

@@ -20,6 +20,7 @@ class ContentSession {
 
   // The decoded data, valid as long as the session. Nothing once the page has had too much.
   std::optional<std::string_view> ReadContent(const CJXQPDF_Stream* stream);
+  bool HasRead(const CJXQPDF_Stream* stream) const { return readers_.contains(stream); }
   // Refused for a form that is open already or lies too deep.
   FormVisit EnterForm(const CJXQPDF_Stream* stream);
 
