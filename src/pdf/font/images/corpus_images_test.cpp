@@ -10,6 +10,7 @@
 #include "pdf/render/bitmap/bitmap.h"
 #include "pdf/render/bitmap/image_files.h"
 #include "testing/files.h"
+#include "testing/picture_files.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -21,6 +22,11 @@ struct Comparison {
   int difference;       // the greatest of any channel
   bool matches;
 };
+
+pdf::DecodedImage Decode(CJXQPDF_Document& document, uint32_t number) {
+  const auto image = document.LoadImage(pdf::As<CJXQPDF_Stream>(document.GetIndirectObject(number)));
+  return image ? image->LoadDIBSource() : pdf::DecodedImage();
+}
 
 // Masks count as grey, white where they paint.
 int GreatestDifference(const CJXQ_DIBSource* ours, const CJXQ_DIBSource* theirs) {
@@ -41,8 +47,9 @@ std::vector<Comparison> CompareImages(const std::string& name, int first_page, i
   const test::ScratchFolder folder;
   const std::string arguments = " -q -f " + std::to_string(first_page) + " -l " + std::to_string(last_page) +
                                 " '" + test::CorpusFile(name).string() + "' ";
-  std::istringstream lines(test::RunCommand("pdfimages -list" + arguments + "| tail -n +3").output);
-  test::RunCommand("pdfimages -png" + arguments + folder.Path("i"));
+  std::istringstream lines(
+      test::RunCommand("timeout 60 pdfimages -list" + arguments + "| tail -n +3").output);
+  test::RunCommand("timeout 60 pdfimages -png" + arguments + folder.Path("i"));
 
   std::vector<Comparison> comparisons;
   std::set<std::pair<uint32_t, bool>> seen;
@@ -56,8 +63,7 @@ std::vector<Comparison> CompareImages(const std::string& name, int first_page, i
     const bool is_mask = std::string_view(type).ends_with("mask");
     if (!seen.emplace(object, is_mask).second) continue;
 
-    const pdf::DecodedImage ours =
-        document->LoadImage(document->GetIndirectObject(object)->AsStream())->LoadDIBSource();
+    const pdf::DecodedImage ours = Decode(*document, object);
     std::snprintf(file, sizeof file, "i-%03d.png", number);
     const int difference = GreatestDifference((is_mask ? ours.mask : ours.bitmap).get(),
                                               LoadBitmapFromFile(folder.Path(file)).get());
@@ -70,7 +76,11 @@ std::vector<Comparison> CompareImages(const std::string& name, int first_page, i
 TEST(CorpusImages, HaveThePixelsThatPopplerFinds) {
   SKIP_WITHOUT_SHARED_FILES();
   const std::pair<const char*, int> pages[] = {
-      {"itext-java--hiddenText-1e4479.pdf", 1},
+      {"sample-files--imagemagick-images-0f2076.pdf", 4},      // JPEG with a profile
+      {"tabula-java--us-010-8494d0.pdf", 2},                   // palette, and a fax image as mask
+      {"pdfplumber--issue-71-duplicate-chars-c0f450.pdf", 2},  // soft masks
+      {"pdfjs--bitmap-template1-customat-9fbdff.pdf", 1},      // JBIG2
+      {"itext-java--RGBJpxF2-f2b5bf.pdf", 1},                  // JPEG 2000 in a spot colour
   };
   for (const auto& [name, page] : pages) {
     const std::vector<Comparison> comparisons = CompareImages(name, page, page);
@@ -80,12 +90,31 @@ TEST(CorpusImages, HaveThePixelsThatPopplerFinds) {
   }
 }
 
-// Takes minutes, and only reports: the two programs convert CMYK differently on purpose.
-TEST(CorpusImages, DISABLED_SurveyOfFirstPages) {
+// Poppler takes the alpha of these for colour, so the pixels are spelt out.
+TEST(CorpusImages, Jpeg2000BringsItsOwnSoftMask) {
+  SKIP_WITHOUT_SHARED_FILES();
+  const test::TestDocument document = test::TestDocument::FromCorpus("pdfjs--jpx_smaskindata-a82813.pdf");
+  const struct {
+    uint32_t object;
+    pdf::Argb first_pixel;
+    std::optional<pdf::Rgb8> matte;
+  } cases[] = {{6, 0xFF800000, {{0, 0, 0}}}, {7, 0xFF8080FF, {{0, 0, 255}}}, {8, 0xFFFF0000, {}}};
+  for (const auto& c : cases) {
+    const pdf::DecodedImage image = Decode(*document, c.object);
+    ASSERT_TRUE(image.mask) << c.object;
+    EXPECT_EQ(test::PixelsOf(*image.bitmap)[0], c.first_pixel);
+    EXPECT_EQ(test::PixelsOf(*image.mask)[0], 0xFF808080);
+    EXPECT_EQ(image.matte, c.matte);
+  }
+}
+
+// Takes minutes, and only reports: CalRGB and CMYK are converted differently on purpose.
+TEST(CorpusImages, DISABLED_SurveyOfAllFiles) {
   for (const auto& entry : std::filesystem::directory_iterator(test::CorpusFile(""))) {
     const std::string name = entry.path().filename();
+    if (entry.path().extension() != ".pdf") continue;
     try {
-      for (const Comparison& c : CompareImages(name, 1, 4)) {
+      for (const Comparison& c : CompareImages(name, 1, 9999)) {
         std::printf("%s %d %s %s\n", c.matches ? "same" : "DIFF", c.difference, name.c_str(),
                     c.listing.c_str());
       }

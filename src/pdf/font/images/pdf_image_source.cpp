@@ -28,14 +28,6 @@ pdf::ColorSpacePtr LoadImageSpace(CJXQPDF_Document& document, const CJXQPDF_Obje
   return named && named->component_count() != space->component_count() ? named : space;
 }
 
-std::optional<pdf::Rgb8> ReadMatte(const CJXQPDF_Stream& soft_mask, const CJXQPDF_ColorSpace* space) {
-  const CJXQPDF_Array* matte = soft_mask.GetDict()->GetArrayFor("Matte");
-  if (!matte || !space) return std::nullopt;
-  ComponentScratch components(space->component_count());
-  for (size_t i = 0; i < components.size(); ++i) components[i] = matte->GetNumberAt(i);
-  return pdf::ToRgb8(space->ComponentsToRGB(components).value_or(pdf::Rgb{}));
-}
-
 std::shared_ptr<const CJXQ_DIBSource> Keep(std::unique_ptr<CJXQPDF_DIBSource> source,
                                            pdf::PixelStorage storage) {
   const bool is_huge = source && source->pitch() * source->height() >= base::limits::kMaxKeptImageBytes;
@@ -118,9 +110,17 @@ bool CJXQPDF_DIBSource::FinishLoad() {
   return true;
 }
 
+std::optional<pdf::Rgb8> CJXQPDF_DIBSource::ReadMatte(const CJXQPDF_Dictionary& dictionary) const {
+  const CJXQPDF_Array* matte = dictionary.GetArrayFor("Matte");
+  if (!matte || samples_.is_stencil()) return std::nullopt;
+  ComponentScratch components(samples_.component_count());
+  for (size_t i = 0; i < components.size(); ++i) components[i] = matte->GetNumberAt(i);
+  return pdf::ToRgb8(samples_.space->ComponentsToRGB(components).value_or(pdf::Rgb{}));
+}
+
 void CJXQPDF_DIBSource::StartLoadMask(CJXQPDF_Document& document, const pdf::ImageRequest& request) {
   const CJXQPDF_Stream* stream = dictionary_->GetStreamFor("SMask");
-  if (stream) matte_ = ReadMatte(*stream, samples_.space.get());
+  if (stream) matte_ = ReadMatte(*stream->GetDict());
   if (!stream) stream = dictionary_->GetStreamFor("Mask");
   if (!stream) return;
 

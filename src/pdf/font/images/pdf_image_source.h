@@ -50,6 +50,7 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
   bool FinishLoad();
 
   void StartLoadMask(CJXQPDF_Document& document, const pdf::ImageRequest& request);
+  std::optional<pdf::Rgb8> ReadMatte(const CJXQPDF_Dictionary& dictionary) const;
   base::ByteSpan GetPackedRow(int row) const;
 
   const CJXQPDF_Dictionary* dictionary_ = nullptr;

@@ -11,6 +11,8 @@
 
 namespace {
 
+enum class AlphaInData { Ignored = 0, Plain = 1, Preblended = 2 };
+
 int TargetSide(int side) { return static_cast<int>(std::min<int64_t>(std::abs(int64_t{side}), INT32_MAX)); }
 
 int ScaleSide(int side, int to, int from) {
@@ -137,13 +139,15 @@ bool CJXQPDF_DIBSource::LoadJpxBitmap(const pdf::ImageRequest& request) {
     for (uint8_t& index : decoded_whole_) index >>= 8 - index_bits;
   }
   packed_ = decoded_whole_;
-  if (request.with_mask && info.components > count && dictionary_->GetIntegerFor("SMaskInData") == 1) {
-    LoadJpxAlpha(*image);
-  }
+  if (request.with_mask && info.components > count) LoadJpxAlpha(*image);
   return !packed_.empty();
 }
 
 void CJXQPDF_DIBSource::LoadJpxAlpha(const host::JpxImage& image) {
+  const auto alpha = AlphaInData{dictionary_->GetIntegerFor("SMaskInData")};
+  if (alpha != AlphaInData::Plain && alpha != AlphaInData::Preblended) return;
+  if (alpha == AlphaInData::Preblended) matte_ = ReadMatte(*dictionary_).value_or(pdf::Rgb8{});
+
   const size_t stride = samples_.component_count() + 1;
   const base::Bytes pixels = DecodeComponents(image, static_cast<int>(stride));
   if (pixels.empty()) return;
