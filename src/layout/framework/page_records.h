@@ -9,6 +9,7 @@
 
 #include "base/wide_string.h"
 #include "layout/elements/element_kind.h"
+#include "layout/elements/fwd.h"
 #include "layout/framework/geometry.h"
 
 class CJXQ_DIBitmap;
@@ -33,11 +34,16 @@ struct JXQDFLR_CrossPageText {
   int weight = 0;  // the mean font weight
 };
 
-// A paragraph that may go on on the next page.
+// The last line of a paragraph that may go on on the next page.
 struct JXQDFLR_CrossPageParagraph {
-  int key = -1;
+  int key = -1;  // shared by the parts of one paragraph
   CJXQDFLR_Rect box;
-  CJXQ_WideString text;
+  CJXQ_WideString text;  // of the whole paragraph
+  // How the line ends.
+  float font_size = 0;
+  int weight = 0;
+  float indent = 0;
+  Argb colour = 0;
 };
 
 // A table that may go on on the next page.
