@@ -183,6 +183,13 @@ TEST(FileParser, GathersThePagesWhenTheCatalogIsCutOff) {
   EXPECT_FALSE(parser.GetDocument()->GetPage(1)->GetDictFor("Contents"));
 }
 
+TEST(FileParser, ReadsWhatIsLeftOfAnObjectStream) {
+  const std::string text = HandMadeFile().Compressed(3, HandMadeFile::Page(1), 8).Text();
+  CJXQPDF_Parser parser;
+  ASSERT_EQ(Open(parser, text.substr(0, text.find("endstream"))), ParseStatus::Success);
+  EXPECT_EQ(MarkOfPage(parser), 1);
+}
+
 TEST(FileParser, SurvivesHostileStructures) {
   const auto file = [] { return HandMadeFile().Object(3, HandMadeFile::Page(1)); };
   const std::string own_offset = std::to_string(file().Text().size());

@@ -86,7 +86,9 @@ pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadStream(std::unique_ptr<CJXQPDF_Dictiona
   // This may load another object, with this very parser.
   const int stated_length = dictionary->GetIntegerForOr("Length", -1);
   const bool length_holds = stated_length >= 0 && StreamEndsAt(start + stated_length);
-  const std::optional<int64_t> end = length_holds ? start + stated_length : SearchStreamEnd(start);
+  std::optional<int64_t> end = length_holds ? start + stated_length : SearchStreamEnd(start);
+  // The file is cut off within an object stream: what is left of it may hold the pages.
+  if (!end && dictionary->GetConstStringFor("Type") == "ObjStm") end = size_;
   if (!end || *end - start > INT_MAX) return nullptr;
 
   const size_t length = *end - start;
