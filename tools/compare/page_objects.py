@@ -23,6 +23,7 @@ import pikepdf
 
 PATH_TOLERANCE = 0.01
 GLYPH_TOLERANCE = 0.05
+MUTOOL_SECONDS = 10
 FLOAT_PRECISION = 1e-6  # far from the page, single precision is coarser than the tolerances
 
 Mark = collections.namedtuple("Mark", "kind points")
@@ -117,7 +118,7 @@ def our_marks(pdfhost, path, index):
 def trace_elements(path, index):
     """The drawing calls as (tag, attributes, inner elements). The trace is not always well-formed XML."""
     command = ["mutool", "draw", "-q", "-D", "-F", "trace", path, str(index + 1)]  # -D keeps blank texts
-    trace = subprocess.run(command, capture_output=True)
+    trace = subprocess.run(command, capture_output=True, timeout=MUTOOL_SECONDS)
     elements = []
     for tag, rest in re.findall(r"^\s*<(\w+)(.*)", trace.stdout.decode(errors="replace"), re.MULTILINE):
         attributes = dict(re.findall(r'(\w+)="([^"]*)"', rest))
@@ -186,6 +187,8 @@ def compare_file(path, options):
                 info.check_returncode()
                 theirs = their_marks(copy, index, json.loads(info.stdout)["boxes"][index])
                 results.append((index, first_difference(our_marks(options.pdfhost, copy, index), theirs)))
+            except subprocess.TimeoutExpired:
+                print(f"{os.path.basename(path)} page {index}: skipped, mutool does not end", flush=True)
             except subprocess.CalledProcessError as error:
                 results.append((index, f"pdfhost failed: {error.stderr.decode(errors='replace').strip()}"))
         return results
