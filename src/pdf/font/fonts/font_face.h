@@ -38,7 +38,7 @@ struct SubstituteRequest {
   int italic_angle = 0;
   FontCharset charset = FontCharset::kAnsi;
   bool vertical = false;
-  std::optional<char32_t> must_cover;
+  std::optional<char32_t> must_cover = std::nullopt;
 };
 
 // A font file on this machine, and which face of it.

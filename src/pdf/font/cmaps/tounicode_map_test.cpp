@@ -1,0 +1,37 @@
+#include "pdf/font/cmaps/tounicode_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(ToUnicodeMap, ReadsWhatProducersWrite) {
+  struct Case {
+    const char* what;
+    std::string_view program;
+    uint32_t code;
+    std::u16string_view text;
+  };
+  const Case cases[] = {
+      {"ligature", "beginbfchar <01> <0066 0069> endbfchar", 1, u"fi"},
+      {"one byte of text", "beginbfchar <01> <41> endbfchar", 1, u"A"},
+      {"the later entry holds", "beginbfchar <02> <0041> <01> <0042> <02> <0043> endbfchar", 2, u"C"},
+      {"U+FFFF is a character like any other", "beginbfchar <01> <ffff> endbfchar", 1, u"\xFFFF"},
+      {"range over all codes", "beginbfrange <0000> <FFFF> <0000> endbfrange", 0x4E2D, u"中"},
+      {"behind a range", "beginbfrange <20> <22> <0041> endbfrange", 0x23, u""},
+      {"surrogates count on", "beginbfrange <10> <12> <D83DDE00> endbfrange", 0x12, u"😂"},
+      {"list", "beginbfrange <20> <22> [<0041><0042><0058>] endbfrange", 0x22, u"X"},
+      {"range behind too short a list", "beginbfrange <20> <30> [<0041>] <40> <41> <0061> endbfrange", 0x41,
+       u"b"},
+      {"endless list", "beginbfrange <00> <FFFFFFFE> [<0041>", 0, u"A"},
+      {"endless range", "beginbfrange <00> <FFFFFFFF> <0041>", 1, u"B"},
+      {"collection", "/Adobe-Japan1-UCS2 usecmap", 1125, u"亜"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    CJXQPDF_ToUnicodeMap map;
+    map.Parse(c.program);
+    EXPECT_EQ(std::u16string(map.Lookup(c.code)), c.text);
+  }
+}
+
+}  // namespace
