@@ -22,7 +22,10 @@ class CJXQPDF_PageImageCache;
 
 // A list of objects with its place on the device: a page's content, an annotation's appearance.
 struct CJXQPDF_RenderLayer {
-  const CJXQPDF_PageObjects* objects = nullptr;  // borrowed; null when there is only the callback
+  std::unique_lock<std::recursive_mutex> LockGuard() const;
+  void ReportDrawn(CJXQ_RenderDevice& device) const;
+
+  CJXQPDF_PageObjects* objects = nullptr;  // borrowed; null when there is only the callback
   CJXQ_Matrix matrix;                            // from the objects' space to the device
   std::function<void()> on_drawn;                // may be empty
   std::recursive_mutex* guard = nullptr;         // if given, held while the objects are drawn
@@ -35,7 +38,7 @@ class CJXQPDF_RenderContext {
   void InitForDocument(CJXQPDF_Document* document, CJXQPDF_Dictionary* page_resources,
                        CJXQPDF_PageImageCache* image_cache);
 
-  void AddLayer(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix,
+  void AddLayer(CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix,
                 std::function<void()> on_drawn = {}, std::recursive_mutex* guard = nullptr);
   void AddCallbackLayer(std::function<void()> on_drawn);
 
@@ -43,7 +46,7 @@ class CJXQPDF_RenderContext {
   // over `options`. `extra_matrix` is applied after each layer's own.
   void Render(CJXQ_RenderDevice& device, const CJXQPDF_PageObject* stop_object = nullptr,
               const CJXQPDF_RenderOptions* options = nullptr, const CJXQ_Matrix* extra_matrix = nullptr);
-  void AppendLayerAndRender(CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
+  void AppendLayerAndRender(CJXQ_RenderDevice& device, CJXQPDF_PageObjects& objects,
                             const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options = nullptr);
   // Like Render, into a bitmap that is made white first.
   void RenderIntoBitmap(CJXQ_DIBitmap& bitmap, const CJXQPDF_PageObject* stop_object = nullptr,

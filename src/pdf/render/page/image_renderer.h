@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+
+#include "base/geometry.h"
+#include "pdf/font/images/image_loader.h"
+#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/render/page/render_setup.h"
+
+class CJXQPDF_ScaledRenderBuffer;
+
+// Draws one image object: decodes it, then scales it onto the device. Both may pause.
+class CJXQPDF_ImageRenderer {
+ public:
+  // Status and object must outlive the renderer.
+  CJXQPDF_ImageRenderer(CJXQPDF_RenderStatus& status, const CJXQPDF_ImageObject& object, const CJXQ_Matrix& matrix);
+
+  void Start();
+  // True while there is more to do.
+  bool Continue(IJXQ_Pause* pause);
+
+  // A star and a dashed frame, if the object's graphics state marks it as important.
+  void DrawEmphasisMark() const;
+
+ private:
+  enum class State { Done, Loading, Drawing };
+
+  void PrepareSource();
+  pdf::ScaleOptions ChooseScaling() const;
+  bool Overprints() const;
+  void StartDrawingSource();
+  void DrawMaskedImage();
+  void DrawPatternMask();
+  void DrawInto(CJXQPDF_ScaledRenderBuffer& buffer, const CJXQ_DIBSource& source) const;
+
+  CJXQPDF_RenderStatus& status_;
+  const CJXQPDF_ImageObject& object_;
+  const CJXQ_Matrix object_to_device_;
+  const CJXQ_Matrix image_to_device_;  // from the unit square
+  const pdf::Paint paint_;
+  State state_ = State::Done;
+  CJXQ_IntRect rect_;  // what shows of the image
+  CJXQPDF_ImageLoader loader_;
+  std::shared_ptr<const CJXQ_DIBSource> source_;
+  std::shared_ptr<CJXQ_DIBDrawJob> job_;  // reads source_
+};
+
+namespace pdf {
+
+// Whether the image is in CMYK or in spot colours, which is when overprinting shows.
+bool IsMadeOfInks(const CJXQPDF_ImageObject& object, const CJXQPDF_RenderContext& context);
+
+}  // namespace pdf
