@@ -111,6 +111,20 @@ inline constexpr size_t kMaxPathDashes = size_t{1} << 19;
 
 // ---- Page rendering ----
 
+inline constexpr int kMaxRenderLevel = 64;  // forms, groups, masks, glyphs and pattern cells in each other
+inline constexpr size_t kMaxType3Nesting = 8;
+inline constexpr int kMaxVisibilityExpressionDepth = 32;
+
+// What one layer may spend on nested content, groups and patterns, in about nanoseconds: the greater of
+// the first, and the second for each pixel of the device.
+inline constexpr int64_t kRenderWork = 2'000'000'000;
+inline constexpr int64_t kRenderWorkPerPixel = 2'000;
+
+inline constexpr int kMaxOverlappingCells = 32;  // of a tiling pattern, along one axis
+inline constexpr int kMaxLatticeRow = 1 << 20;   // vertices
+inline constexpr int kMaxGlyphImageSide = 2048;
+inline constexpr size_t kMaxGlyphCacheBytes = 4 << 20;  // for each face or Type 3 font
+
 // ---- Annotations and page text ----
 
 // ---- Layout recognition ----

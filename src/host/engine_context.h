@@ -11,7 +11,6 @@
 #include "host/fwd.h"
 #include "host/lazy.h"
 
-class CJXQ_FontCacheManager;
 class CJXQ_FontFaceManager;
 
 namespace host {
@@ -77,14 +76,12 @@ class CJXQ_EngineContext {
 
   // Used like pointers: `context.GetFontFaceManager()->...`.
   host::Lazy<CJXQ_FontFaceManager>& GetFontFaceManager() { return font_faces_; }
-  host::Lazy<CJXQ_FontCacheManager>& GetFontCache() { return font_cache_; }
 
  private:
   host::EngineOptions options_;
   const IJXQ_HostCodecs* codecs_;
   std::recursive_mutex text_lock_;
   host::Lazy<CJXQ_FontFaceManager> font_faces_;
-  host::Lazy<CJXQ_FontCacheManager> font_cache_;  // goes before the faces that it refers to
 };
 
 using EngineContextGetter = CJXQ_EngineContext* (*)();

@@ -24,6 +24,8 @@ constexpr Verb kVerbs[] = {
      "the number of pages, their boxes and rotations, as JSON", RunInfo},
     {"objects", "FILE PAGE [--password-file F] [--certificate P12]",
      "the page's objects in drawing order, one line of JSON each", RunObjects},
+    {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
+     "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
     {"help", "",
      "this text", RunHelp},
 };

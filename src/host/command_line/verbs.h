@@ -14,5 +14,6 @@ int RunCommandLine(std::span<const std::string_view> words);
 
 void RunInfo(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
+void RunRender(const Arguments& arguments);
 
 }  // namespace host

@@ -11,6 +11,7 @@
 #include "pdf/render/device/fill_mode.h"
 #include "pdf/render/device/fwd.h"
 #include "pdf/render/raster/fwd.h"
+#include "pdf/render/text/fwd.h"
 
 struct CJXQPDF_RenderOptions;
 
@@ -97,6 +98,14 @@ class CJXQ_RenderDevice {
   // Many small masks in one colour, such as the glyphs of a text: the quickest way to draw them.
   bool DrawMasks(std::span<const pdf::PlacedMask> masks, pdf::PaintColor color,
                  BlendType blend = BlendType::Normal);
+
+  // Text, from cached images where it is small, and as outlines. Both are defined in pdf/render/text.
+  bool DrawNormalText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
+                      const CJXQ_Matrix& text_to_device, pdf::Argb color,
+                      const pdf::TextSmoothing& smoothing);
+  bool DrawTextPath(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
+                    const CJXQ_Matrix& text_to_user, const CJXQ_Matrix& user_to_device,
+                    const pdf::GlyphPaint& paint);
 
   // Draws a bitmap as the unit square under the matrix. Answers the job if work remains: continue it
   // until that answers false, or cancel it. The bitmap must live as long.

@@ -17,7 +17,8 @@ CJXQ_PathData OutlinesOf(const CJXQPDF_ClipPathData::TextGroup& texts) {
   CJXQ_PathData outlines;
   for (const auto& text : texts) {
     if (!text->GetFont() || text->GetFont()->AsType3Font()) continue;
-    CJXQPDF_GlyphPositions(GlyphRun::Of(*text)).AppendOutlines(outlines, text->GetFontSize(), text->GetTextMatrix());
+    CJXQPDF_GlyphPositions(GlyphRun::Of(*text))
+        .AppendOutlines(outlines, text->GetFontSize(), text->GetTextMatrix());
   }
   return outlines;
 }

@@ -51,7 +51,8 @@ void CJXQPDF_ImageRenderer::DrawEmphasisMark() const {
   CJXQ_FloatRect box = object_.matrix.GetUnitRect();
   const CJXQ_PointF centre = BadgeCentre(box, cache ? cache->page().GetRotation() : 0);
   const pdf::FillMode filled{.rule = pdf::FillRule::Winding};
-  device.DrawPath(Pentagram(centre, kBackingRadius), &object_to_device_, nullptr, pdf::kOpaqueWhite, 0, filled);
+  device.DrawPath(Pentagram(centre, kBackingRadius), &object_to_device_, nullptr, pdf::kOpaqueWhite, 0,
+                  filled);
   device.DrawPath(Pentagram(centre, kStarRadius), &object_to_device_, nullptr, kGold, 0, filled);
 
   box.Inflate(kFrameWidth / 2, kFrameWidth / 2);

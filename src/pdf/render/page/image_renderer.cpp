@@ -49,7 +49,8 @@ bool pdf::IsMadeOfInks(const CJXQPDF_ImageObject& object, const CJXQPDF_RenderCo
   const ColorSpacePtr space = object.image->document().GetDocPageData().GetColorSpace(
       dictionary->GetDirectObjectFor("ColorSpace"), context.page_resources());
   using enum ColorSpaceFamily;
-  return space && (space->family() == DeviceCMYK || space->family() == Separation || space->family() == DeviceN);
+  return space &&
+         (space->family() == DeviceCMYK || space->family() == Separation || space->family() == DeviceN);
 }
 
 CJXQPDF_ImageRenderer::CJXQPDF_ImageRenderer(CJXQPDF_RenderStatus& status, const CJXQPDF_ImageObject& object,
@@ -94,7 +95,8 @@ void CJXQPDF_ImageRenderer::PrepareSource() {
   if (!source_) return;
   if (status_.setup().level > 0) {
     status_.run().SpendOn(rect_, kWorkPerPixel);
-    status_.run().budget.Spend(static_cast<int64_t>(source_->pitch()) * source_->height() / kSamplesPerWorkUnit);
+    status_.run().budget.Spend(static_cast<int64_t>(source_->pitch()) * source_->height() /
+                               kSamplesPerWorkUnit);
   }
 
   // A stencil's colour has been through the tables already.
@@ -131,13 +133,15 @@ pdf::ScaleOptions CJXQPDF_ImageRenderer::ChooseScaling() const {
 
 bool CJXQPDF_ImageRenderer::Overprints() const {
   const CJXQPDF_ExtGStateData* state = object_.general_state.Get();
-  return state && state->fill_overprint && state->overprint_mode == 0 && state->blend_mode == BlendType::Normal &&
-         state->stroke_alpha == 1 && paint_.opacity == 1 && pdf::IsMadeOfInks(object_, status_.run().context);
+  return state && state->fill_overprint && state->overprint_mode == 0 &&
+         state->blend_mode == BlendType::Normal && state->stroke_alpha == 1 && paint_.opacity == 1 &&
+         pdf::IsMadeOfInks(object_, status_.run().context);
 }
 
 void CJXQPDF_ImageRenderer::StartDrawingSource() {
   const bool is_stencil = source_->IsMask();
-  const uint8_t alpha = is_stencil ? 255 : pdf::ChannelToByte(paint_.opacity);  // a stencil's is in its colour
+  const uint8_t alpha =
+      is_stencil ? 255 : pdf::ChannelToByte(paint_.opacity);  // a stencil's is in its colour
   job_ = status_.device().StartTransformedBitmap(*source_, alpha, is_stencil ? status_.GetColor(paint_) : 0,
                                                  image_to_device_, ChooseScaling(),
                                                  Overprints() ? BlendType::Darken : BlendType::Normal);
@@ -146,8 +150,8 @@ void CJXQPDF_ImageRenderer::StartDrawingSource() {
 
 void CJXQPDF_ImageRenderer::DrawInto(CJXQPDF_ScaledRenderBuffer& buffer, const CJXQ_DIBSource& source) const {
   CJXQ_RenderDevice& device = buffer.device();
-  const auto job = device.StartTransformedBitmap(source, 255, pdf::kOpaqueWhite, image_to_device_ * buffer.matrix(),
-                                                 ChooseScaling());
+  const auto job = device.StartTransformedBitmap(source, 255, pdf::kOpaqueWhite,
+                                                 image_to_device_ * buffer.matrix(), ChooseScaling());
   while (job && device.ContinueTransformedBitmap(*job, nullptr)) {
   }
 }
@@ -156,10 +160,12 @@ void CJXQPDF_ImageRenderer::DrawInto(CJXQPDF_ScaledRenderBuffer& buffer, const C
 void CJXQPDF_ImageRenderer::DrawMaskedImage() {
   CJXQPDF_ScaledRenderBuffer colours;
   CJXQPDF_ScaledRenderBuffer mask;
-  if (!colours.Setup(rect_, source_->HasAlpha() ? DIB_Argb32 : DIB_Rgb32) || !mask.Setup(rect_, DIB_Pal8)) return;
+  if (!colours.Setup(rect_, source_->HasAlpha() ? DIB_Argb32 : DIB_Rgb32) || !mask.Setup(rect_, DIB_Pal8))
+    return;
   DrawInto(colours, *source_);
   DrawInto(mask, *loader_.result().mask);
-  if (const std::optional<pdf::Rgb8>& matte = loader_.result().matte) RemoveMatte(colours.bitmap(), mask.bitmap(), *matte);
+  if (const std::optional<pdf::Rgb8>& matte = loader_.result().matte)
+    RemoveMatte(colours.bitmap(), mask.bitmap(), *matte);
 
   if (!mask.bitmap().ChangeFormat(DIB_Mask8) || !colours.bitmap().MultiplyAlphaMask(mask.bitmap())) return;
   if (paint_.opacity < 1) colours.bitmap().MultiplyAlphaConst(pdf::ChannelToByte(paint_.opacity));

@@ -13,7 +13,8 @@ class CJXQPDF_ScaledRenderBuffer;
 class CJXQPDF_ImageRenderer {
  public:
   // Status and object must outlive the renderer.
-  CJXQPDF_ImageRenderer(CJXQPDF_RenderStatus& status, const CJXQPDF_ImageObject& object, const CJXQ_Matrix& matrix);
+  CJXQPDF_ImageRenderer(CJXQPDF_RenderStatus& status, const CJXQPDF_ImageObject& object,
+                        const CJXQ_Matrix& matrix);
 
   void Start();
   // True while there is more to do.

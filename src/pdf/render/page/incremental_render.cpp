@@ -13,7 +13,9 @@ int ObjectsBetweenPauses() {
   return (module ? module->render_module.GetRenderSettings() : host::RenderSettings{}).objects_between_pauses;
 }
 
-bool IsParsing(const CJXQPDF_PageObjects& objects) { return objects.GetParseState() == pdf::ParseState::Parsing; }
+bool IsParsing(const CJXQPDF_PageObjects& objects) {
+  return objects.GetParseState() == pdf::ParseState::Parsing;
+}
 
 }  // namespace
 
@@ -51,7 +53,8 @@ bool CJXQPDF_IncrementalRender::ContinueLayer(const CJXQPDF_RenderLayer& layer, 
   CJXQPDF_PageObjects& objects = *layer.objects;
   // Whether an isolated layer needs a buffer of its own shows only when all of it is known.
   const bool must_know_all = objects.GetTransparency().isolated;
-  if (IsParsing(objects) && (must_know_all || object_index_ >= objects.CountObjects())) objects.ContinueParse(pause);
+  if (IsParsing(objects) && (must_know_all || object_index_ >= objects.CountObjects()))
+    objects.ContinueParse(pause);
   if (IsParsing(objects) && must_know_all) return false;
 
   if (!DrawPendingObjects(layer, pause)) return false;

@@ -28,7 +28,8 @@ class CJXQPDF_IncrementalRender {
 
   // All three are borrowed, and the device is not to be used otherwise, until the work is done or this
   // object gone. Fails without context or device, and when called again.
-  void Start(CJXQPDF_RenderContext* context, CJXQ_RenderDevice* device, const CJXQPDF_RenderOptions* options = nullptr);
+  void Start(CJXQPDF_RenderContext* context, CJXQ_RenderDevice* device,
+             const CJXQPDF_RenderOptions* options = nullptr);
   void Continue(IJXQ_Pause* pause = nullptr);
   IncrementalRenderState state() const { return state_; }
 

@@ -4,9 +4,9 @@
 
 namespace pdf {
 
-LayerCanvas::LayerCanvas(CJXQPDF_RenderContext& context, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
-                         const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options,
-                         const CJXQPDF_PageObject* stop_object)
+LayerCanvas::LayerCanvas(CJXQPDF_RenderContext& context, CJXQ_RenderDevice& device,
+                         const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix,
+                         const CJXQPDF_RenderOptions* options, const CJXQPDF_PageObject* stop_object)
     : device_(device), matrix_(matrix), run_(context, device) {
   RenderSetup setup;
   if (device.render_options()) options = device.render_options();

@@ -26,7 +26,8 @@ class LayerCanvas {
   CJXQ_RenderDevice& device_;
   CJXQ_Matrix matrix_;
   RenderRun run_;
-  std::optional<CJXQPDF_ScaledRenderBuffer> group_;  // for an isolated layer, which must not blend with the paper
+  std::optional<CJXQPDF_ScaledRenderBuffer>
+      group_;  // for an isolated layer, which must not blend with the paper
   std::optional<CJXQPDF_RenderStatus> status_;
 };
 

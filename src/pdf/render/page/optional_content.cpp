@@ -107,7 +107,8 @@ bool CJXQPDF_OCContext::ConfigurationState(std::string_view event, const CJXQPDF
     const CJXQPDF_Dictionary* application = entry->GetDict();
     if (!application || application->GetConstStringForOr("Event", "View") != event) continue;
     const CJXQPDF_Dictionary* state = application->GetDictFor(event);
-    if (state && Lists(*application, "OCGs", group)) visible = state->GetConstStringFor(StateKey(event)) != "OFF";
+    if (state && Lists(*application, "OCGs", group))
+      visible = state->GetConstStringFor(StateKey(event)) != "OFF";
   }
   return visible;
 }

@@ -14,7 +14,9 @@ class CJXQPDF_ScaledRenderBuffer {
   CJXQ_DIBitmap& bitmap() { return device_.GetBitmap(); }
   const CJXQ_IntRect& rect() const { return rect_; }
   // From the other device to this one.
-  CJXQ_Matrix matrix() const { return {.e = -static_cast<float>(rect_.left), .f = -static_cast<float>(rect_.top)}; }
+  CJXQ_Matrix matrix() const {
+    return {.e = -static_cast<float>(rect_.left), .f = -static_cast<float>(rect_.top)};
+  }
 
   void PutToDevice(CJXQ_RenderDevice& target, BlendType blend = BlendType::Normal) {
     target.DrawBitmapWithBlend(bitmap(), rect_.left, rect_.top, blend);

@@ -55,13 +55,15 @@ void CJXQPDF_RenderContext::Render(CJXQ_RenderDevice& device, const CJXQPDF_Page
 }
 
 void CJXQPDF_RenderContext::AppendLayerAndRender(CJXQ_RenderDevice& device, CJXQPDF_PageObjects& objects,
-                                                 const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) {
+                                                 const CJXQ_Matrix& matrix,
+                                                 const CJXQPDF_RenderOptions* options) {
   AddLayer(objects, matrix);
   Render(device, nullptr, options);
 }
 
 void CJXQPDF_RenderContext::RenderIntoBitmap(CJXQ_DIBitmap& bitmap, const CJXQPDF_PageObject* stop_object,
-                                             const CJXQPDF_RenderOptions* options, const CJXQ_Matrix* extra_matrix) {
+                                             const CJXQPDF_RenderOptions* options,
+                                             const CJXQ_Matrix* extra_matrix) {
   CJXQ_GeDevice device;
   if (!bitmap.HasBuffer() || !device.Attach(&bitmap)) return;
   bitmap.Clear(pdf::kOpaqueWhite);

@@ -26,9 +26,9 @@ struct CJXQPDF_RenderLayer {
   void ReportDrawn(CJXQ_RenderDevice& device) const;
 
   CJXQPDF_PageObjects* objects = nullptr;  // borrowed; null when there is only the callback
-  CJXQ_Matrix matrix;                            // from the objects' space to the device
-  std::function<void()> on_drawn;                // may be empty
-  std::recursive_mutex* guard = nullptr;         // if given, held while the objects are drawn
+  CJXQ_Matrix matrix;                      // from the objects' space to the device
+  std::function<void()> on_drawn;          // may be empty
+  std::recursive_mutex* guard = nullptr;   // if given, held while the objects are drawn
 };
 
 // Borrows everything: document, objects and guards must outlive the last rendering.
@@ -38,8 +38,8 @@ class CJXQPDF_RenderContext {
   void InitForDocument(CJXQPDF_Document* document, CJXQPDF_Dictionary* page_resources,
                        CJXQPDF_PageImageCache* image_cache);
 
-  void AddLayer(CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix,
-                std::function<void()> on_drawn = {}, std::recursive_mutex* guard = nullptr);
+  void AddLayer(CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, std::function<void()> on_drawn = {},
+                std::recursive_mutex* guard = nullptr);
   void AddCallbackLayer(std::function<void()> on_drawn);
 
   // Draws all layers in order, up to but without `stop_object`. Options that the device carries win

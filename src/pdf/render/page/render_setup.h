@@ -32,7 +32,7 @@ struct RenderRun {
   }
 
   CJXQPDF_RenderContext& context;
-  base::WorkBudget budget;  // about a nanosecond a unit
+  base::WorkBudget budget;                               // about a nanosecond a unit
   base::ActivePath<const CJXQPDF_Object*> open_streams;  // of the patterns and soft masks being drawn
   base::ActivePath<const CJXQPDF_Font*> open_fonts;      // the Type 3 fonts whose glyphs are being drawn
   std::unordered_map<const CJXQPDF_Stream*, std::unique_ptr<CJXQPDF_Form>> soft_mask_forms;

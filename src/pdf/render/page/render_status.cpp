@@ -31,9 +31,11 @@ constexpr int kPixelsPerUnit = 16;
 
 int64_t EstimateWork(const CJXQPDF_PageObject& object, const CJXQ_IntRect& rect) {
   const int64_t area_work = int64_t{rect.Width()} * rect.Height() / kPixelsPerUnit;
-  if (const CJXQPDF_TextObject* text = object.AsText()) return kObjectWork + int64_t{text->CountItems()} * kGlyphWork;
+  if (const CJXQPDF_TextObject* text = object.AsText())
+    return kObjectWork + int64_t{text->CountItems()} * kGlyphWork;
   if (const CJXQPDF_PathObject* path = object.AsPath()) {
-    return kObjectWork + path->path.GetPoints().size() * kPointWork + (path->IsFilled() ? area_work : rect.Height());
+    return kObjectWork + path->path.GetPoints().size() * kPointWork +
+           (path->IsFilled() ? area_work : rect.Height());
   }
   return kObjectWork;
 }
@@ -82,7 +84,8 @@ void CJXQPDF_RenderStatus::DrawOneObject(CJXQPDF_PageObject& object, const CJXQ_
   if (BeginObject(object, matrix) && !DrawWithGroup(object, matrix)) DrawObjectByType(object, matrix);
 }
 
-bool CJXQPDF_RenderStatus::ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix, IJXQ_Pause* pause) {
+bool CJXQPDF_RenderStatus::ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
+                                          IJXQ_Pause* pause) {
   if (options().HideBackgroundArtifacts && object.IsForm() && object.IsBackgroundArtifact()) {
     run_.context.hidden_artifacts_.insert(&object);
     return false;
@@ -141,7 +144,8 @@ pdf::Paint CJXQPDF_RenderStatus::GetPaint(const CJXQPDF_PageObject& object, pdf:
   if (const auto tables = GetTransferTables(object); tables && paint.value != pdf::kNoColourValue) {
     paint.value = tables->TranslateColor(paint.value);
   }
-  const float own_opacity = fills ? object.general_state.GetFillAlpha() : object.general_state.GetStrokeAlpha();
+  const float own_opacity =
+      fills ? object.general_state.GetFillAlpha() : object.general_state.GetStrokeAlpha();
   paint.opacity = setup_.shape_only ? 1 : own_opacity * setup_.opacity;
   return paint;
 }
@@ -203,9 +207,12 @@ void CJXQPDF_RenderStatus::DrawPathObject(const CJXQPDF_PathObject& object, cons
                              .group = plain_stroke != nullptr,
                              .text = setup_.in_glyph,
                              .aliased = options().Has(pdf::render_flag::kAliasedPaths)};
-    const auto color = [&](const pdf::Paint& paint) { return GetColor(paint, /*is_text=*/false, /*is_paper=*/true); };
-    device_.DrawPath(*object.path, &to_device, plain_stroke, plain_fill != pdf::FillRule::None ? color(fill) : 0,
-                     plain_stroke ? color(stroke) : 0, mode);
+    const auto color = [&](const pdf::Paint& paint) {
+      return GetColor(paint, /*is_text=*/false, /*is_paper=*/true);
+    };
+    device_.DrawPath(*object.path, &to_device, plain_stroke,
+                     plain_fill != pdf::FillRule::None ? color(fill) : 0, plain_stroke ? color(stroke) : 0,
+                     mode);
   }
   if (stroke.pattern) DrawWithPattern(stroke, *object.path, to_device, pdf::FillRule::None, style);
 }
@@ -225,9 +232,10 @@ void CJXQPDF_RenderStatus::DrawWithPattern(const pdf::Paint& paint, const CJXQ_P
 
 void CJXQPDF_RenderStatus::DrawPatternColorObject(const pdf::Paint& paint, const CJXQ_IntRect& area) {
   if (area.IsEmpty() || !paint.pattern->Load()) return;
-  if (CJXQPDF_TilingPattern* tiling = paint.pattern->AsTiling()) return DrawTilingPattern(*tiling, paint, area);
-  DrawShading(*paint.pattern->AsShading(), paint.pattern->pattern_matrix() * paint.pattern_owner_to_device, area,
-              paint.opacity);
+  if (CJXQPDF_TilingPattern* tiling = paint.pattern->AsTiling())
+    return DrawTilingPattern(*tiling, paint, area);
+  DrawShading(*paint.pattern->AsShading(), paint.pattern->pattern_matrix() * paint.pattern_owner_to_device,
+              area, paint.opacity);
 }
 
 // ---- Forms and images ----
@@ -236,7 +244,8 @@ void CJXQPDF_RenderStatus::DrawFormObject(const CJXQPDF_FormObject& object, cons
   if (!object.form) return;
   const CJXQPDF_Dictionary* dictionary = object.form->GetDict();
   IJXQPDF_OCContext* optional_content = options().OptionalContent;
-  if (dictionary && optional_content && !optional_content->IsGroupVisible(dictionary->GetDictFor("OC"))) return;
+  if (dictionary && optional_content && !optional_content->IsGroupVisible(dictionary->GetDictFor("OC")))
+    return;
 
   pdf::RenderSetup setup = setup_.Child();
   setup.form_resources = object.form->GetResources();

@@ -29,7 +29,9 @@ class CJXQPDF_RenderStatus {
   bool ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix, IJXQ_Pause* pause);
   // Without all that.
   void DrawObjectByType(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix);
-  void DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& font, float font_size, std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device, const pdf::Paint& paint);
+  void DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& font, float font_size,
+                     std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device,
+                     const pdf::Paint& paint);
 
   // The device's clip box in the space of the objects.
   CJXQ_FloatRect VisibleArea(const CJXQ_Matrix& matrix) const;
@@ -86,7 +88,9 @@ class CJXQPDF_RenderStatus {
 };
 
 // False for a matrix that flattens everything.
-inline bool IsMatrixDrawable(const CJXQ_Matrix& m) { return (m.a != 0 && m.d != 0) || (m.b != 0 && m.c != 0); }
+inline bool IsMatrixDrawable(const CJXQ_Matrix& m) {
+  return (m.a != 0 && m.d != 0) || (m.b != 0 && m.c != 0);
+}
 
 namespace pdf {
 

@@ -8,9 +8,12 @@
 
 namespace {
 
-const CJXQPDF_Array* BackgroundOf(const CJXQPDF_ShadingPattern& shading, const CJXQPDF_Dictionary& dictionary) {
-  const CJXQPDF_Array* background = shading.is_bare_shading() ? nullptr : dictionary.GetArrayFor("Background");
-  return background && std::ssize(*background) >= shading.colour_space()->component_count() ? background : nullptr;
+const CJXQPDF_Array* BackgroundOf(const CJXQPDF_ShadingPattern& shading,
+                                  const CJXQPDF_Dictionary& dictionary) {
+  const CJXQPDF_Array* background =
+      shading.is_bare_shading() ? nullptr : dictionary.GetArrayFor("Background");
+  return background && std::ssize(*background) >= shading.colour_space()->component_count() ? background
+                                                                                            : nullptr;
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ const CJXQPDF_Form& ParsedMask(pdf::RenderRun& run, CJXQPDF_Stream& stream) {
 
 pdf::ColorSpacePtr GroupSpace(CJXQPDF_Document* document, const CJXQPDF_Stream& form) {
   const CJXQPDF_Dictionary* group = form.GetDict()->GetDictFor("Group");
-  return document && group ? document->GetDocPageData().GetColorSpace(group->GetDirectObjectFor("CS")) : nullptr;
+  return document && group ? document->GetDocPageData().GetColorSpace(group->GetDirectObjectFor("CS"))
+                           : nullptr;
 }
 
 void MapToMask(CJXQ_DIBitmap& mask, const CJXQ_DIBitmap& drawn, const pdf::TransferTable& table) {

@@ -20,19 +20,21 @@ pdf::TextSmoothing SmoothingOf(const CJXQPDF_RenderOptions& options) {
 
 }  // namespace
 
-bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run, const CJXQ_Matrix& text_to_device,
-                          pdf::Argb fill, const CJXQPDF_RenderOptions* options) {
+bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run,
+                          const CJXQ_Matrix& text_to_device, pdf::Argb fill,
+                          const CJXQPDF_RenderOptions* options) {
   return device.DrawNormalText(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_device, fill,
                                SmoothingOf(options ? *options : CJXQPDF_RenderOptions{}));
 }
 
 bool DrawGlyphRunAsPath(CJXQ_RenderDevice& device, const pdf::GlyphRun& run, const CJXQ_Matrix& text_to_user,
                         const CJXQ_Matrix& user_to_device, const pdf::GlyphPaint& paint) {
-  return device.DrawTextPath(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_user, user_to_device, paint);
+  return device.DrawTextPath(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_user,
+                             user_to_device, paint);
 }
 
-void DrawTextString(CJXQ_RenderDevice& device, const CJXQPDF_Font& font, float font_size, std::string_view bytes,
-                    const CJXQ_Matrix& text_to_device, const pdf::GlyphPaint& paint,
+void DrawTextString(CJXQ_RenderDevice& device, const CJXQPDF_Font& font, float font_size,
+                    std::string_view bytes, const CJXQ_Matrix& text_to_device, const pdf::GlyphPaint& paint,
                     const CJXQPDF_RenderOptions* options) {
   if (font.AsType3Font()) return;
   std::vector<pdf::TextItem> items;
@@ -56,7 +58,8 @@ void CJXQPDF_RenderStatus::DrawTextObject(const CJXQPDF_TextObject& text, const 
 
   const pdf::Paint fill = GetPaint(text, pdf::PaintUse::Fill, matrix);
   if (text.GetFont()->AsType3Font()) {
-    DrawType3Text(text.text_state->font, text.GetFontSize(), text.GetItems(), text.GetTextMatrix() * matrix, fill);
+    DrawType3Text(text.text_state->font, text.GetFontSize(), text.GetItems(), text.GetTextMatrix() * matrix,
+                  fill);
   } else if (pdf::Strokes(mode)) {
     const pdf::Paint stroke = GetPaint(text, pdf::PaintUse::Stroke, matrix);
     DrawTextAsPaths(text, matrix, pdf::Fills(mode) ? &fill : nullptr, &stroke);

@@ -25,7 +25,8 @@ constexpr int kSmallestDrawnPeriod = 8;  // pixels
 // The cells along one axis that reach into a stretch of pattern space.
 struct CellRange {
   CellRange(float from, float to, float cell_from, float cell_to, double step)
-      : step(step), first(std::floor((double{from} - cell_to) / step) + 1),
+      : step(step),
+        first(std::floor((double{from} - cell_to) / step) + 1),
         count(std::max(0.0, std::ceil((double{to} - cell_from) / step) - first)) {}
 
   // Of cells that pile up by the thousands, an even selection must do.
@@ -44,14 +45,17 @@ struct CellRange {
 class Tiling {
  public:
   Tiling(pdf::RenderRun& run, const CJXQPDF_TilingPattern& pattern, const pdf::RenderSetup& setup)
-      : run_(run), pattern_(pattern), setup_(setup), cell_(pattern.tile_box().Normalized()),
+      : run_(run),
+        pattern_(pattern),
+        setup_(setup),
+        cell_(pattern.tile_box().Normalized()),
         objects_to_pattern_(pattern.pattern_matrix().InverseOrIdentity()) {}
 
   // `region` is in pattern space, here and below.
   double CountCells(const CJXQ_FloatRect& region) const { return Columns(region).count * Rows(region).count; }
 
-  void DrawCells(CJXQ_RenderDevice& device, const CJXQ_FloatRect& region, const CJXQ_Matrix& pattern_to_device,
-                 float opacity) const {
+  void DrawCells(CJXQ_RenderDevice& device, const CJXQ_FloatRect& region,
+                 const CJXQ_Matrix& pattern_to_device, float opacity) const {
     pdf::RenderSetup setup = setup_;
     setup.opacity = opacity;
     const std::vector<float> columns = Columns(region).Offsets();
@@ -71,7 +75,8 @@ class Tiling {
   // The first row of the bitmap is the bottom of the period.
   std::unique_ptr<CJXQ_DIBitmap> RenderPatternCell(int width, int height) const {
     const bool is_tiny = int64_t{width} * height < kSmallestDrawnPeriod * 2;
-    auto bitmap = is_tiny ? CJXQ_DIBitmap::Make(std::max(width, kSmallestDrawnPeriod), std::max(height, kSmallestDrawnPeriod), DIB_Argb32)
+    auto bitmap = is_tiny ? CJXQ_DIBitmap::Make(std::max(width, kSmallestDrawnPeriod),
+                                                std::max(height, kSmallestDrawnPeriod), DIB_Argb32)
                           : CJXQ_DIBitmap::Make(width, height, DIB_Argb32);
     CJXQ_GeDevice device;
     if (!device.Attach(bitmap.get())) return nullptr;
@@ -85,8 +90,12 @@ class Tiling {
   }
 
  private:
-  CellRange Columns(const CJXQ_FloatRect& r) const { return {r.left, r.right, cell_.left, cell_.right, pattern_.x_step()}; }
-  CellRange Rows(const CJXQ_FloatRect& r) const { return {r.bottom, r.top, cell_.bottom, cell_.top, pattern_.y_step()}; }
+  CellRange Columns(const CJXQ_FloatRect& r) const {
+    return {r.left, r.right, cell_.left, cell_.right, pattern_.x_step()};
+  }
+  CellRange Rows(const CJXQ_FloatRect& r) const {
+    return {r.bottom, r.top, cell_.bottom, cell_.top, pattern_.y_step()};
+  }
 
   pdf::RenderRun& run_;
   const CJXQPDF_TilingPattern& pattern_;
@@ -127,13 +136,16 @@ class WrappedCoordinate {
 // Two channels at a time.
 pdf::Argb MixPixels(pdf::Argb from, pdf::Argb to, uint32_t share) {
   constexpr uint32_t kEven = 0x00FF00FF;
-  const auto mix = [share](uint32_t a, uint32_t b) { return (a & kEven) * (256 - share) + (b & kEven) * share; };
+  const auto mix = [share](uint32_t a, uint32_t b) {
+    return (a & kEven) * (256 - share) + (b & kEven) * share;
+  };
   return (mix(from, to) >> 8 & kEven) | (mix(from >> 8, to >> 8) & ~kEven);
 }
 
 pdf::Argb ScaleChannels(pdf::Argb pixel, uint32_t times, uint32_t per) {
   const auto scale = [&](uint32_t channel) { return std::min((channel * times + per / 2) / per, 255u); };
-  return pdf::MakeArgb(pdf::AlphaOf(pixel), scale(pdf::RedOf(pixel)), scale(pdf::GreenOf(pixel)), scale(pdf::BlueOf(pixel)));
+  return pdf::MakeArgb(pdf::AlphaOf(pixel), scale(pdf::RedOf(pixel)), scale(pdf::GreenOf(pixel)),
+                       scale(pdf::BlueOf(pixel)));
 }
 
 std::span<pdf::Argb> PixelRow(CJXQ_DIBitmap& bitmap, int y) {
@@ -155,7 +167,8 @@ void RepeatOver(CJXQ_DIBitmap& target, CJXQ_DIBitmap& period, const CJXQ_Matrix&
     };
     for (pdf::Argb& pixel : PixelRow(target, y)) {
       pixel = MixPixels(in_row(v.pixel()), in_row(v.next_pixel()), v.share_of_next());
-      if (const uint8_t alpha = pdf::AlphaOf(pixel); alpha != 0 && alpha != 255) pixel = ScaleChannels(pixel, 255, alpha);
+      if (const uint8_t alpha = pdf::AlphaOf(pixel); alpha != 0 && alpha != 255)
+        pixel = ScaleChannels(pixel, 255, alpha);
       u.Advance();
       v.Advance();
     }

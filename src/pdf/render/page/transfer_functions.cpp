@@ -28,7 +28,8 @@ std::shared_ptr<const CJXQPDF_TransferTables> CJXQPDF_TransferTables::Load(const
   tables->identity = true;
   size_t index = 0;
   for (pdf::TransferTable* table : {&tables->red, &tables->green, &tables->blue}) {
-    const auto function = CreatePdfFunction(object.IsArray() ? object.AsArray()->GetDirectObjectAt(index++) : &object);
+    const auto function =
+        CreatePdfFunction(object.IsArray() ? object.AsArray()->GetDirectObjectAt(index++) : &object);
     if (!function) return nullptr;
     *table = pdf::SampleTransferFunction(*function);
     tables->identity &= *table == pdf::IdentityTable();

@@ -114,7 +114,8 @@ void RestoreUnder(CJXQ_DIBitmap& group, const CJXQ_DIBitmap& initial, const CJXQ
       const int kept = pixel[kAlphaByte] * (255 - covers[x]);
       pixel[kAlphaByte] = (restored + kept) / 255;
       if (restored == 0) continue;
-      for (int i = 0; i < kAlphaByte; ++i) pixel[i] = (old[i] * restored + pixel[i] * kept) / (restored + kept);
+      for (int i = 0; i < kAlphaByte; ++i)
+        pixel[i] = (old[i] * restored + pixel[i] * kept) / (restored + kept);
     }
   }
 }

@@ -39,8 +39,8 @@ bool RowHasInk(const CJXQ_DIBitmap& mask, int y) {
 // Whether the image's first and last rows are the glyph's edges, and stay level on the device.
 bool CanSnap(const CJXQ_DIBitmap& mask, const CJXQ_Matrix& m) {
   constexpr float kLevel = 100;
-  return std::abs(m.a) > kLevel * std::abs(m.b) && std::abs(m.d) > kLevel * std::abs(m.c) && RowHasInk(mask, 0) &&
-         RowHasInk(mask, mask.height() - 1);
+  return std::abs(m.a) > kLevel * std::abs(m.b) && std::abs(m.d) > kLevel * std::abs(m.c) &&
+         RowHasInk(mask, 0) && RowHasInk(mask, mask.height() - 1);
 }
 
 }  // namespace
@@ -49,7 +49,8 @@ bool CJXQPDF_Type3Glyph::TakeSingleImage(CJXQPDF_Document* document) {
   std::unique_lock<std::recursive_mutex> lock;
   if (document) lock = std::unique_lock(document->GetMutex());
   if (bitmap || !form) return true;
-  const CJXQPDF_ImageObject* object = form->CountObjects() == 1 ? form->GetObjectAtIndex(0)->AsImage() : nullptr;
+  const CJXQPDF_ImageObject* object =
+      form->CountObjects() == 1 ? form->GetObjectAtIndex(0)->AsImage() : nullptr;
   if (is_coloured || !object || !object->image || !object->image->is_mask()) return false;
 
   const pdf::DecodedImage decoded = object->image->LoadDIBSource();
@@ -59,8 +60,8 @@ bool CJXQPDF_Type3Glyph::TakeSingleImage(CJXQPDF_Document* document) {
   return bitmap != nullptr;
 }
 
-std::shared_ptr<const CJXQ_GlyphBitmap> CJXQPDF_Type3GlyphCache::GetGlyphBitmap(const CJXQPDF_Type3Glyph& glyph,
-                                                                                const CJXQ_Matrix& matrix) {
+std::shared_ptr<const CJXQ_GlyphBitmap> CJXQPDF_Type3GlyphCache::GetGlyphBitmap(
+    const CJXQPDF_Type3Glyph& glyph, const CJXQ_Matrix& matrix) {
   const std::scoped_lock lock(mutex_);
   if (bytes_ > base::limits::kMaxGlyphCacheBytes) {
     sizes_.clear();
@@ -76,7 +77,8 @@ std::shared_ptr<const CJXQ_GlyphBitmap> CJXQPDF_Type3GlyphCache::GetGlyphBitmap(
   return entry->second;
 }
 
-std::shared_ptr<const CJXQ_GlyphBitmap> CJXQPDF_Type3GlyphCache::RenderGlyph(Size& size, const CJXQPDF_Type3Glyph& glyph,
+std::shared_ptr<const CJXQ_GlyphBitmap> CJXQPDF_Type3GlyphCache::RenderGlyph(Size& size,
+                                                                             const CJXQPDF_Type3Glyph& glyph,
                                                                              const CJXQ_Matrix& matrix) {
   const CJXQ_DIBitmap& source = *glyph.bitmap;
   const CJXQ_Matrix m = glyph.image_matrix * CJXQ_Matrix{matrix.a, matrix.b, matrix.c, matrix.d};

@@ -15,7 +15,8 @@ struct CJXQPDF_Type3Glyph;
 class CJXQPDF_Type3GlyphCache {
  public:
   // A DIB_Mask8, or null. `matrix` leads from glyph space to the device; its shift does not count.
-  std::shared_ptr<const CJXQ_GlyphBitmap> GetGlyphBitmap(const CJXQPDF_Type3Glyph& glyph, const CJXQ_Matrix& matrix);
+  std::shared_ptr<const CJXQ_GlyphBitmap> GetGlyphBitmap(const CJXQPDF_Type3Glyph& glyph,
+                                                         const CJXQ_Matrix& matrix);
 
  private:
   struct Size {

@@ -32,7 +32,8 @@ class StampBatch {
 
   void Add(std::shared_ptr<const CJXQ_GlyphBitmap> image, const CJXQ_Matrix& matrix) {
     if (!image) return;
-    masks_.push_back({&image->bitmap, base::RoundToInt(matrix.e) + image->left, base::RoundToInt(matrix.f) - image->top});
+    masks_.push_back(
+        {&image->bitmap, base::RoundToInt(matrix.e) + image->left, base::RoundToInt(matrix.f) - image->top});
     images_.push_back(std::move(image));
     if (masks_.size() == kMaxSize) Flush();
   }
@@ -55,8 +56,8 @@ class StampBatch {
 }  // namespace
 
 void CJXQPDF_RenderStatus::DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& font, float font_size,
-                                         std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device,
-                                         const pdf::Paint& paint) {
+                                         std::span<const pdf::TextItem> items,
+                                         const CJXQ_Matrix& text_to_device, const pdf::Paint& paint) {
   const auto visit = run_.open_fonts.Enter(font.get(), base::limits::kMaxType3Nesting);
   CJXQPDF_Document* document = font->GetDocument();
   if (!visit || !document) return;
@@ -94,7 +95,8 @@ void CJXQPDF_RenderStatus::DrawType3Content(const CJXQPDF_Type3Glyph& glyph, con
 }
 
 bool DrawType3GlyphRun(CJXQ_RenderDevice& device, const std::shared_ptr<CJXQPDF_Font>& font, float font_size,
-                       std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device, pdf::Argb fill) {
+                       std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device,
+                       pdf::Argb fill) {
   if (!font->AsType3Font()) return false;
   CJXQPDF_RenderContext context;
   context.InitForDocument(font->GetDocument(), nullptr, nullptr);

@@ -10,7 +10,8 @@
 namespace pdf {
 
 void DrawFreeFormMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading);
-void DrawLatticeMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading, int vertices_per_row);
+void DrawLatticeMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading,
+                     int vertices_per_row);
 void DrawPatchMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading);
 
 inline Rgb Mix(const Rgb& from, const Rgb& to, float share) {

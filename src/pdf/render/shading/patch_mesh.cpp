@@ -29,7 +29,8 @@ using Net = std::array<Curve, 4>;  // [u][v]
 
 CJXQ_PointF PointAt(const Curve& curve, float t) {
   const float s = 1 - t;
-  return curve[0] * (s * s * s) + curve[1] * (3 * s * s * t) + curve[2] * (3 * s * t * t) + curve[3] * (t * t * t);
+  return curve[0] * (s * s * s) + curve[1] * (3 * s * s * t) + curve[2] * (3 * s * t * t) +
+         curve[3] * (t * t * t);
 }
 
 // The inner point next to the corner (u, v) that makes a tensor patch of a Coons patch.
@@ -39,7 +40,8 @@ CJXQ_PointF CoonsInnerPoint(const Net& net, int u, int v) {
   const int near_u = u == 0 ? 1 : 2;
   const int near_v = v == 0 ? 1 : 2;
   return (net[u][v] * -4 + (net[u][near_v] + net[near_u][v]) * 6 - (net[u][far_v] + net[far_u][v]) * 2 +
-          (net[far_u][near_v] + net[near_u][far_v]) * 3 - net[far_u][far_v]) * (1.0f / 9);
+          (net[far_u][near_v] + net[near_u][far_v]) * 3 - net[far_u][far_v]) *
+         (1.0f / 9);
 }
 
 Net MakeNet(const Patch& patch, bool has_inner_points) {

@@ -46,7 +46,8 @@ Interval DomainAt(const CJXQPDF_Dictionary& dictionary, size_t axis) {
 // The colours of an axial or radial shading, from its start (0) to its end (1).
 class Gradient {
  public:
-  Gradient(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading, const CJXQPDF_Dictionary& dictionary) {
+  Gradient(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading,
+           const CJXQPDF_Dictionary& dictionary) {
     const Interval domain = DomainAt(dictionary, 0);
     for (int i = 0; i <= kLast; ++i) {
       const float t = domain.min + domain.Width() * i / kLast;
@@ -60,7 +61,9 @@ class Gradient {
   }
 
   bool Covers(double s) const { return s >= first_ && s <= last_; }
-  Argb At(double s) const { return colours_[s <= 0 ? 0 : s >= 1 ? kLast : static_cast<int>(s * kLast + 0.5)]; }
+  Argb At(double s) const {
+    return colours_[s <= 0 ? 0 : s >= 1 ? kLast : static_cast<int>(s * kLast + 0.5)];
+  }
 
  private:
   static constexpr int kLast = 255;

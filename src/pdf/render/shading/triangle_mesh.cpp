@@ -39,7 +39,8 @@ void DrawSpan(const ShadingCanvas& canvas, int y, Crossing left, Crossing right)
   }
 }
 
-void DrawGouraudTriangle(const ShadingCanvas& canvas, const MeshVertex& a, const MeshVertex& b, const MeshVertex& c) {
+void DrawGouraudTriangle(const ShadingCanvas& canvas, const MeshVertex& a, const MeshVertex& b,
+                         const MeshVertex& c) {
   const MeshVertex* top = &a;
   const MeshVertex* middle = &b;
   const MeshVertex* bottom = &c;
@@ -49,7 +50,8 @@ void DrawGouraudTriangle(const ShadingCanvas& canvas, const MeshVertex& a, const
 
   // The rows whose centres lie in [top, bottom).
   const int first = std::max(base::CeilToInt(top->position.y - 0.5), 0);
-  const int end = std::clamp(base::CeilToInt(bottom->position.y - 0.5), first, std::max(first, canvas.bitmap.height()));
+  const int end =
+      std::clamp(base::CeilToInt(bottom->position.y - 0.5), first, std::max(first, canvas.bitmap.height()));
   if (!canvas.budget.Spend(kTriangleWork + int64_t{end - first} * kRowWork)) return;
   for (int row = first; row < end; ++row) {
     const float y = row + 0.5f;
@@ -91,7 +93,8 @@ void DrawFreeFormMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern&
   }
 }
 
-void DrawLatticeMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading, int vertices_per_row) {
+void DrawLatticeMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading,
+                     int vertices_per_row) {
   CJXQPDF_MeshStream mesh;
   if (vertices_per_row < 2 || vertices_per_row > base::limits::kMaxLatticeRow || !mesh.Load(shading)) return;
   std::vector<MeshVertex> upper(vertices_per_row);

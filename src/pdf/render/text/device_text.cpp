@@ -51,7 +51,8 @@ std::vector<PixelOrigin> PlaceOnPixels(std::span<const PositionedGlyph> glyphs, 
     const CJXQ_PointF exact = to_device.Transform(glyph.origin);
     if (!(std::abs(exact.x) < kFarAway && std::abs(exact.y) < kFarAway)) continue;
     const int x = on_thirds ? base::FloorToInt(exact.x) : base::RoundToInt(exact.x);
-    const int phase = on_thirds ? base::FloorToInt(double{exact.x} * kStripesPerPixel) - x * kStripesPerPixel : 0;
+    const int phase =
+        on_thirds ? base::FloorToInt(double{exact.x} * kStripesPerPixel) - x * kStripesPerPixel : 0;
     origins.push_back({&glyph, exact, x, base::RoundToInt(exact.y), phase});
   }
   return origins;
@@ -136,10 +137,12 @@ bool CJXQ_RenderDevice::DrawNormalText(std::span<const pdf::PositionedGlyph> gly
                        text_to_device.c * font_size, text_to_device.d * -font_size};
   if (!(std::abs(em.a) + std::abs(em.b) <= pdf::kWidestImageEm &&
         std::abs(em.c) + std::abs(em.d) <= pdf::kTallestImageEm)) {
-    return DrawTextPath(glyphs, font_size, text_to_device, {}, {.fill = color, .mode = {.aliased = smoothing.aliased}});
+    return DrawTextPath(glyphs, font_size, text_to_device, {},
+                        {.fill = color, .mode = {.aliased = smoothing.aliased}});
   }
 
-  const pdf::GlyphImageRun run{*this, em, pdf::ChooseTechnique(*this, smoothing), color, smoothing.blue_on_the_left};
+  const pdf::GlyphImageRun run{*this, em, pdf::ChooseTechnique(*this, smoothing), color,
+                               smoothing.blue_on_the_left};
   const bool on_thirds = pdf::ModeFor(run.technique) == pdf::GlyphMode::Stripes;
   std::vector<pdf::PixelOrigin> origins = pdf::PlaceOnPixels(glyphs, text_to_device, on_thirds);
   if (!on_thirds) pdf::RepairSpacing(origins);

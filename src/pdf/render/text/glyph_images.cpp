@@ -14,18 +14,32 @@
 
 namespace {
 
-constexpr int kFixedOne = 0x10000;                                        // of FreeType's matrices
+constexpr int kFixedOne = 0x10000;  // of FreeType's matrices
 constexpr int kOutlineUnitsPerPixel = 64;
 constexpr int kOutlineUnitsPerEm = pdf::Typeface::kPixelsPerEm * kOutlineUnitsPerPixel;
 
 // 100 times the tangent, by degrees.
-constexpr std::array<uint8_t, 31> kItalicSkewTable = {0, 2, 3, 5, 7, 9, 11, 12, 14, 16, 18, 19, 21, 23, 25, 27, 29, 31, 32, 34, 36, 38, 40, 42, 45, 47, 49, 51, 53, 55, 58};
+constexpr std::array<uint8_t, 31> kItalicSkewTable = {0,  2,  3,  5,  7,  9,  11, 12, 14, 16, 18,
+                                                      19, 21, 23, 25, 27, 29, 31, 32, 34, 36, 38,
+                                                      40, 42, 45, 47, 49, 51, 53, 55, 58};
 
 // How much bolder a stem gets for every ten units of weight above normal.
 using EmboldenTable = std::array<uint8_t, 100>;
-constexpr EmboldenTable kImageEmbolden = {0, 4, 7, 8, 9, 10, 12, 13, 15, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37, 39, 39, 40, 40, 41, 41, 41, 42, 42, 42, 43, 43, 43, 44, 44, 44, 45, 45, 45, 46, 46, 46, 46, 43, 47, 47, 48, 48, 48, 48, 45, 50, 50, 50, 46, 51, 51, 51, 52, 52, 52, 52, 53, 53, 53, 53, 53, 54, 54, 54, 54, 55, 55, 55, 55, 55, 56, 56, 56, 56, 56, 57, 57, 57, 57, 57, 58, 58, 58, 58, 58};
-constexpr EmboldenTable kJapaneseEmbolden = {0, 0, 1, 2, 3, 4, 5, 7, 8, 10, 11, 13, 14, 16, 17, 19, 21, 22, 24, 26, 28, 30, 32, 33, 35, 37, 39, 41, 43, 45, 48, 48, 48, 48, 49, 49, 49, 50, 50, 50, 50, 51, 51, 51, 51, 52, 52, 52, 52, 52, 53, 53, 53, 53, 53, 54, 54, 54, 54, 54, 55, 55, 55, 55, 55, 56, 56, 56, 56, 56, 56, 57, 57, 57, 57, 57, 57, 57, 58, 58, 58, 58, 58, 58, 58, 59, 59, 59, 59, 59, 59, 59, 60, 60, 60, 60, 60, 60, 60, 60};
-constexpr EmboldenTable kPathEmbolden = {0, 3, 6, 7, 8, 9, 11, 12, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 35, 36, 36, 37, 37, 37, 38, 38, 38, 39, 39, 39, 40, 40, 40, 41, 41, 41, 42, 42, 42, 42, 43, 43, 43, 44, 44, 44, 44, 45, 45, 45, 45, 46, 46, 46, 46, 47, 47, 47, 47, 48, 48, 48, 48, 48, 49, 49, 49, 49, 50, 50, 50, 50, 50, 51, 51, 51, 51, 51, 52, 52, 52, 52, 52, 53, 53, 53, 53, 53};
+constexpr EmboldenTable kImageEmbolden = {
+    0,  4,  7,  8,  9,  10, 12, 13, 15, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 29, 30, 31, 32, 33,
+    34, 35, 36, 37, 39, 39, 40, 40, 41, 41, 41, 42, 42, 42, 43, 43, 43, 44, 44, 44, 45, 45, 45, 46, 46,
+    46, 46, 43, 47, 47, 48, 48, 48, 48, 45, 50, 50, 50, 46, 51, 51, 51, 52, 52, 52, 52, 53, 53, 53, 53,
+    53, 54, 54, 54, 54, 55, 55, 55, 55, 55, 56, 56, 56, 56, 56, 57, 57, 57, 57, 57, 58, 58, 58, 58, 58};
+constexpr EmboldenTable kJapaneseEmbolden = {
+    0,  0,  1,  2,  3,  4,  5,  7,  8,  10, 11, 13, 14, 16, 17, 19, 21, 22, 24, 26, 28, 30, 32, 33, 35,
+    37, 39, 41, 43, 45, 48, 48, 48, 48, 49, 49, 49, 50, 50, 50, 50, 51, 51, 51, 51, 52, 52, 52, 52, 52,
+    53, 53, 53, 53, 53, 54, 54, 54, 54, 54, 55, 55, 55, 55, 55, 56, 56, 56, 56, 56, 56, 57, 57, 57, 57,
+    57, 57, 57, 58, 58, 58, 58, 58, 58, 58, 59, 59, 59, 59, 59, 59, 59, 60, 60, 60, 60, 60, 60, 60, 60};
+constexpr EmboldenTable kPathEmbolden = {
+    0,  3,  6,  7,  8,  9,  11, 12, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30,
+    31, 32, 33, 34, 35, 35, 36, 36, 37, 37, 37, 38, 38, 38, 39, 39, 39, 40, 40, 40, 41, 41, 41, 42, 42,
+    42, 42, 43, 43, 43, 44, 44, 44, 44, 45, 45, 45, 45, 46, 46, 46, 46, 47, 47, 47, 47, 48, 48, 48, 48,
+    48, 49, 49, 49, 49, 50, 50, 50, 50, 50, 51, 51, 51, 51, 51, 52, 52, 52, 52, 52, 53, 53, 53, 53, 53};
 constexpr int kEmboldenDivisor = 36655;
 
 // How far a substitute's glyph is squeezed or stretched to its advance.
@@ -47,16 +61,19 @@ CJXQ_Matrix Slant(const pdf::GlyphStyle& style) {
 
 float WidthFactor(const FT_GlyphSlotRec& slot, int width, const pdf::GlyphStyle& style) {
   if (width <= 0 || slot.metrics.horiAdvance <= 0) return 1;
-  const float advance = static_cast<float>(slot.metrics.horiAdvance) * pdf::kGlyphUnitsPerEm / kOutlineUnitsPerEm;
+  const float advance =
+      static_cast<float>(slot.metrics.horiAdvance) * pdf::kGlyphUnitsPerEm / kOutlineUnitsPerEm;
   return std::clamp(width / advance, kNarrowest, style.widens ? kWidest : 1.0f);
 }
 
 // Leaves the outline in the face's glyph slot, in the given style and then under `matrix`.
 // Hints are for one size and would only distort the others; but tricky faces are built by them.
-FT_Outline* LoadOutline(FT_Face face, int glyph, int width, const pdf::GlyphStyle& style, const CJXQ_Matrix& matrix) {
+FT_Outline* LoadOutline(FT_Face face, int glyph, int width, const pdf::GlyphStyle& style,
+                        const CJXQ_Matrix& matrix) {
   if (glyph < 0) return nullptr;
   const bool needs_hints = FT_IS_TRICKY(face) && FT_IS_SFNT(face);
-  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_BITMAP | (needs_hints ? 0 : FT_LOAD_NO_HINTING)) != 0) return nullptr;
+  if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_BITMAP | (needs_hints ? 0 : FT_LOAD_NO_HINTING)) != 0)
+    return nullptr;
   FT_GlyphSlotRec& slot = *face->glyph;
   if (slot.format != FT_GLYPH_FORMAT_OUTLINE || slot.outline.n_points == 0) return nullptr;
 
@@ -92,7 +109,8 @@ bool IsOversized(const FT_Outline& outline, pdf::GlyphMode mode) {
 
 bool Rasterize(FT_GlyphSlot slot, pdf::GlyphMode mode) {
   if (mode != pdf::GlyphMode::Stripes) {
-    return FT_Render_Glyph(slot, mode == pdf::GlyphMode::Mono ? FT_RENDER_MODE_MONO : FT_RENDER_MODE_NORMAL) == 0;
+    return FT_Render_Glyph(slot,
+                           mode == pdf::GlyphMode::Mono ? FT_RENDER_MODE_MONO : FT_RENDER_MODE_NORMAL) == 0;
   }
   std::array weights = kLcdFilterWeights;
   FT_Library_SetLcdFilterWeights(slot->library, weights.data());
@@ -124,10 +142,10 @@ class OutlineReader {
     static constexpr FT_Outline_Funcs kCallbacks = {
         .move_to = [](const FT_Vector* to, void* self) { return Self(self).OutlineMoveTo(Point(to)); },
         .line_to = [](const FT_Vector* to, void* self) { return Self(self).OutlineLineTo(Point(to)); },
-        .conic_to = [](const FT_Vector* control, const FT_Vector* to, void* self) {
-              return Self(self).OutlineConicTo(Point(control), Point(to));
-            },
-        .cubic_to = [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* self) {
+        .conic_to = [](const FT_Vector* control, const FT_Vector* to,
+                       void* self) { return Self(self).OutlineConicTo(Point(control), Point(to)); },
+        .cubic_to =
+            [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* self) {
               return Self(self).OutlineCubicTo(Point(first), Point(second), Point(to));
             },
         .shift = 0,
@@ -141,7 +159,8 @@ class OutlineReader {
  private:
   static OutlineReader& Self(void* self) { return *static_cast<OutlineReader*>(self); }
   static CJXQ_PointF Point(const FT_Vector* vector) {
-    return CJXQ_PointF{static_cast<float>(vector->x), static_cast<float>(vector->y)} * (1.0f / kOutlineUnitsPerEm);
+    return CJXQ_PointF{static_cast<float>(vector->x), static_cast<float>(vector->y)} *
+           (1.0f / kOutlineUnitsPerEm);
   }
 
   int OutlineMoveTo(CJXQ_PointF to) {
@@ -166,7 +185,9 @@ class OutlineReader {
   // Fonts keep anchors for their hints as figures of one point, which a stroke would show as dots.
   void EndFigure() {
     const auto figure = path_.points().subspan(figure_start_);
-    const auto at_start = [&](const CJXQ_PathPoint& point) { return point.position() == figure[0].position(); };
+    const auto at_start = [&](const CJXQ_PathPoint& point) {
+      return point.position() == figure[0].position();
+    };
     if (std::ranges::all_of(figure, at_start)) {
       path_.mutable_points().resize(figure_start_);
     } else {

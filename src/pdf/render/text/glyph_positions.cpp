@@ -55,7 +55,8 @@ void CJXQPDF_GlyphPositions::Load(const pdf::GlyphRun& run) {
   }
 }
 
-void CJXQPDF_GlyphPositions::AppendOutlines(CJXQ_PathData& path, float font_size, const CJXQ_Matrix& text_matrix) const {
+void CJXQPDF_GlyphPositions::AppendOutlines(CJXQ_PathData& path, float font_size,
+                                            const CJXQ_Matrix& text_matrix) const {
   for (const pdf::PositionedGlyph& glyph : glyphs_) {
     const CJXQ_Matrix matrix = glyph.Placement(font_size) * text_matrix;
     if (const auto outline = glyph.Outline()) path.Append(*outline, &matrix);

@@ -1,0 +1,55 @@
+#include <algorithm>
+
+#include "host/command_line/opened_document.h"
+#include "host/command_line/png_writer.h"
+#include "host/command_line/verbs.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/page/page.h"
+#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/render/page/optional_content.h"
+#include "pdf/render/page/render_context.h"
+#include "pdf/render/page/render_options.h"
+
+namespace host {
+namespace {
+
+int PixelsFor(float points, float scale) {
+  constexpr float kRoundingNoise = 0.001f;
+  return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
+}
+
+// The picture is a whole number of pixels large; the page keeps its scale and lies at the top left.
+CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page, float scale) {
+  return page.GetPageMatrix() * CJXQ_Matrix{scale, 0, 0, -scale, 0, page.GetPageHeight() * scale};
+}
+
+}  // namespace
+
+void RunRender(const Arguments& arguments) {
+  const std::vector<std::string>& operands = arguments.Operands();
+  const float scale = ParsePositive(operands[2], "SCALE");
+  const OpenedDocument opened(operands[0], arguments);
+  CJXQPDF_Document& document = opened.Document();
+
+  CJXQPDF_Page page;
+  page.Load(&document, document.GetPage(opened.PageIndex(operands[1])));
+  CJXQ_DIBitmap picture;
+  if (!picture.Create(PixelsFor(page.GetPageWidth(), scale), PixelsFor(page.GetPageHeight(), scale),
+                      DIB_Rgb32)) {
+    throw Failure("the page is too large to be drawn at this scale");
+  }
+  page.ParseContent();
+
+  CJXQPDF_OCContext optional_content(document);
+  CJXQPDF_RenderOptions options;
+  options.flags = pdf::render_flag::kThirdPixelText;
+  options.OptionalContent = &optional_content;
+  CJXQPDF_RenderContext context;
+  context.Init(page);
+  context.AddLayer(page, PageToPicture(page, scale));
+  context.RenderIntoBitmap(picture, nullptr, &options);
+
+  if (!WritePng(picture, operands[3])) throw Failure("cannot write " + operands[3]);
+}
+
+}  // namespace host
