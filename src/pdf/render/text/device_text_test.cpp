@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/render/device/render_device.h"
+#include "pdf/render/text/glyph_positions.h"
+
+namespace {
+
+struct Ink {
+  float amount = 0;  // in black pixels
+  CJXQ_PointF centre;
+  bool is_coloured = false;
+};
+
+Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
+  Ink ink;
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (int x = 0; x < bitmap.width(); ++x) {
+      const pdf::Argb pixel = bitmap.GetPixel(x, y);
+      const float darkness = 1 - pdf::GreenOf(pixel) / 255.0f;
+      ink.amount += darkness;
+      ink.centre = ink.centre + CJXQ_PointF{x + 0.5f, y + 0.5f} * darkness;
+      ink.is_coloured |= pdf::RedOf(pixel) != pdf::BlueOf(pixel);
+    }
+  }
+  ink.centre = ink.centre * (1 / ink.amount);
+  return ink;
+}
+
+// Null smoothing draws the outline.
+Ink DrawLetter(const CJXQ_Matrix& matrix, const pdf::TextSmoothing* smoothing) {
+  const auto font = GetStockStandardFont("Helvetica");
+  const pdf::TextItem letter{'L'};
+  const CJXQPDF_GlyphPositions positions({*font, 40, {&letter, 1}});
+  CJXQ_GeDevice device;
+  device.Create(100, 100, DIB_Rgb32);
+  device.GetBitmap().Clear(pdf::kOpaqueWhite);
+  if (smoothing) {
+    device.DrawNormalText(positions.glyphs(), 40, matrix, pdf::kOpaqueBlack, *smoothing);
+  } else {
+    device.DrawTextPath(positions.glyphs(), 40, matrix, {}, {.fill = pdf::kOpaqueBlack, .mode = {}});
+  }
+  return MeasureInk(device.GetBitmap());
+}
+
+TEST(DeviceText, GlyphImagesLieWhereTheOutlinesDo) {
+  struct Case {
+    const char* what;
+    pdf::TextSmoothing smoothing;
+    float tolerance;  // pixels
+  };
+  const Case cases[] = {{"thirds", {}, 0.2f},
+                        {"stripes", {.stripes = true}, 0.2f},
+                        {"whole pixels", {.whole_pixels = true}, 0.5f},
+                        {"aliased", {.aliased = true}, 0.9f}};
+  const CJXQ_Matrix matrices[] = {
+      {1, 0, 0, -1, 50, 50}, {1, 0, 0, -1, 50.7f, 50}, {0.6f, -0.8f, -0.8f, -0.6f, 50.4f, 50}};
+  for (const Case& c : cases) {
+    for (const CJXQ_Matrix& matrix : matrices) {
+      SCOPED_TRACE(testing::Message() << c.what << " at " << matrix.e);
+      const Ink outline = DrawLetter(matrix, nullptr);
+      const Ink image = DrawLetter(matrix, &c.smoothing);
+      EXPECT_NEAR(image.amount / outline.amount, 1, 0.15);
+      EXPECT_NEAR(image.centre.x, outline.centre.x, c.tolerance);
+      EXPECT_NEAR(image.centre.y, outline.centre.y, c.tolerance);
+      EXPECT_EQ(image.is_coloured, c.smoothing.stripes);
+    }
+  }
+}
+
+}  // namespace
