@@ -112,7 +112,7 @@ inline constexpr size_t kMaxPathDashes = size_t{1} << 19;
 // ---- Page rendering ----
 
 inline constexpr int kMaxRenderLevel = 64;  // forms, groups, masks, glyphs and pattern cells in each other
-inline constexpr size_t kMaxType3Nesting = 8;
+inline constexpr size_t kMaxType3FontsInUse = 8;  // glyphs drawn within each other
 inline constexpr int kMaxVisibilityExpressionDepth = 32;
 
 // What one layer may spend on nested content, groups and patterns, in about nanoseconds: the greater of

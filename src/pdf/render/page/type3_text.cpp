@@ -58,7 +58,7 @@ class StampBatch {
 void CJXQPDF_RenderStatus::DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& font, float font_size,
                                          std::span<const pdf::TextItem> items,
                                          const CJXQ_Matrix& text_to_device, const pdf::Paint& paint) {
-  const auto visit = run_.open_fonts.Enter(font.get(), base::limits::kMaxType3Nesting);
+  const auto visit = run_.open_fonts.Enter(font.get(), base::limits::kMaxType3FontsInUse);
   CJXQPDF_Document* document = font->GetDocument();
   if (!visit || !document) return;
 
