@@ -365,7 +365,7 @@ TEST(PageRendering, Text) {
        "4 0 0 4 0 0 cm 1 0 0 rg 0 0 1 RG 2 w BT 2 Tr /F 50 Tf (I) Tj ET",
        "",
        {},
-       {{28, 70, kRed}, {16, 70, kBlue}, {10, 70, kWhite}}},
+       {{28, 70, kRed}, {18, 70, kBlue}, {10, 70, kWhite}}},
       {"invisible", "BT 3 Tr /F 200 Tf (I) Tj ET", "", {}, {{28, 70, kWhite}}},
       {"in a pattern",
        "/Pattern cs /P scn BT /F 200 Tf (I) Tj ET",

@@ -31,14 +31,14 @@ Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
 Ink DrawLetter(const CJXQ_Matrix& matrix, const pdf::TextSmoothing* smoothing) {
   const auto font = GetStockStandardFont("Helvetica");
   const pdf::TextItem letter{'L'};
-  const CJXQPDF_GlyphPositions positions({*font, 40, {&letter, 1}});
+  const CJXQPDF_GlyphPositions positions({*font, 35, {&letter, 1}});
   CJXQ_GeDevice device;
   device.Create(100, 100, DIB_Rgb32);
   device.GetBitmap().Clear(pdf::kOpaqueWhite);
   if (smoothing) {
-    device.DrawNormalText(positions.glyphs(), 40, matrix, pdf::kOpaqueBlack, *smoothing);
+    device.DrawNormalText(positions.glyphs(), 35, matrix, pdf::kOpaqueBlack, *smoothing);
   } else {
-    device.DrawTextPath(positions.glyphs(), 40, matrix, {}, {.fill = pdf::kOpaqueBlack, .mode = {}});
+    device.DrawTextPath(positions.glyphs(), 35, matrix, {}, {.fill = pdf::kOpaqueBlack, .mode = {}});
   }
   return MeasureInk(device.GetBitmap());
 }
