@@ -55,9 +55,6 @@ class JpegRows final : public RowDecoder {
   ~JpegRows() override { jpeg_destroy_decompress(&info_); }
 
   bool Open(int known_height) {
-    if (!trap_.Run([&] { jpeg_create_decompress(&info_); })) return false;
-    info_.progress = &progress_;
-    info_.mem->max_memory_to_use = base::limits::kMaxJpegWorkingBytes;
     if (auto mended = MendJpegHeight(data_, known_height)) data_ = mended_ = std::move(*mended);
     return ReadHeader();
   }
@@ -86,7 +83,11 @@ class JpegRows final : public RowDecoder {
  private:
   bool ReadHeader() {
     const bool read = trap_.Run([&] {
-      jpeg_abort_decompress(&info_);
+      // From scratch, since tables that the data defines late would otherwise hold for its start.
+      jpeg_destroy_decompress(&info_);
+      jpeg_create_decompress(&info_);
+      info_.progress = &progress_;
+      info_.mem->max_memory_to_use = base::limits::kMaxJpegWorkingBytes;
       jpeg_mem_src(&info_, data_.data(), data_.size());
       jpeg_read_header(&info_, TRUE);
       // The dictionary has a say only where the data has none.

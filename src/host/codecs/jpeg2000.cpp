@@ -101,7 +101,7 @@ ImagePtr DecodeImage(base::ByteSpan data, const JpxOptions& options) {
   opj_set_default_decoder_parameters(&parameters);
   if (options.keep_indices) parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
   if (!codec || !opj_setup_decoder(codec.get(), &parameters)) return none;
-  opj_decoder_set_strict_mode(codec.get(), OPJ_FALSE);  // what there is of data that was cut short
+  // Strict mode stays on: without it OpenJPEG 2.5.0 reads far beyond its buffer on damaged packets.
 
   MemoryInput input{data};
   const StreamPtr stream = OpenStream(input);

@@ -161,7 +161,7 @@ namespace pdf {
 FaxRowDecoder::FaxRowDecoder(const FaxParameters& parameters)
     : parameters_(parameters), row_((parameters.columns + 7) / 8, 0xFF), reference_(row_), output_(row_) {}
 
-FaxRowDecoder::Result FaxRowDecoder::DecodeRow(BitCursor& bits) {
+FaxRowDecoder::Result FaxRowDecoder::DecodeRow(BitCursor& bits, size_t least_bits_after) {
   BitCursor next = bits;
   if (!CcittFaxSkipEol(next)) return Result::NoData;
 
@@ -173,7 +173,7 @@ FaxRowDecoder::Result FaxRowDecoder::DecodeRow(BitCursor& bits) {
   if (parameters_.black_is_1) {
     for (uint8_t& byte : output_) byte = ~byte;
   }
-  if (!complete) return Result::Cut;
+  if (!complete || next.BitsLeft() < least_bits_after) return Result::Cut;
 
   // Fill before an end-of-line code goes with that code, whose first zeros may lie in this very byte.
   const bool before_end_of_line = parameters_.end_of_line && CountZeros(next) >= kEndOfLineZeros;

@@ -22,7 +22,8 @@ class FaxRowDecoder {
   explicit FaxRowDecoder(const FaxParameters& parameters);
 
   // Unless the row is complete, `bits` stay where they were: it can be tried again with more data.
-  Result DecodeRow(BitCursor& bits);
+  // It counts as cut also if fewer than `least_bits_after` follow it.
+  Result DecodeRow(BitCursor& bits, size_t least_bits_after = 0);
   // In the polarity that the parameters ask for.
   base::ByteSpan Row() const { return output_; }
 
