@@ -25,7 +25,9 @@ struct Comparison {
 
 pdf::DecodedImage Decode(CJXQPDF_Document& document, uint32_t number) {
   const auto image = document.LoadImage(pdf::As<CJXQPDF_Stream>(document.GetIndirectObject(number)));
-  return image ? image->LoadDIBSource() : pdf::DecodedImage();
+  if (!image) return {};
+  if (image->is_mask()) image->GetDict()->RemoveFor("Decode");  // pdfimages does not look at a stencil's
+  return image->LoadDIBSource();
 }
 
 // Masks count as grey, white where they paint.
@@ -108,7 +110,8 @@ TEST(CorpusImages, Jpeg2000BringsItsOwnSoftMask) {
   }
 }
 
-// Takes minutes, and only reports: CalRGB and CMYK are converted differently on purpose.
+// Takes minutes, and only reports: CalRGB and CMYK are converted differently on purpose, and pdfimages
+// loses count behind some inline images.
 TEST(CorpusImages, DISABLED_SurveyOfAllFiles) {
   for (const auto& entry : std::filesystem::directory_iterator(test::CorpusFile(""))) {
     const std::string name = entry.path().filename();
