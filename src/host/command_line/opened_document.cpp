@@ -7,7 +7,6 @@
 #include <cstring>
 
 #include "base/file_stream.h"
-#include "host/own_host.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/objects/document.h"
 
@@ -64,7 +63,6 @@ const char* Explain(ParseStatus status, const pdf::Credentials& credentials) {
 
 OpenedDocument::OpenedDocument(const std::string& path, const Arguments& arguments)
     : path_(path), parser_(std::make_unique<CJXQPDF_Parser>()) {
-  InstallOwnHost();
   const std::shared_ptr<IJXQ_FileRead> file = CreateFileReadFromPath(path);
   if (!file) throw Failure(path + ": cannot be opened: " + std::strerror(errno));
 
