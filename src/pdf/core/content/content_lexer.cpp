@@ -111,6 +111,8 @@ std::unique_ptr<CJXQPDF_Dictionary> CJXQPDF_ContentLexer::ReadDictionary() {
   if (!level) return nullptr;
   std::unique_ptr<CJXQPDF_Dictionary> dictionary = NewPdfDictionary();
   for (Token key = NextWord(); key.text != ">>"; key = NextWord()) {
+    // Content may hold no references; the rest of one is passed over.
+    if (key.kind == TokenKind::Number || key.text == "R") continue;
     pdf::ObjectPtr value = key.kind == TokenKind::Name ? ReadObject() : nullptr;
     if (!value) return nullptr;
     if (key.text.size() > 1) dictionary->SetFor(PdfNameDecode(key.text.substr(1)), std::move(value));

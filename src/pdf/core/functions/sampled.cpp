@@ -1,7 +1,7 @@
 #include <algorithm>
+#include <array>
 
 #include "base/numbers.h"
-#include "pdf/core/functions/component_scratch.h"
 #include "pdf/core/functions/function_kinds.h"
 #include "pdf/core/functions/sample_bits.h"
 #include "pdf/core/objects/object.h"
@@ -10,6 +10,9 @@
 namespace {
 
 constexpr int kSampleWidths[] = {1, 2, 4, 8, 12, 16, 24, 32};
+
+// Every input that lies between two samples doubles the corners; beyond six, the sample below must do.
+constexpr size_t kMaxCorners = 64;
 
 // A function of one input may give its size as a plain number.
 int ReadSize(const CJXQPDF_Dictionary& dictionary, size_t input) {
@@ -53,28 +56,37 @@ float CJXQPDF_SampledFunc::SampleAt(uint64_t entry, size_t output) const {
   return static_cast<float>(ReadSampleBits(samples_, position, bits_per_sample_));
 }
 
-// Each input adds its own step from the sample below, which takes m + 1 samples instead of 2^m.
+// Mixes the samples at the corners of the cell that the inputs lie in.
 void CJXQPDF_SampledFunc::Evaluate(std::span<const float> inputs, std::span<float> outputs) const {
-  ComponentScratch positions(axes_.size());
+  struct Corner {
+    uint64_t offset;
+    float weight;
+  };
+  std::array<Corner, kMaxCorners> corners;
+  corners[0] = {0, 1};
+  size_t count = 1;
   uint64_t entry = 0;
+  float ramp = 1;
   for (size_t i = 0; i < axes_.size(); ++i) {
-    positions[i] = pdf::MapInterval(inputs[i], domain_[i], axes_[i].encode);
-    entry += IndexBelow(positions[i], axes_[i].size) * axes_[i].stride;
+    const float position = pdf::MapInterval(inputs[i], domain_[i], axes_[i].encode);
+    const int index = IndexBelow(position, axes_[i].size);
+    entry += index * axes_[i].stride;
+    if (axes_[i].size == 1) ramp *= position;  // a single sample is the end of a ramp from 0
+    const float share = position - static_cast<float>(index);
+    if (!(share > 0) || index == axes_[i].size - 1 || count == kMaxCorners) continue;
+    for (size_t k = 0; k < count; ++k) {
+      corners[count + k] = {corners[k].offset + axes_[i].stride, corners[k].weight * share};
+      corners[k].weight *= 1 - share;
+    }
+    count *= 2;
   }
 
   const pdf::Interval sample_range{0, static_cast<float>(pdf::MaxSample(bits_per_sample_))};
   for (size_t output = 0; output < outputs.size(); ++output) {
-    const float below = SampleAt(entry, output);
-    float value = below;
-    for (size_t i = 0; i < axes_.size(); ++i) {
-      const int index = IndexBelow(positions[i], axes_[i].size);
-      if (index < axes_[i].size - 1) {
-        value +=
-            (SampleAt(entry + axes_[i].stride, output) - below) * (positions[i] - static_cast<float>(index));
-      } else if (index == 0) {
-        value = below * positions[i];  // a single sample is the end of a ramp from 0
-      }
+    float value = 0;
+    for (const Corner& corner : std::span(corners).first(count)) {
+      value += SampleAt(entry + corner.offset, output) * corner.weight;
     }
-    outputs[output] = pdf::MapInterval(value, sample_range, decode_[output]);
+    outputs[output] = pdf::MapInterval(value * ramp, sample_range, decode_[output]);
   }
 }

@@ -117,24 +117,6 @@ bool Rasterize(FT_GlyphSlot slot, pdf::GlyphMode mode) {
   return FT_Render_Glyph(slot, FT_RENDER_MODE_LCD) == 0;
 }
 
-// Gives the strokes of a small glyph, none of which fills a pixel, the full range of greys.
-void ContrastStretchGlyph(CJXQ_DIBitmap& image) {
-  int least = 255;
-  int most = 0;
-  for (int y = 0; y < image.height(); ++y) {
-    const auto [low, high] = std::ranges::minmax(image.GetScanline(y).first(image.width()));
-    least = std::min<int>(least, low);
-    most = std::max<int>(most, high);
-  }
-  if (least == most || most - least == 255) return;
-  const float gain = 255.0f / (most - least);
-  for (int y = 0; y < image.height(); ++y) {
-    for (uint8_t& value : image.GetWritableScanline(y).first(image.width())) {
-      value = static_cast<uint8_t>((value - least) * gain + 0.5f);
-    }
-  }
-}
-
 // Collects what FT_Outline_Decompose reports, in units of the em.
 class OutlineReader {
  public:
@@ -221,7 +203,6 @@ std::unique_ptr<CJXQ_GlyphBitmap> pdf::RenderGlyph(const CJXQ_Font& font, int gl
   for (int y = 0; y < image->bitmap.height(); ++y) {
     std::memcpy(image->bitmap.RowAt(y), source.buffer + y * source.pitch, RowBytes(format, source.width));
   }
-  if (mode != GlyphMode::Mono) ContrastStretchGlyph(image->bitmap);
   return image;
 }
 

@@ -1,0 +1,38 @@
+#include <gmock/gmock.h>
+
+#include "pdf/render/bitmap/image_files.h"
+#include "testing/files.h"
+#include "testing/test_rendering.h"
+
+namespace {
+
+TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  pdf.AddPage("1 0 0 rg 0 0 20 30 re f", "/CropBox[10 20 110 70]/Rotate 90");
+  pdf.AddPage("0 0 1 rg 11000 0 1000 1 re f", "/MediaBox[0 0 12000 1]");
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pdfhost");
+  const std::string out = folder.Path("out.png");
+  const auto render = [&](const std::string& page_and_scale) {
+    return test::RunCommand(program + " render " + folder.Path("in.pdf") + " " + page_and_scale + " " + out +
+                            " 2>&1");
+  };
+
+  EXPECT_EQ(render("0 10000").output, "pdfhost: the page is too large to be drawn at this scale\n");
+  EXPECT_FALSE(std::filesystem::exists(out));
+
+  ASSERT_EQ(render("0 2").status, 0);
+  const auto turned = LoadBitmapFromFile(out);
+  ASSERT_TRUE(turned);
+  EXPECT_EQ(turned->bounds(), (CJXQ_IntRect{0, 0, 100, 200}));
+  EXPECT_TRUE(test::Shows(*turned, {19, 180, 0xFF0000}));
+  EXPECT_TRUE(test::Shows(*turned, {20, 179, 0xFFFFFF}));
+
+  ASSERT_EQ(render("1 2").status, 0);  // rows longer than a stored block
+  const auto wide = LoadBitmapFromFile(out);
+  ASSERT_TRUE(wide);
+  EXPECT_TRUE(test::Shows(*wide, {23999, 0, 0x0000FF}));
+}
+
+}  // namespace
