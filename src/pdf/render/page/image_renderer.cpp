@@ -142,9 +142,9 @@ void CJXQPDF_ImageRenderer::StartDrawingSource() {
   const bool is_stencil = source_->IsMask();
   const uint8_t alpha =
       is_stencil ? 255 : pdf::ChannelToByte(paint_.opacity);  // a stencil's is in its colour
-  job_ = status_.device().StartTransformedBitmap(*source_, alpha, is_stencil ? status_.GetColor(paint_) : 0,
-                                                 image_to_device_, ChooseScaling(),
-                                                 Overprints() ? BlendType::Darken : BlendType::Normal);
+  job_ = status_.device().StartTransformedBitmap(
+      *source_, alpha, is_stencil ? status_.GetFillColor(paint_, object_.GetType()) : 0, image_to_device_,
+      ChooseScaling(), Overprints() ? BlendType::Darken : BlendType::Normal);
   if (job_) state_ = State::Drawing;
 }
 

@@ -40,6 +40,11 @@ int64_t EstimateWork(const CJXQPDF_PageObject& object, const CJXQ_IntRect& rect)
   return kObjectWork;
 }
 
+pdf::Argb PlainColor(const pdf::Paint& paint) {
+  if (paint.value == pdf::kNoColourValue) return 0;
+  return ArgbFromColorRef(std::clamp(base::ToIntClamped(paint.opacity * 255), 0, 255), paint.value);
+}
+
 }  // namespace
 
 CJXQPDF_RenderStatus::CJXQPDF_RenderStatus(pdf::RenderRun& run, CJXQ_RenderDevice& device,
@@ -150,14 +155,18 @@ pdf::Paint CJXQPDF_RenderStatus::GetPaint(const CJXQPDF_PageObject& object, pdf:
   return paint;
 }
 
-pdf::Argb CJXQPDF_RenderStatus::GetColor(const pdf::Paint& paint, bool is_text, bool is_paper) const {
-  if (paint.value == pdf::kNoColourValue) return 0;
-  const int alpha = std::clamp(base::ToIntClamped(paint.opacity * 255), 0, 255);
-  if (is_paper && paint.value == kWhite && options().ColorScheme == CJXQPDF_ColorScheme::MirroredLightness) {
-    return ArgbFromColorRef(alpha, options().BackgroundColor);
+pdf::Argb CJXQPDF_RenderStatus::GetFillColor(const pdf::Paint& paint, pdf::PageObjectType type) const {
+  return type == pdf::PageObjectType::Text ? options().TranslateTextColor(PlainColor(paint))
+                                           : GetStrokeColor(paint, type);
+}
+
+pdf::Argb CJXQPDF_RenderStatus::GetStrokeColor(const pdf::Paint& paint, pdf::PageObjectType type) const {
+  // White paths mostly imitate the paper, and so take its new colour.
+  if (type == pdf::PageObjectType::Path && paint.value == kWhite &&
+      options().ColorScheme == CJXQPDF_ColorScheme::MirroredLightness) {
+    return ArgbFromColorRef(pdf::AlphaOf(PlainColor(paint)), options().BackgroundColor);
   }
-  const pdf::Argb color = ArgbFromColorRef(alpha, paint.value);
-  return is_text ? options().TranslateTextColor(color) : options().TranslateColor(color);
+  return options().TranslateColor(PlainColor(paint));
 }
 
 std::shared_ptr<const CJXQPDF_TransferTables> CJXQPDF_RenderStatus::GetTransferTables(
@@ -207,12 +216,9 @@ void CJXQPDF_RenderStatus::DrawPathObject(const CJXQPDF_PathObject& object, cons
                              .group = plain_stroke != nullptr,
                              .text = setup_.in_glyph,
                              .aliased = options().Has(pdf::render_flag::kAliasedPaths)};
-    const auto color = [&](const pdf::Paint& paint) {
-      return GetColor(paint, /*is_text=*/false, /*is_paper=*/true);
-    };
     device_.DrawPath(*object.path, &to_device, plain_stroke,
-                     plain_fill != pdf::FillRule::None ? color(fill) : 0, plain_stroke ? color(stroke) : 0,
-                     mode);
+                     plain_fill != pdf::FillRule::None ? GetFillColor(fill, object.GetType()) : 0,
+                     plain_stroke ? GetStrokeColor(stroke, object.GetType()) : 0, mode);
   }
   if (stroke.pattern) DrawWithPattern(stroke, *object.path, to_device, pdf::FillRule::None, style);
 }

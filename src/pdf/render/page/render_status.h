@@ -9,6 +9,7 @@
 #include <memory>
 #include <span>
 
+#include "pdf/core/page/page_object.h"
 #include "pdf/render/page/applied_clip.h"
 #include "pdf/render/page/render_setup.h"
 
@@ -38,8 +39,9 @@ class CJXQPDF_RenderStatus {
 
   // What the object is filled or stroked with, after inheritance.
   pdf::Paint GetPaint(const CJXQPDF_PageObject& object, pdf::PaintUse use, const CJXQ_Matrix& matrix) const;
-  // A plain paint as the colour scheme shows it. With `is_paper`, pure white stands for the background.
-  pdf::Argb GetColor(const pdf::Paint& paint, bool is_text = false, bool is_paper = false) const;
+  // A plain paint as the colour scheme shows it on an object of that type.
+  pdf::Argb GetFillColor(const pdf::Paint& paint, pdf::PageObjectType type) const;
+  pdf::Argb GetStrokeColor(const pdf::Paint& paint, pdf::PageObjectType type) const;
   // Covers all of `area` that the clip leaves with the paint's pattern.
   void DrawPatternColorObject(const pdf::Paint& paint, const CJXQ_IntRect& area);
   // Null without a transfer function, and for the identity.

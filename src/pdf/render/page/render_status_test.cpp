@@ -200,6 +200,12 @@ TEST(PageRendering, Shadings) {
        shading("/ShadingType 1/ColorSpace/DeviceRGB/Matrix[100 0 0 100 0 0]/Function 3 0 R"),
        {{"/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{0}"}},
        {{25, 75, 0x41C100}, {150, 50, kWhite}}},
+      {"samples are mixed from all four corners",
+       "/S sh",
+       shading("/ShadingType 1/ColorSpace/DeviceGray/Matrix[200 0 0 200 0 0]/Function 3 0 R"),
+       {{"/FunctionType 0/Domain[0 1 0 1]/Range[0 1]/Size[2 2]/BitsPerSample 8/Filter/ASCIIHexDecode",
+         "000000FF>"}},
+       {{100, 100, 0x404040}}},
       {"axial",
        "/S sh",
        shading("/ShadingType 2/Coords[50 0 150 0]/Extend[false true]/Background[0 1 0]" + kRedToBlue),
@@ -432,6 +438,15 @@ TEST(PageRendering, EndlessContentEnds) {
     chain.streams.push_back(
         Form("/Resources<</ExtGState<</M<</SMask<</S/Luminosity/G " + std::to_string(next) + " 0 R>>>>>>>>",
              "/M gs 1 g" + times(10, kFillPage)));
+  }
+  cases.push_back(chain);
+
+  chain = {"patterns that each use the next ten times", paint, kPatterns, {}, {}};
+  for (int next = 4; next < 24; ++next) {
+    chain.streams.push_back(
+        Tile("/PaintType 1/BBox[0 0 200 200]/XStep 200/YStep 200/Resources<</Pattern<</P " +
+                 std::to_string(next) + " 0 R>>>>",
+             times(10, paint)));
   }
   cases.push_back(chain);
 

@@ -69,7 +69,7 @@ void CJXQPDF_RenderStatus::DrawTextObject(const CJXQPDF_TextObject& text, const 
     DrawTextAsPaths(text, matrix, &fill, nullptr);
   } else {
     DrawGlyphRunOnDevice(device_, pdf::GlyphRun::Of(text), text.GetTextMatrix() * matrix,
-                         GetColor(fill, /*is_text=*/true), &options());
+                         GetFillColor(fill, text.GetType()), &options());
   }
 }
 
@@ -100,8 +100,8 @@ void CJXQPDF_RenderStatus::DrawTextAsPaths(const CJXQPDF_TextObject& text, const
     if (!outlines.empty()) DrawWithPattern(paint, outlines, user_to_device, pdf::FillRule::Winding, pen);
   };
   const pdf::GlyphPaint plain{
-      .fill = fill && !fill->pattern ? GetColor(*fill, /*is_text=*/true) : 0,
-      .stroke = stroke && !stroke->pattern ? GetColor(*stroke) : 0,
+      .fill = fill && !fill->pattern ? GetFillColor(*fill, text.GetType()) : 0,
+      .stroke = stroke && !stroke->pattern ? GetStrokeColor(*stroke, text.GetType()) : 0,
       .stroke_style = &style,
       .mode = {.group = fill && stroke, .aliased = options().Has(pdf::render_flag::kAliasedText)}};
 

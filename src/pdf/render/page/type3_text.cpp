@@ -65,7 +65,7 @@ void CJXQPDF_RenderStatus::DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& fo
   const CJXQPDF_Type3Font& type3 = *font->AsType3Font();
   const CJXQ_Matrix glyph_to_text = type3.GetFontMatrix() * CJXQ_Matrix{.a = font_size, .d = font_size};
   const std::shared_ptr<CJXQPDF_Type3GlyphCache> cache = document->GetDocRenderData().AcquireType3Cache(font);
-  StampBatch stamps(device_, GetColor(paint, /*is_text=*/true));
+  StampBatch stamps(device_, GetFillColor(paint, pdf::PageObjectType::Text));
   for (const pdf::TextItem& item : items) {
     CJXQPDF_Type3Glyph* glyph = item.IsKerning() ? nullptr : type3.LoadGlyph(item.code);
     if (!glyph || !glyph->form) continue;
