@@ -10,6 +10,12 @@
 
 namespace layout {
 
+class PathAnatomy;
+struct PathPart;
+
+// What kind of rulings a filled path has been found to draw.
+enum class PieceKind : uint8_t { kPlainFill = 0, kFrame = 1, kRulingPieces = 2, kGridOfBars = 3 };
+
 // Some of the parts of one path, so that a grid drawn in one go can be taken apart into its rules.
 //
 // The part indices count first the path's segments, straight or curved, and then its shapes, the areas that
@@ -27,7 +33,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // What tests have found out about the element. All is forgotten when its range changes.
   struct Findings {
     bool path_flag = false;
-    std::optional<uint8_t> piece_kind;
+    std::optional<PieceKind> piece_kind;
     std::optional<bool> is_diagonal;
     std::optional<bool> is_marker_shape;
     uint8_t marker_corner = 0;  // 1 to 4
@@ -53,6 +59,11 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   int GetShapePartCount() const;  // -1 when the element has none
   bool PartIsCurve(int index) const;
 
+  // In object space; see paths/path_shapes.h. Both take a part index, and give nothing for the other sort.
+  std::shared_ptr<const PathAnatomy> GetAnatomy() const;
+  PathPart GetPartPoint(int index) const;
+  std::vector<CJXQDFLR_IntRange> GetShapeGroup(int index) const;  // the points of each subpath
+
   // All are clipped. In page space, a part outside the element's range has the null box.
   CJXQDFLR_Rect CalcBBox(Space space) const override;
   CJXQDFLR_Rect GetSegmentRect(int index, Space space = Space::kPage) const;
@@ -73,12 +84,15 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
  private:
   void TrimToClip();
   void ResetCaches();
+  CJXQDFLR_Rect GetPartRect(int index, Space space) const;
+  CJXQDFLR_Rect CalcPartRect(int index, Space space) const;
+  CJXQDFLR_Rect PlaceAndClip(const CJXQDFLR_Rect& rect, Space space) const;
 
   PartCounts counts_;
   CJXQDFLR_IntRange range_;
   mutable Findings findings_;
-  mutable std::vector<std::optional<CJXQDFLR_Rect>>
-      part_rects_;  // in page space; empty until one is asked for
+  mutable std::array<std::optional<CJXQDFLR_Rect>, 2> clips_;     // by Space
+  mutable std::vector<std::optional<CJXQDFLR_Rect>> part_rects_;  // in page space; empty until asked for
   std::unique_ptr<CJXQDFLR_ElementPartList> recognised_;
 };
 

@@ -1,0 +1,153 @@
+#include "layout/elements/element_factory.h"
+
+#include "layout/elements/path_element.h"
+#include "layout/elements/region_elements.h"
+#include "layout/elements/text_element.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "pdf/core/objects/object.h"
+
+namespace layout {
+namespace {
+
+// Calls `use` with the element class for the link, as a std::type_identity, and its constructor's arguments.
+template <class Result>
+Result WithElementClass(CJXQDFLR_PageObjectElement& link, CJXQDFLR_StructureElement* owner, auto use) {
+  constexpr CJXQDFLR_IntRange kAll;
+  switch (link.GetType()) {
+    case LinkType::kText:
+      return use(std::type_identity<CJXQDFLR_TextElement>(), LinkRef(&link), kAll, owner);
+    case LinkType::kPath:
+      return use(std::type_identity<CJXQDFLR_PathElement>(), LinkRef(&link), kAll, owner);
+    case LinkType::kImage:
+      return use(std::type_identity<CJXQDFLR_ImageElement>(), LinkRef(&link), owner);
+    case LinkType::kShading:
+      return use(std::type_identity<CJXQDFLR_ShadingElement>(), LinkRef(&link), owner);
+    case LinkType::kAnnotation:
+      return use(std::type_identity<CJXQDFLR_AnnotElement>(), LinkRef(&link), owner);
+    default:
+      return {};
+  }
+}
+
+const CJXQPDF_Dictionary* OwnOrEnclosingAnnot(const CJXQDFLR_ContentElement& element) {
+  for (const CJXQDFLR_PageObjectElement* link = element.link().Get(); link; link = link->GetParent()) {
+    if (link->GetType() == LinkType::kAnnotation) return link->GetDictionary();
+  }
+  return nullptr;
+}
+
+std::string_view SubtypeOfOwnOrEnclosingAnnot(const CJXQDFLR_ContentElement& element) {
+  const CJXQPDF_Dictionary* annotation = OwnOrEnclosingAnnot(element);
+  return annotation ? annotation->GetConstStringFor("Subtype") : std::string_view();
+}
+
+bool AdjacentBut(int a, int b, const CJXQDFLR_IntRangeSet& passed_over) {
+  if (a < 0 || b < 0) return false;
+  const CJXQDFLR_IntRange between{std::min(a, b) + 1, std::max(a, b)};
+  return !between.HasLength() || passed_over.ContainsRange(between);
+}
+
+}  // namespace
+
+CJXQDFLR_ContentElement* CreateContentElementForPageObject(CJXQDFLR_PageObjectElement& link,
+                                                           CJXQDFLR_StructureElement* owner) {
+  return WithElementClass<CJXQDFLR_ContentElement*>(
+      link, owner, [&]<class Element>(std::type_identity<Element>, auto... arguments) {
+        return &link.GetRecognizeContext().New<Element>(std::move(arguments)...);
+      });
+}
+
+CJXQDFLR_Rect GetPageObjectBox(CJXQDFLR_PageObjectElement& link, Measure measure, Space space) {
+  const auto compute = [&] {
+    return WithElementClass<CJXQDFLR_Rect>(
+        link, nullptr, [&]<class Element>(std::type_identity<Element>, auto... arguments) {
+          return Element(std::move(arguments)...).GetBox(measure, space);
+        });
+  };
+  if (space == Space::kObject) return compute();
+  // Only text has two measures, and an image may have to be rendered for its one.
+  return link.CachedElementBox(link.GetType() == LinkType::kText ? measure : Measure::kGlyphs, compute);
+}
+
+// ---- Annotations
+
+bool IsLinkOrMarkupAnnotElement(const CJXQDFLR_ContentElement& element) {
+  constexpr std::string_view kSubtypes[] = {"Link", "Highlight", "Underline", "Squiggly", "StrikeOut"};
+  return std::ranges::count(kSubtypes, SubtypeOfOwnOrEnclosingAnnot(element)) > 0;
+}
+
+bool IsLinkAnnotElement(const CJXQDFLR_ContentElement& element) {
+  return SubtypeOfOwnOrEnclosingAnnot(element) == "Link";
+}
+
+bool IsLinkAnnotElementB(const CJXQDFLR_ContentElement& element) {
+  return GetAnnotSubtypeString(element) == "Link";
+}
+
+bool IsUnderlineAnnotElement(const CJXQDFLR_ContentElement& element) {
+  return SubtypeOfOwnOrEnclosingAnnot(element) == "Underline";
+}
+
+bool IsAnnotElementHidden(const CJXQDFLR_ContentElement& element) {
+  constexpr int kHidden = 0x02, kNoView = 0x20;
+  const CJXQPDF_Dictionary* annotation = OwnOrEnclosingAnnot(element);
+  return annotation && (annotation->GetIntegerFor("F") & (kHidden | kNoView));
+}
+
+bool HasPopupAnnot(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_AnnotElement* annotation = AsAnnotElement(&element);
+  return annotation && annotation->GetPopupAnnot();
+}
+
+// ---- Recognised characters
+
+bool HasPathOrImageParts(const CJXQDFLR_ContentElement& element) { return element.GetPartCount() > 0; }
+
+bool IsImageWithParts(const CJXQDFLR_ContentElement& element) {
+  return element.IsImage() && HasPathOrImageParts(element);
+}
+
+bool IsPathWithParts(const CJXQDFLR_ContentElement& element) {
+  return element.IsPath() && HasPathOrImageParts(element);
+}
+
+// ---- Surroundings
+
+std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_ContentElement& element,
+                                                               const CJXQDFLR_PageObjectElement* stop) {
+  std::vector<CJXQDFLR_PageObjectElement*> forms;
+  if (!element.link()) return forms;
+  for (auto* link = element.link()->GetParent(); link && link != stop; link = link->GetParent()) {
+    if (link->GetType() == LinkType::kForm) forms.push_back(link);
+  }
+  return forms;
+}
+
+CJXQDFLR_StructureElement* FindElementRootChildOfKind270(const CJXQDFLR_ContentElement& element) {
+  return FindArtifactGroup(element.GetRecognizeContext());
+}
+
+// ---- Painting order
+
+bool ElementIndicesAdjacentInSet(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b,
+                                 const CJXQDFLR_IntRangeSet& passed_over) {
+  return AdjacentBut(a.GetPageObjectIndex(), b.GetPageObjectIndex(), passed_over);
+}
+
+bool AreIndicesContiguousInContent(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b) {
+  // Neighbours need no look at the tree.
+  return ElementIndicesAdjacentInSet(a, b, {}) ||
+         ElementIndicesAdjacentInSet(a, b, ArtifactIndices(a.GetRecognizeContext()));
+}
+
+bool IndexJoinsRangeSet(const CJXQDFLR_ContentElement& element, const CJXQDFLR_IntRangeSet& ranges,
+                        const CJXQDFLR_IntRangeSet& bridges) {
+  const int index = element.GetPageObjectIndex();
+  if (index < 0) return false;
+  const std::span<const CJXQDFLR_IntRange> stored = ranges.Stored();
+  const auto after = std::ranges::upper_bound(stored, index, {}, &CJXQDFLR_IntRange::begin);
+  if (after != stored.end() && AdjacentBut(index, after->begin, bridges)) return true;
+  return after != stored.begin() && (index < after[-1].end || AdjacentBut(after[-1].end - 1, index, bridges));
+}
+
+}  // namespace layout
