@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "layout/input/page_object_readers.h"
 #include "pdf/core/page/page_object.h"
 
@@ -29,6 +30,8 @@ void CJXQDFLR_ContentElement::ForgetMeasurements() {
   // An element without an owner is in no tree; those made only to measure a link must not empty all caches.
   if (GetOwner()) NoteEdit();
 }
+
+CJXQDFLR_FontUtils& CJXQDFLR_ContentElement::GetFontUtils() const { return FontUtilsOf(GetRecognizeContext()); }
 
 int CJXQDFLR_ContentElement::GetPartCount() const { return FindPartList() ? FindPartList()->Count() : 0; }
 

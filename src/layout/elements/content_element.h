@@ -46,6 +46,7 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   const LinkRef& link() const { return link_; }
   CJXQPDF_Page& GetPage() const { return GetRecognizeContext().page; }
   int GetPageIndex() const { return GetRecognizeContext().GetPageIndex(); }
+  CJXQDFLR_FontUtils& GetFontUtils() const;
   CJXQPDF_PageObject* GetPageObject() const { return link_ ? link_->GetPageObject() : nullptr; }
   CJXQPDF_Annot* GetAnnot() const { return link_ ? link_->GetAnnot() : nullptr; }
   CJXQPDF_Annot* GetEnclosingAnnot() const { return link_ ? link_->GetOwningAnnot() : nullptr; }

@@ -9,6 +9,8 @@ class CJXQPDF_Font;
 
 namespace layout {
 
+struct CodeText;
+
 // Consecutive characters of one text object, without blanks at either end. Indices count the items of the
 // text object, kernings included; outside the element's range they give the null box, no text, or 0.
 class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
@@ -18,7 +20,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   // A range that holds none of the object's characters, such as the null range, stands for all of them.
   CJXQDFLR_TextElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner);
 
-  const CJXQPDF_TextObject& GetTextObject() const;
+  const CJXQPDF_TextObject& GetTextObject() const { return object_; }
   CJXQPDF_Font* GetFont() const;
   bool IsVertical() const;
   // From object space to the page's user space.
@@ -42,13 +44,15 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 
   // ---- Boxes
 
-  CJXQDFLR_Rect CalcBBox(Space space) const override;
-  CJXQDFLR_Rect CalcFontClippedBBox(Space space) const override;
+  CJXQDFLR_Rect CalcBBox(Space space) const override { return MeasureRange(Measure::kGlyphs, space); }
+  CJXQDFLR_Rect CalcFontClippedBBox(Space space) const override {
+    return MeasureRange(Measure::kFontClipped, space);
+  }
 
-  // In object space.
+  // In object space, where a blank has a left and a right edge but NaN for the others.
   CJXQDFLR_Rect GetCharRect(int index, Measure measure = Measure::kGlyphs) const;
   const CJXQDFLR_Rect& GetCoreRect() const;  // the middle tenth of the height
-  // In page space.
+  // In page space, where a blank has the null box.
   CJXQDFLR_Rect GetCharBBox(int index, Measure measure = Measure::kGlyphs) const;
   CJXQDFLR_Rect GetCharRotatedBBox(int index, const ElementRectRotation& rotation,
                                    Measure measure = Measure::kGlyphs) const;
@@ -69,21 +73,34 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 
   CJXQDFLR_TextElement& SplitOffTail(int index);  // it gets the characters from `index` on
   CJXQDFLR_TextElement& SplitOffHead(int index);  // it gets those before
+  // Covers other characters of its text object from now on, without the blanks at their ends.
+  void SetCharRange(CJXQDFLR_IntRange range);
 
  private:
-  struct CharCache {
-    std::array<std::optional<CJXQDFLR_Rect>, 2> rects;  // by Measure
-    std::optional<CJXQ_WideString> text;
-  };
+  const CodeText* FindCharText(int index) const;
+  CJXQDFLR_Rect MeasureRange(Measure measure, Space space) const;
+  CJXQDFLR_Rect CharBox(int index, const std::optional<ElementRectRotation>& rotation) const;
+  CJXQDFLR_TextElement& Split(CJXQDFLR_IntRange kept, CJXQDFLR_IntRange given);
 
-  // Trims the range and forgets all measurements.
-  void Refresh();
-
+  const CJXQPDF_TextObject& object_;
+  CJXQDFLR_FontUtils& fonts_;
   CJXQDFLR_IntRange range_;
-  mutable std::vector<CharCache> chars_;  // empty until a single character is asked about
+  // By Measure; empty until a single character is asked about.
+  mutable std::array<std::vector<std::optional<CJXQDFLR_Rect>>, 2> char_rects_;
   mutable std::optional<CJXQDFLR_Rect> core_rect_;
 };
 
 inline auto* AsTextElement(auto* element) { return ElementCast<CJXQDFLR_TextElement>(element); }
+
+// The box of any characters of `text` in its object space, measured by the job that `element` comes from.
+CJXQDFLR_Rect GetElementCharRangeRect(const CJXQDFLR_ContentElement& element, const CJXQPDF_TextObject& text,
+                                      CJXQDFLR_IntRange range);
+
+// GetCharOrigin of a character of `element`, in the glyph units of `frame`. (0, 0) unless both are text.
+CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,
+                                      const CJXQDFLR_ContentElement& element, int index, bool vertical_origin);
+
+// The font size in page space, across the line; 0 for what is no text.
+float GetScaledFontSize(const CJXQDFLR_PageObjectElement& link);
 
 }  // namespace layout

@@ -40,6 +40,7 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   std::optional<uint16_t> CIDFromGlyphIndex(int glyph) const;  // through the "CIDToGIDMap" stream
   bool HasGlyphMapStream() const { return glyph_map_.has_value(); }
   int GetCharSizeForEdit(uint32_t code) const;
+  bool HasDefaultWidth(uint32_t code) const { return !widths_.Find(CIDFromCharCode(code)); }  // not in "W"
   bool HasHalfWidthAscii() const { return has_half_width_ascii_; }
 
   pdf::VerticalOrigin GetVertOrigin(uint16_t cid) const;

@@ -117,6 +117,7 @@ class CJXQ_Font {
   std::optional<int> GlyphOfCode(uint32_t code, pdf::CharmapEncoding encoding) const;
   int GlyphOfCodeInCharmapAt(uint32_t code, size_t index) const;
   uint32_t FirstCodeOfGlyph(int glyph) const;  // in the selected map
+  std::vector<int> GetMappedGlyphs(size_t most) const;  // of the selected map's first codes
   int GlyphOfName(const char* name) const;
   std::string NameOfGlyph(int glyph) const;
   // By CID, for a CID-keyed CFF font inside an OpenType file; empty where CIDs select glyphs directly.

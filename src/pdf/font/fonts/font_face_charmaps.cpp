@@ -108,6 +108,19 @@ int CJXQ_Font::GlyphOfCodeInCharmapAt(uint32_t code, size_t index) const {
   return UseCharmap(handle(), index) ? static_cast<int>(FT_Get_Char_Index(handle(), code)) : 0;
 }
 
+std::vector<int> CJXQ_Font::GetMappedGlyphs(size_t most) const {
+  std::vector<int> glyphs;
+  if (charmap_ == kNoCharmap) return glyphs;
+  const auto lock = typeface_->Lock();
+  if (!UseCharmap(handle(), charmap_)) return glyphs;
+  FT_UInt glyph = 0;
+  for (FT_ULong code = FT_Get_First_Char(handle(), &glyph); glyph != 0 && glyphs.size() < most;
+       code = FT_Get_Next_Char(handle(), code, &glyph)) {
+    glyphs.push_back(static_cast<int>(glyph));
+  }
+  return glyphs;
+}
+
 uint32_t CJXQ_Font::FirstCodeOfGlyph(int glyph) const {
   constexpr FT_ULong kLastUsefulCode = 0x10FFFF;  // a hostile map can list four billion
   if (charmap_ == kNoCharmap) return 0;

@@ -1,0 +1,119 @@
+#include "layout/framework/fonts/code_text.h"
+
+#include <algorithm>
+
+#include "base/text/unicode_classes.h"
+#include "base/utf8.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/encodings.h"
+#include "pdf/font/fonts/glyph_names.h"
+#include "pdf/font/fonts/simple_font.h"
+
+namespace layout {
+namespace {
+
+bool IsStandardSymbolOrDingbats(const CJXQPDF_Type1Font& font) {
+  return font.GetStandardFont() == pdf::StandardFont::kSymbol ||
+         font.GetStandardFont() == pdf::StandardFont::kZapfDingbats;
+}
+
+int GlyphInOwnEncoding(const CJXQ_Font& face, uint32_t code) {
+  const std::vector<pdf::Charmap> charmaps = face.GetCharmaps();
+  for (size_t i = 0; i < charmaps.size(); ++i) {
+    if (charmaps[i].encoding != pdf::CharmapEncoding::kUnicode) return face.GlyphOfCodeInCharmapAt(code, i);
+  }
+  return face.GlyphOfCode(code);
+}
+
+// A symbolic font that leaves the code to its program's own encoding: the text is only a guess.
+bool IsGuessedFromProgram(const CJXQPDF_Type1Font& font, uint32_t code, std::u16string_view text) {
+  if (!(font.GetFlags() & pdf::font_flag::kSymbolic) || font.GetToUnicodeMap()) return false;
+  if (GetUnicodeCharScript(SingleCodePointOfText(text)) == base::Script::Cyrillic) return false;
+  const CJXQ_Font& face = font.GetFace();
+  if (!font.HasFontFile() && !IsStandardSymbolOrDingbats(font) && face.IsSfnt()) return false;
+  if (font.GetCodeGlyphName(code)) return false;
+  const int glyph = GlyphInOwnEncoding(face, code);
+  return glyph != 0 && !face.NameOfGlyph(glyph).empty();
+}
+
+// Bitmap fonts call the letter A "a65", which is also the name of a dingbat.
+bool IsLetterNamedLikeDingbat(const CJXQPDF_SimpleFont& font, uint32_t code) {
+  if (font.GetToUnicodeMap() || font.GetBaseEncoding() != pdf::BaseEncoding::kStandard) return false;
+  const char* standard = GetEncodingGlyphName(pdf::BaseEncoding::kStandard, code);
+  const char* own = font.GetCodeGlyphName(code);
+  return standard && own && std::string_view(standard) != own && IsZapfDingbatsGlyphName(own) &&
+         GlyphNameToUnicode(standard) == code;
+}
+
+bool CodeIsItsOwnText(const CJXQPDF_Font& font, uint32_t code, std::u16string_view text) {
+  const bool is_byte = code < pdf::kByteCodeCount;
+  switch (font.GetKind()) {
+    case FontKind::kCID:
+      return text.empty();
+    case FontKind::kType1:
+      return text.empty() ||
+             (is_byte && IsGuessedFromProgram(static_cast<const CJXQPDF_Type1Font&>(font), code, text));
+    case FontKind::kType3:
+      return is_byte && IsLetterNamedLikeDingbat(*font.AsSimpleFont(), code);
+    case FontKind::kTrueType:
+      break;
+  }
+  return false;
+}
+
+bool HasIdentityEncoding(const CJXQPDF_Dictionary& font) {
+  const std::string_view name = font.GetConstStringFor("Encoding");
+  return !font.KeyExist("Encoding") || name == "Identity-H" || name == "Identity-V";
+}
+
+}  // namespace
+
+CJXQ_WideString PrivateCodeText(int code) {
+  const char16_t low_bits = static_cast<char16_t>(code);
+  CJXQ_WideString text;
+  base::AppendUtf16CodePoint(text, IsInvalidCharCode(code) ? low_bits : kFirstPrivateCodePoint + low_bits);
+  return text;
+}
+
+char32_t SingleCodePointOfText(std::u16string_view text) {
+  if (text.empty()) return 0;
+  if (text.size() != 2) return text[0];
+  if (text == u"ff") return U'ﬀ';
+  if (text == u"fl") return U'ﬂ';
+  size_t index = IsSpaceChar(text[0]) ? 1 : 0;
+  return base::NextCodePoint(text, index);
+}
+
+bool FontText::IsUsable() const { return !text.empty() && std::ranges::none_of(text, IsNonTextCode); }
+
+FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code) {
+  constexpr char16_t kPhi = u'φ', kPhiSymbol = u'ϕ';
+  const char16_t own = static_cast<char16_t>(code);
+
+  CJXQ_WideString text = font.UnicodeFromCharCode(code);
+  const bool is_own_already = text.size() == 1 && text[0] == own;
+  if (!is_own_already && CodeIsItsOwnText(font, code, text)) text.assign(1, own);
+  if (text.starts_with(u'\0')) text.clear();
+  if (text.size() == 1 && (text[0] == kPhi || text[0] == kPhiSymbol) && IsSymbolWithoutToUnicode(font)) {
+    text[0] = text[0] == kPhi ? kPhiSymbol : kPhi;
+  }
+  return {std::move(text)};
+}
+
+bool IsSymbolWithoutToUnicode(const CJXQPDF_Font& font) {
+  return font.IsStandardType1() && font.GetBaseFont() == "Symbol" &&
+         !font.GetFontDict()->KeyExist("ToUnicode");
+}
+
+bool HasNoWayFromUnicode(const CJXQPDF_Font& font) {
+  const CJXQPDF_CIDFont* cid_font = font.AsCIDFont();
+  if (!font.IsEmbedded()) return cid_font && cid_font->HasCIDToUnicode();
+
+  const CJXQPDF_Dictionary& dictionary = *font.GetFontDict();
+  if (dictionary.GetStreamFor("ToUnicode") || font.HasUnicodeMapping()) return false;
+  if (cid_font) return cid_font->GetCharset() != CIDCharset::kUnknown || HasIdentityEncoding(dictionary);
+  return font.GetKind() == FontKind::kTrueType && !dictionary.KeyExist("Encoding");
+}
+
+}  // namespace layout

@@ -1,0 +1,43 @@
+#pragma once
+
+// The text that a character code stands for, as far as the font itself can tell.
+
+#include <string_view>
+
+#include "base/wide_string.h"
+#include "pdf/font/fonts/fwd.h"
+
+namespace layout {
+
+// The code of a kerning, and the answer where there is no code. Four-byte codes may be negative too.
+inline constexpr int kNoCode = -1;
+constexpr bool IsInvalidCharCode(int code) { return code == kNoCode; }
+
+// Controls, private characters, and all beyond the basic plane.
+constexpr bool IsNonTextCode(char32_t c) {
+  return c <= 30 || (c >= 127 && c <= 159) || (c >= 0xD800 && c <= 0xF8FF) || (c >= 0xFFF0 && c != 0xFFFF);
+}
+
+// A code without usable text is given this character plus its own low 16 bits: never empty, the same for the
+// same code, and the code can be read back.
+inline constexpr char32_t kFirstPrivateCodePoint = 0x100000;
+CJXQ_WideString PrivateCodeText(int code);
+
+// The one character that stands for a glyph's text: "ff" and "fl" give their ligatures, a space before a
+// letter gives the letter, other texts their first character. 0 for no text.
+char32_t SingleCodePointOfText(std::u16string_view text);
+
+struct FontText {
+  CJXQ_WideString text;
+
+  bool IsUsable() const;  // not empty, and nothing in it IsNonTextCode
+};
+FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code);
+
+// The standard font "Symbol", whose two forms of phi are exchanged.
+bool IsSymbolWithoutToUnicode(const CJXQPDF_Font& font);
+
+// Whether the font's codes cannot be found from Unicode.
+bool HasNoWayFromUnicode(const CJXQPDF_Font& font);
+
+}  // namespace layout

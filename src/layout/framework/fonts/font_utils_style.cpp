@@ -1,0 +1,95 @@
+// Is it bold, is it italic?
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/ascii.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+
+namespace layout {
+namespace {
+
+constexpr int kMediumWeight = 500;    // anything heavier is bold
+constexpr int kGreatestUprightAngle = 5;  // degrees
+
+int WeightOfStem(int stem) { return stem < 140 ? stem * 5 : stem * 4 + 140; }
+
+bool NameSaysBold(std::string name) {
+  std::ranges::transform(name, name.begin(), base::ToAsciiLower<char>);
+  return base::Contains(name, "bold");
+}
+
+bool IsThickenedByStroke(const CJXQPDF_TextObject& text) {
+  return text.text_state->render_mode == pdf::TextRenderMode::FillStroke &&
+         (!text.colour_state || text.colour_state->fill_value == text.colour_state->stroke_value);
+}
+
+bool IsBoldByData(const CJXQPDF_Font& font) {
+  const CJXQ_Font& face = font.GetFace();
+  const int weight_class = face.GetWeightClass();  // 0 without the table that tells it
+  if (weight_class >= pdf::kBoldWeight || face.IsBold()) return true;
+  if (font.IsEmbedded()) return weight_class != 0 && std::max(font.GetStemV(), weight_class) > kMediumWeight;
+  if (font.GetKind() != FontKind::kCID &&
+      (NameSaysBold(font.GetBaseFont()) || WeightOfStem(font.GetStemV()) > kMediumWeight)) {
+    return true;
+  }
+  return face.GetSubstFont() && face.GetSubstFont()->weight > kMediumWeight;
+}
+
+// The axes of upright and of turned text are at right angles.
+bool IsSlanted(const CJXQ_Matrix& matrix) {
+  constexpr float kEightyDegrees = 1.3962634f;
+  if (matrix.b == 0 && matrix.c == 0 && matrix.d != 0) return false;
+  return std::fabs(std::atan2(matrix.b, matrix.a) - std::atan2(matrix.d, matrix.c)) < kEightyDegrees;
+}
+
+bool IsItalicByData(const CJXQPDF_Font& font) {
+  // These call themselves italic, but their text is not emphasised.
+  constexpr std::string_view kFalseItalics[] = {"DroidSansFallback", "BFAHUU+CMSY10",
+                                                "SXMUCY+MathDesign-CH-Regular-Symbol-10"};
+  if (font.IsEmbedded() && std::ranges::count(kFalseItalics, std::string_view(font.GetBaseFont())) > 0) {
+    return false;
+  }
+  const CJXQ_SubstFont* substitute = font.GetFace().GetSubstFont();
+  return font.GetFace().IsItalic() || std::abs(font.GetItalicAngle()) > kGreatestUprightAngle ||
+         (substitute && std::abs(substitute->italic_angle) > kGreatestUprightAngle);
+}
+
+}  // namespace
+
+bool CJXQDFLR_FontUtils::IsBoldFont(const CJXQPDF_TextObject& text, StyleBy by) {
+  const CJXQPDF_Font* font = text.GetFont();
+  if (!font) return false;
+  if (by == StyleBy::kFontData) return IsThickenedByStroke(text) || IsBoldByData(*font);
+  const FontRecord& record = GetFontRecord(*font);
+  return (record.name.style & font_style::kAnyBold) || record.family_class.IsBold();
+}
+
+int CJXQDFLR_FontUtils::GetFontWeight(const CJXQPDF_TextObject& text) {
+  const CJXQPDF_Font* font = text.GetFont();
+  if (!font) return 0;
+  std::optional<int>& weight = GetFontRecord(*font).weight;
+  if (!weight) {
+    weight = font->GetFace().GetWeightClass();
+    if (weight == 0) weight = IsBoldFont(text, StyleBy::kName) ? pdf::kBoldWeight : pdf::kNormalWeight;
+  }
+  return *weight;
+}
+
+bool CJXQDFLR_FontUtils::IsItalicText(const CJXQPDF_TextObject& text, StyleBy by) {
+  const CJXQPDF_Font* font = text.GetFont();
+  if (!font) return false;
+  if (IsSlanted(text.GetTextMatrix())) return true;
+  return by == StyleBy::kFontData ? IsItalicByData(*font)
+                                  : (GetFontRecord(*font).name.style & font_style::kItalic) != 0;
+}
+
+bool CJXQDFLR_FontUtils::IsFixedPitch(const CJXQPDF_TextObject& text) {
+  const CJXQPDF_Font* font = text.GetFont();
+  return font && ((font->GetFlags() & pdf::font_flag::kFixedPitch) ||
+                  GetFontRecord(*font).family_class.IsFixedPitch());
+}
+
+}  // namespace layout
