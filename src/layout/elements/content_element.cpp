@@ -31,7 +31,9 @@ void CJXQDFLR_ContentElement::ForgetMeasurements() {
   if (GetOwner()) NoteEdit();
 }
 
-CJXQDFLR_FontUtils& CJXQDFLR_ContentElement::GetFontUtils() const { return FontUtilsOf(GetRecognizeContext()); }
+CJXQDFLR_FontUtils& CJXQDFLR_ContentElement::GetFontUtils() const {
+  return FontUtilsOf(GetRecognizeContext());
+}
 
 int CJXQDFLR_ContentElement::GetPartCount() const { return FindPartList() ? FindPartList()->Count() : 0; }
 

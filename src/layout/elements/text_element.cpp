@@ -120,7 +120,8 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::MeasureRange(Measure measure, Space space) c
   const CJXQDFLR_Rect box = ToPageSpace(rect, GetMatrix());
   if (!fonts_.IsItalicText(object_, StyleBy::kName)) return box;
   // Leaning letters leave two corners of their box empty.
-  return box.Intersection(RotatedBBox(box, box.Center(), GetMatrix(), rect, kAgainstItalicSlant).NullIfZero());
+  return box.Intersection(
+      RotatedBBox(box, box.Center(), GetMatrix(), rect, kAgainstItalicSlant).NullIfZero());
 }
 
 CJXQDFLR_Rect CJXQDFLR_TextElement::GetCharRect(int index, Measure measure) const {

@@ -98,7 +98,8 @@ CJXQDFLR_Rect GetElementCharRangeRect(const CJXQDFLR_ContentElement& element, co
 
 // GetCharOrigin of a character of `element`, in the glyph units of `frame`. (0, 0) unless both are text.
 CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,
-                                      const CJXQDFLR_ContentElement& element, int index, bool vertical_origin);
+                                      const CJXQDFLR_ContentElement& element, int index,
+                                      bool vertical_origin);
 
 // The font size in page space, across the line; 0 for what is no text.
 float GetScaledFontSize(const CJXQDFLR_PageObjectElement& link);

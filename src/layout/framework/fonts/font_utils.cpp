@@ -164,7 +164,8 @@ CodeText CJXQDFLR_FontUtils::ReadCodeText(const CJXQPDF_Font& font, int code) {
   constexpr float kLeastConfidenceToChoose = 0.65f;
 
   if (text_mode == GlyphTextSource::kGlyphOcr) {
-    if (const auto read = RecognizeGlyphText(&font, code)) return MakeCodeText(TextOfUnit(read->character), 1);
+    if (const auto read = RecognizeGlyphText(&font, code))
+      return MakeCodeText(TextOfUnit(read->character), 1);
   }
   std::optional<CJXQ_WideString> text;
   if (text_mode == GlyphTextSource::kUnicodeProvider && unicode_provider) {

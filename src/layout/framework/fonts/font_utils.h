@@ -34,7 +34,8 @@ struct CharRangeExtent {
 // included. Without a font the answer is false, 0, empty or null.
 class CJXQDFLR_FontUtils {
  public:
-  explicit CJXQDFLR_FontUtils(const CJXQDFLR_RecognizeContext& context) : text_mode(context.options.glyph_text) {}
+  explicit CJXQDFLR_FontUtils(const CJXQDFLR_RecognizeContext& context)
+      : text_mode(context.options.glyph_text) {}
 
   // The font must outlive the job.
   FontRecord& GetFontRecord(const CJXQPDF_Font& font) {
@@ -56,7 +57,7 @@ class CJXQDFLR_FontUtils {
   // ---- Style
 
   bool IsBoldFont(const CJXQPDF_TextObject& text, StyleBy by);
-  int GetFontWeight(const CJXQPDF_TextObject& text);               // 400 is regular, 700 bold
+  int GetFontWeight(const CJXQPDF_TextObject& text);              // 400 is regular, 700 bold
   bool IsItalicText(const CJXQPDF_TextObject& text, StyleBy by);  // a slanted matrix counts either way
   bool IsFixedPitch(const CJXQPDF_TextObject& text);
 

@@ -199,8 +199,9 @@ CharRangeExtent Horizontal(float start, float end, CJXQDFLR_FloatRange across) {
 CharRangeExtent Vertical(const RangeEnds& ends, CJXQDFLR_FloatRange across) {
   const auto top = [](const EndGlyph& g) { return g.position + std::max(g.box.top, 0.0f); };
   const auto bottom = [](const EndGlyph& g) { return g.position + std::min(g.box.bottom, -g.advance); };
-  return {{{0, std::max(top(ends.first), top(ends.last))}, {0, std::min(bottom(ends.first), bottom(ends.last))}},
-          {{across.lo, 0}, {across.hi, 0}}};
+  return {
+      {{0, std::max(top(ends.first), top(ends.last))}, {0, std::min(bottom(ends.first), bottom(ends.last))}},
+      {{across.lo, 0}, {across.hi, 0}}};
 }
 
 // For text that is read across the direction of its font.

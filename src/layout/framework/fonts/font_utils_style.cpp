@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr int kMediumWeight = 500;    // anything heavier is bold
+constexpr int kMediumWeight = 500;        // anything heavier is bold
 constexpr int kGreatestUprightAngle = 5;  // degrees
 
 int WeightOfStem(int stem) { return stem < 140 ? stem * 5 : stem * 4 + 140; }

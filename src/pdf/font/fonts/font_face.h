@@ -116,7 +116,7 @@ class CJXQ_Font {
   // Nothing if the face has no such map. These two leave the selection alone.
   std::optional<int> GlyphOfCode(uint32_t code, pdf::CharmapEncoding encoding) const;
   int GlyphOfCodeInCharmapAt(uint32_t code, size_t index) const;
-  uint32_t FirstCodeOfGlyph(int glyph) const;  // in the selected map
+  uint32_t FirstCodeOfGlyph(int glyph) const;           // in the selected map
   std::vector<int> GetMappedGlyphs(size_t most) const;  // of the selected map's first codes
   int GlyphOfName(const char* name) const;
   std::string NameOfGlyph(int glyph) const;
