@@ -75,7 +75,7 @@ int CJXQDFLR_TextElement::FindNthCodedChar(int n) const {
 }
 
 int CJXQDFLR_TextElement::GetCharCode(int index) const {
-  if (index < 0 || index >= object_.CountItems()) return kNoCode;
+  if (index < 0 || index >= object_.CountItems()) return kNoCharCode;
   return static_cast<int>(object_.GetItems()[index].code);
 }
 

@@ -10,8 +10,8 @@
 namespace layout {
 
 // The code of a kerning, and the answer where there is no code. Four-byte codes may be negative too.
-inline constexpr int kNoCode = -1;
-constexpr bool IsInvalidCharCode(int code) { return code == kNoCode; }
+inline constexpr int kNoCharCode = -1;
+constexpr bool IsInvalidCharCode(int code) { return code == kNoCharCode; }
 
 // Controls, private characters, and all beyond the basic plane.
 constexpr bool IsNonTextCode(char32_t c) {

@@ -196,7 +196,7 @@ std::optional<int> CJXQDFLR_FontUtils::CharCodeFromUnicode(const CJXQPDF_Font* f
   if (!verify && HasNoWayFromUnicode(*font)) return FindCharCode(*font, character, false);
 
   std::optional<int>& space = GetFontRecord(*font).space_code;
-  if (!space) space = FindCharCode(*font, character, true).value_or(kNoCode);
+  if (!space) space = FindCharCode(*font, character, true).value_or(kNoCharCode);
   return IsInvalidCharCode(*space) ? std::nullopt : space;
 }
 
