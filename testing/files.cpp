@@ -17,6 +17,10 @@ fs::path SourceRoot() {
   return (fs::read_symlink("/proc/self/exe").parent_path() / "../../..").lexically_normal();
 }
 
+std::string BuiltFile(std::string_view name) {
+  return fs::read_symlink("/proc/self/exe").replace_filename(name);
+}
+
 fs::path SharedFile(std::string_view relative_path) {
   return (SourceRoot() / "../shared" / relative_path).lexically_normal();
 }

@@ -10,6 +10,8 @@ namespace test {
 
 // The checkout that this test program was built in.
 std::filesystem::path SourceRoot();
+// A program or library that was built beside this test program.
+std::string BuiltFile(std::string_view name);
 
 // A file of the material that lies beside the checkout, such as "corpus/NAME.pdf". That material is
 // not ours to ship, so a test that needs it starts with SKIP_WITHOUT_SHARED_FILES().

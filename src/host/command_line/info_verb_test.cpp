@@ -27,7 +27,7 @@ TEST(InfoVerb, PrintsPagesOrOneLineThatSaysWhyNot) {
       {"empty.pdf", "pdfhost: empty.pdf: damaged beyond repair"},
       {"missing.pdf", "pdfhost: missing.pdf: cannot be opened: No such file or directory"},
   };
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pdfhost");
+  const std::string program = test::BuiltFile("pdfhost");
   for (const auto& [arguments, line] : cases) {
     const test::CommandResult result = test::RunCommand(in_folder + program + " info " + arguments + " 2>&1");
     EXPECT_EQ(result.output, line + "\n");

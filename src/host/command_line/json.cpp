@@ -38,4 +38,8 @@ std::string JsonBox(const CJXQ_FloatRect& box) {
          JsonNumber(box.top) + "]";
 }
 
+std::string JsonField(std::string_view name, std::string_view value) {
+  return std::string(", \"").append(name).append("\": ").append(value);
+}
+
 }  // namespace host

@@ -15,4 +15,7 @@ std::string JsonString(std::u16string_view text);  // with its quotes
 std::string JsonPoint(CJXQ_PointF point);          // [x, y]
 std::string JsonBox(const CJXQ_FloatRect& box);    // [left, bottom, right, top]
 
+// A further member of an object: `, "name": value`.
+std::string JsonField(std::string_view name, std::string_view value);
+
 }  // namespace host

@@ -18,10 +18,6 @@
 namespace host {
 namespace {
 
-std::string Field(std::string_view name, std::string_view value) {
-  return std::string(", \"").append(name).append("\": ").append(value);
-}
-
 void AddToList(std::string& list, std::string_view element) {
   list.append(list.empty() ? "" : ", ").append(element);
 }
@@ -38,10 +34,11 @@ std::string TextFields(const CJXQPDF_TextObject& text, const CJXQ_Matrix& to_pag
     const pdf::TextItemInfo item = text.GetItemInfo(i);
     if (item.code != pdf::kKerningCode) AddToList(origins, JsonPoint(matrix.Transform(item.origin)));
   }
-  return Field("text", JsonString(text.GetUnicodeText())) + Field("origin", JsonPoint({matrix.e, matrix.f})) +
-         Field("size", JsonNumber(matrix.TransformDistance(text.GetFontSize()))) +
-         Field("mode", std::to_string(static_cast<int>(text.text_state->render_mode))) +
-         Field("glyphs", "[" + origins + "]");
+  return JsonField("text", JsonString(text.GetUnicodeText())) +
+         JsonField("origin", JsonPoint({matrix.e, matrix.f})) +
+         JsonField("size", JsonNumber(matrix.TransformDistance(text.GetFontSize()))) +
+         JsonField("mode", std::to_string(static_cast<int>(text.text_state->render_mode))) +
+         JsonField("glyphs", "[" + origins + "]");
 }
 
 // "ops" has a letter for each point, as in content: m, l or c; and an h where a figure is closed.
@@ -54,20 +51,21 @@ std::string PathFields(const CJXQPDF_PathObject& path, const CJXQ_Matrix& to_pag
     if (point.close) operators += 'h';
     AddToList(points, JsonPoint(matrix.Transform(point.position())));
   }
-  return Field("fill", kFillRules[static_cast<int>(path.fill_rule)]) +
-         Field("stroke", path.stroke ? "true" : "false") + Field("ops", '"' + operators + '"') +
-         Field("points", "[" + points + "]");
+  return JsonField("fill", kFillRules[static_cast<int>(path.fill_rule)]) +
+         JsonField("stroke", path.stroke ? "true" : "false") + JsonField("ops", '"' + operators + '"') +
+         JsonField("points", "[" + points + "]");
 }
 
 std::string ImageFields(const CJXQPDF_Image& image) {
-  return Field("width", std::to_string(image.width())) + Field("height", std::to_string(image.height()));
+  return JsonField("width", std::to_string(image.width())) +
+         JsonField("height", std::to_string(image.height()));
 }
 
 void PrintObjects(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& to_page, int depth) {
   for (const auto& object : objects.GetObjects()) {
     std::string line = std::string("{\"kind\": \"").append(KindName(object->GetType())).append("\"");
-    line +=
-        Field("depth", std::to_string(depth)) + Field("box", JsonBox(to_page.TransformRect(object->bbox)));
+    line += JsonField("depth", std::to_string(depth)) +
+            JsonField("box", JsonBox(to_page.TransformRect(object->bbox)));
     if (object->IsText()) line += TextFields(*object->AsText(), to_page);
     if (object->IsPath()) line += PathFields(*object->AsPath(), to_page);
     if (object->IsImage()) line += ImageFields(*object->AsImage()->image);

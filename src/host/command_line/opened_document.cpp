@@ -97,4 +97,11 @@ int OpenedDocument::PageIndex(std::string_view operand) const {
   return index;
 }
 
+std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {
+  if (const std::optional<std::string> file = arguments.Value("--password-file"))
+    return ReadPasswordFile(*file);
+  std::string password;
+  return AskTerminalForPassword(path, password) ? std::optional(std::move(password)) : std::nullopt;
+}
+
 }  // namespace host

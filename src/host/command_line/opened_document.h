@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,5 +30,8 @@ class OpenedDocument {
   std::string path_;
   std::unique_ptr<CJXQPDF_Parser> parser_;
 };
+
+// From "--password-file F", else from the terminal; nothing without either.
+std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments);
 
 }  // namespace host

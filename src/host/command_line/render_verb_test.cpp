@@ -12,7 +12,7 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
   pdf.AddPage("1 0 0 rg 0 0 20 30 re f", "/CropBox[10 20 110 70]/Rotate 90");
   pdf.AddPage("0 0 1 rg 11000 0 1000 1 re f", "/MediaBox[0 0 12000 1]");
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pdfhost");
+  const std::string program = test::BuiltFile("pdfhost");
   const std::string out = folder.Path("out.png");
   const auto render = [&](const std::string& page_and_scale) {
     return test::RunCommand(program + " render " + folder.Path("in.pdf") + " " + page_and_scale + " " + out +

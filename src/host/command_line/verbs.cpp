@@ -20,12 +20,17 @@ void RunHelp(const Arguments&);
 
 // clang-format off
 constexpr Verb kVerbs[] = {
+    {"scan", "FILE... [--tsv] [--open] [--max-hits N] [--password-file F]",
+     "the pages whose content is turned, and how to turn them; of a document that is opened here, with --open\n"
+     "      or for its password, only which they are", RunScan},
     {"info", "FILE [--password-file F] [--certificate P12]",
      "the number of pages, their boxes and rotations, as JSON", RunInfo},
     {"objects", "FILE PAGE [--password-file F] [--certificate P12]",
      "the page's objects in drawing order, one line of JSON each", RunObjects},
     {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
      "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
+    {"layout", "FILE PAGE[-LAST] [--lite] [--after STEP] [--password-file F] [--certificate P12]",
+     "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
     {"help", "",
      "this text", RunHelp},
 };

@@ -13,7 +13,9 @@ namespace host {
 int RunCommandLine(std::span<const std::string_view> words);
 
 void RunInfo(const Arguments& arguments);
+void RunLayout(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
 void RunRender(const Arguments& arguments);
+void RunScan(const Arguments& arguments);
 
 }  // namespace host

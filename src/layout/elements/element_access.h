@@ -80,6 +80,11 @@ bool FollowsInContent(const IJXQDFLR_Element& first, const IJXQDFLR_Element& nex
 
 // ---- Reading order
 
+// Which way the element's text runs on the page.
+inline PageDirection TextDirection(const CJXQDFLR_StructureElement& element) {
+  return element.GetOrientation().GetDirectionCode();
+}
+
 // Sorts by the edge kLineStart (along a line) or kHead (line after line). Elements at the same place keep
 // their order, those without a box come last. Boxes that the frame levels are taken as upright.
 void SortElementsByOrientation(ElementList& elements, const ReadingFrame& frame, LogicalEdge edge);

@@ -133,6 +133,7 @@ class CJXQDFLR_PageObjectElement_Annot final : public CJXQDFLR_PageObjectElement
 
   CJXQPDF_Annot* GetAnnot() const override { return source_.annot; }
   std::string_view GetAnnotSubtype() const;
+  const CJXQPDF_Form* GetNormalAppearance() const { return source_.normal_appearance; }  // may be null
   CJXQPDF_Dictionary* GetDictionary() const override { return source_.dictionary; }
   CJXQPDF_Stream* GetStream() const override;
   std::optional<std::string> GetContentBytes() const override;

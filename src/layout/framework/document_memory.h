@@ -17,6 +17,8 @@ struct JXQDFLR_CrossPageHistory;
 // What a caller keeps from page to page of one document, whose pages it then passes in order. It makes the
 // stores that it wants; a step does nothing about one that is null.
 struct DocumentMemory {
+  static DocumentMemory WithAllStores();
+
   std::shared_ptr<CJXQDFLR_DestStore> link_targets;     // @84
   std::shared_ptr<CJXQDFLR_OutlineData> outline;        // @88
   std::shared_ptr<JXQDFLR_CrossPageHistory> history;    // @92

@@ -59,6 +59,12 @@ bool LineGrazesCorner(const CJXQDFLR_Rect& line, const CJXQDFLR_Rect& box) {
   return DistanceFromBorder(line, box, across) < kNearBorder * Along(line.United(box), across).Length();
 }
 
+bool SticksOutLittle(CJXQDFLR_FloatRange outer, CJXQDFLR_FloatRange inner, float ratio) {
+  constexpr float kLeastMargin = 2.5f;
+  const float margin = std::max((ratio < 1 ? 1 - ratio : 0.1f) * inner.Length(), kLeastMargin);
+  return outer.lo - inner.lo <= margin && inner.hi - outer.hi <= margin;
+}
+
 }  // namespace
 
 float CJXQDFLR_Segment::Length() const {
@@ -96,14 +102,13 @@ CJXQDFLR_Rect CJXQDFLR_Rect::Transformed(const CJXQ_Matrix& matrix) const {
 }
 
 bool CJXQDFLR_Rect::NearlyContains(const CJXQDFLR_Rect& other, float ratio) const {
-  constexpr float kLeastMargin = 2.5f;
-  if (!Intersects(other)) return false;
-  const float share = ratio < 1 ? 1 - ratio : 0.1f;
-  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
-    const CJXQDFLR_FloatRange outer = Along(*this, axis), inner = Along(other, axis);
-    const float margin = std::max(share * inner.Length(), kLeastMargin);
-    return outer.lo - inner.lo <= margin && inner.hi - outer.hi <= margin;
-  });
+  return Intersects(other) && SticksOutLittle(Horizontal(), other.Horizontal(), ratio) &&
+         SticksOutLittle(Vertical(), other.Vertical(), ratio);
+}
+
+bool FloatRangesOverlapByRatio(CJXQDFLR_FloatRange outer, CJXQDFLR_FloatRange inner, float ratio) {
+  return outer.Contains(inner) ||
+         (outer.Intersection(inner).HasLength() && SticksOutLittle(outer, inner, ratio));
 }
 
 bool CJXQDFLR_Rect::OverlapIsMarginal(const CJXQDFLR_Rect& other) const {

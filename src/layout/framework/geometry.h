@@ -148,6 +148,9 @@ struct CJXQDFLR_Rect {
   bool IsDotLike(float font_size = kDefaultFontSize) const;
 };
 
+// NearlyContains for ranges.
+bool FloatRangesOverlapByRatio(CJXQDFLR_FloatRange outer, CJXQDFLR_FloatRange inner, float ratio);
+
 constexpr CJXQDFLR_FloatRange Along(const CJXQDFLR_Rect& rect, Axis axis) {
   return axis == Axis::X ? rect.Horizontal() : rect.Vertical();
 }

@@ -2,12 +2,14 @@
 
 #include "layout/elements/page_object_link.h"
 #include "layout/framework/processor.h"
+#include "layout/input/page_object_walker.h"
 
 namespace layout {
 
 struct CJXQDFLR_ParsingProcessorState : CJXQDFLR_ContextAggregateProcessorState {
   CJXQDFLR_RefCountRef<CJXQDFLR_PageObjectElement_Page> page_link;
-  int next_object_index = 0;
+  CJXQDFLR_PageObjectWalker walker;
+  int page_cursor = 0;  // the next page whose links are read into the document's store
   bool vote_done = false;
 };
 
@@ -18,9 +20,18 @@ class CJXQDFLR_ParsingProcessor final : public Step<CJXQDFLR_ParsingProcessorSta
  private:
   Status Run(IJXQDFLR_CallBack* callback) override;
 
-  Status CollectPageObjects(IJXQDFLR_CallBack* callback);
-  Status CollectAnnotations(IJXQDFLR_CallBack* callback);
+  Status ParsePage(IJXQDFLR_CallBack* callback);
+  StageResult CollectPageObjects();
   Status OrientPageAndBuildRoot(IJXQDFLR_CallBack* callback);
+  // Gives the object that the walker has come to its link, unless it lies outside the options' clip.
+  void LinkObject(CJXQPDF_PageObject& object);
+
+  // In parsing_processor_annotations.cpp.
+  bool ReadsAnnotations() const;
+  StageResult ReadDocumentLinks();
+  void ReadOutlineAndLabels();
+  StageResult CollectAnnotations();
+  void LinkAnnotation(CJXQPDF_Annot& annot);
 };
 
 }  // namespace layout

@@ -33,10 +33,12 @@ CJXQPDF_Dictionary& OwnDictionary(CJXQPDF_Dictionary& parent, std::string_view k
   return *parent.SetFor(key, present ? present->CloneDict() : NewPdfDictionary());
 }
 
-std::shared_ptr<CJXQPDF_Form> NewForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page, CJXQPDF_Stream& stream) {
+std::shared_ptr<CJXQPDF_Form> NewForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
+                                      CJXQPDF_Stream& stream) {
   struct FormWithStream {
     FormWithStream(CJXQPDF_Annot& annot, const CJXQPDF_Page& page, CJXQPDF_Stream& stream)
-        : unstored(annot.appearances.unstored), form(annot.GetDocument(), &stream, {.page = page.GetResources()}) {}
+        : unstored(annot.appearances.unstored),
+          form(annot.GetDocument(), &stream, {.page = page.GetResources()}) {}
 
     std::shared_ptr<CJXQPDF_Stream> unstored;  // no document keeps this one alive
     CJXQPDF_Form form;

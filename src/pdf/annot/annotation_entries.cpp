@@ -65,7 +65,8 @@ void MakeRoomAroundCallout(CJXQPDF_Dictionary& callout, float inset) {
   clouds.Inflate(inset, inset);
   rect.Union(clouds);
   callout.SetRectFor("Rect", rect);
-  callout.SetRectFor("RD", {box.left - rect.left, rect.right - box.right, box.bottom - rect.bottom, rect.top - box.top});
+  callout.SetRectFor(
+      "RD", {box.left - rect.left, rect.right - box.right, box.bottom - rect.bottom, rect.top - box.top});
 }
 
 }  // namespace
@@ -74,7 +75,9 @@ CJXQ_FloatRect AnnotGetRectFromDict(const CJXQPDF_Annot& annot) {
   return HolderOfRect(annot.GetDict()).GetRectFor("Rect").Normalized();
 }
 
-CJXQ_ByteString AnnotGetSubtype(const CJXQPDF_Annot& annot) { return annot.GetDict().GetStringFor("Subtype"); }
+CJXQ_ByteString AnnotGetSubtype(const CJXQPDF_Annot& annot) {
+  return annot.GetDict().GetStringFor("Subtype");
+}
 int AnnotGetFlags(const CJXQPDF_Annot& annot) { return annot.GetDict().GetIntegerFor("F"); }
 CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot) { return annot.GetDict().GetStringFor("IT"); }
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot) { return annot.GetDict().GetStringFor("Name"); }
@@ -121,7 +124,9 @@ bool AnnotIsFreeText(const CJXQPDF_Annot& annot) {
   return IsFreeTextWithIntent(annot, "") || IsFreeTextWithIntent(annot, "FreeText");
 }
 
-bool AnnotIsFreeTextCallout(const CJXQPDF_Annot& annot) { return IsFreeTextWithIntent(annot, "FreeTextCallout"); }
+bool AnnotIsFreeTextCallout(const CJXQPDF_Annot& annot) {
+  return IsFreeTextWithIntent(annot, "FreeTextCallout");
+}
 
 bool AnnotIsFreeTextTypewriter(const CJXQPDF_Annot& annot) {
   return IsFreeTextWithIntent(annot, "FreeTextTypewriter");
@@ -163,8 +168,8 @@ std::vector<int> AnnotGetBorderDash(const CJXQPDF_Annot& annot) {
 
 void AnnotSetBorderStyle(CJXQPDF_Annot& annot, std::span<const int> dashes) {
   annot.cloud_inset = 0;
-  const bool may_be_cloudy =
-      AnnotIsPolygon(annot) || AnnotIsSquare(annot) || AnnotIsCircle(annot) || AnnotIsFreeTextOrCallout(annot);
+  const bool may_be_cloudy = AnnotIsPolygon(annot) || AnnotIsSquare(annot) || AnnotIsCircle(annot) ||
+                             AnnotIsFreeTextOrCallout(annot);
   if (CJXQPDF_Dictionary* effect = may_be_cloudy ? annot.GetDict().GetDictFor("BE") : nullptr) {
     effect->RemoveFor("I");
     effect->SetNameFor("S", "S");
@@ -207,4 +212,6 @@ uint8_t AnnotGetOpacity(const CJXQPDF_Annot& annot) {
   return static_cast<uint8_t>(std::clamp(base::ToIntClamped(GetAnnotOpacity(annot) * kOpaque), 0, UINT8_MAX));
 }
 
-void AnnotSetOpacity(CJXQPDF_Annot& annot, uint8_t alpha) { annot.GetDict().SetNumberFor("CA", alpha / kOpaque); }
+void AnnotSetOpacity(CJXQPDF_Annot& annot, uint8_t alpha) {
+  annot.GetDict().SetNumberFor("CA", alpha / kOpaque);
+}

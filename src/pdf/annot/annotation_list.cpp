@@ -65,7 +65,8 @@ void CJXQPDF_AnnotList::NumberDirectAnnots() {
 
 AnnotPtr CJXQPDF_AnnotList::Find(const CJXQPDF_Dictionary* dictionary) const {
   const std::scoped_lock lock(mutex_);
-  const auto found = std::ranges::find(annots_, dictionary, [](const AnnotPtr& annot) { return &annot->GetDict(); });
+  const auto found =
+      std::ranges::find(annots_, dictionary, [](const AnnotPtr& annot) { return &annot->GetDict(); });
   return found == annots_.end() ? nullptr : *found;
 }
 

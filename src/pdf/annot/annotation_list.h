@@ -3,7 +3,8 @@
 // The annotations of one page, in the order of its "Annots".
 //
 //   CJXQPDF_AnnotList list(page);
-//   for (const auto& annot : list.GetAnnots()) Use(AnnotGetSubtype(*annot), AnnotGetAppearanceForm(*annot, page));
+//   for (const auto& annot : list.GetAnnots()) Use(AnnotGetSubtype(*annot), AnnotGetAppearanceForm(*annot,
+//   page));
 
 #include <memory>
 #include <mutex>

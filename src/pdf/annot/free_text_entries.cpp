@@ -57,7 +57,9 @@ void AnnotSetColor(CJXQPDF_Annot& annot, std::optional<AnnotColor> color) {
 
 CJXQ_ByteString AnnotGetDAFontName(const CJXQPDF_Annot& annot) { return FontOf(annot).key; }
 float AnnotGetDAFontSize(const CJXQPDF_Annot& annot) { return FontOf(annot).size; }
-void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name) { SetFont(annot, name, FontOf(annot).size); }
+void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name) {
+  SetFont(annot, name, FontOf(annot).size);
+}
 void AnnotSetDAFontSize(CJXQPDF_Annot& annot, float size) { SetFont(annot, FontOf(annot).key, size); }
 
 std::optional<AnnotColor> AnnotGetDATextColor(const CJXQPDF_Annot& annot) {

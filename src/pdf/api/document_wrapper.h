@@ -73,7 +73,7 @@ class CVQZ_PDFDocument {
   // False if nothing was open. Pages and annotation handles that others still hold become invalid.
   bool Close();
 
-  bool IsOpen() const { return loader_ != nullptr; }                // also while a password is awaited
+  bool IsOpen() const { return loader_ != nullptr; }              // also while a password is awaited
   pdf::OpenResult GetOpenResult() const { return open_result_; }  // of the last OpenFile
   CJXQPDF_Document* GetDocument() const;
   int GetPageCount() const;
@@ -141,4 +141,5 @@ class CVQZ_PDFDocument {
 };
 
 // Tells the engine how to reach the host's objects of the calling thread. Null takes a getter away.
-void InstallRegistryHooks(CJXQ_EngineContext* (*engine_context_getter)(), IJXQ_HostModule* (*module_getter)());
+void InstallRegistryHooks(CJXQ_EngineContext* (*engine_context_getter)(),
+                          IJXQ_HostModule* (*module_getter)());

@@ -67,7 +67,9 @@ pdf::DAFont CJXQPDF_DAString::DAStringGetFont() const {
   return {PdfNameDecode(words[0].substr(1)), StringToFloat(words[1])};
 }
 
-bool CJXQPDF_DAString::DAStringHasColor(DAPaint paint) const { return !FindColor(text_, paint).words.empty(); }
+bool CJXQPDF_DAString::DAStringHasColor(DAPaint paint) const {
+  return !FindColor(text_, paint).words.empty();
+}
 
 pdf::DAColor CJXQPDF_DAString::DAStringGetColor(DAPaint paint) const {
   const auto [type, words] = FindColor(text_, paint);
@@ -114,8 +116,9 @@ void CJXQPDF_DAString::DAStringSetFont(std::string_view key, float size) {
 
 void CJXQPDF_DAString::DAStringSetColorRGB(float red, float green, float blue, DAPaint paint) {
   const bool fills = paint == DAPaint::Fill;
-  Replace(fills ? DAComponentMask::kFillColor : DAComponentMask::kStrokeColor,
-          FloatToChars(red) + " " + FloatToChars(green) + " " + FloatToChars(blue) + (fills ? " rg " : " RG "));
+  Replace(
+      fills ? DAComponentMask::kFillColor : DAComponentMask::kStrokeColor,
+      FloatToChars(red) + " " + FloatToChars(green) + " " + FloatToChars(blue) + (fills ? " rg " : " RG "));
 }
 
 void CJXQPDF_DAString::DAStringSetLeading(float leading) {

@@ -1,0 +1,152 @@
+// One JSON object for each page, with a line for each element, indented by its depth. Boxes are those of the
+// page turned upright, in hundredths of a unit, so that two dumps differ only where the trees do.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <string>
+
+#include "base/wide_string.h"
+#include "host/command_line/json.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/verbs.h"
+#include "layout/elements/element_access.h"
+#include "layout/elements/region_elements.h"
+#include "layout/framework/document_memory.h"
+#include "layout/framework/observer.h"
+#include "layout/framework/page_context.h"
+#include "layout/framework/pipelines.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/page/page.h"
+#include "pdf/render/page/optional_content.h"
+
+namespace host {
+namespace {
+
+using layout::IJXQDFLR_Element;
+
+std::string_view KindName(layout::ElementKind kind) {
+  using enum layout::ElementKind;
+  constexpr std::pair<layout::ElementKind, std::string_view> kNames[] = {
+      {kText, "text"},
+      {kPath, "path"},
+      {kImage, "image"},
+      {kShading, "shading"},
+      {kAnnotation, "annotation"},
+      {kFormula, "formula"},
+      {kAxisChart, "axis chart"},
+      {kFlowChart, "flow chart"},
+      {kPieChart, "pie chart"},
+      {kChemFormula, "chemical formula"},
+      {kFigure, "figure"},
+      {kFootNote, "footnote"},
+      {kBibliography, "bibliography"},
+  };
+  for (const auto& [each, name] : kNames) {
+    if (each == kind) return name;
+  }
+  return "none";
+}
+
+std::string RoundedBox(const layout::CJXQDFLR_Rect& box) {
+  if (box.IsInvalid()) return "null";
+  const auto rounded = [](float edge) { return std::round(edge * 100) / 100 + 0.0f; };  // never "-0"
+  return JsonBox({rounded(box.left), rounded(box.right), rounded(box.bottom), rounded(box.top)});
+}
+
+template <class Children>
+void AppendChildren(const Children& children, int depth, std::string& out);
+
+void AppendElement(const IJXQDFLR_Element& element, int depth, std::string& out) {
+  const layout::CJXQDFLR_ContentElement* content = element.AsContentElement();
+  const layout::CJXQDFLR_StructureElement* structure = element.AsStructureElement();
+  out.append(2 * depth, ' ').append("{\"kind\": \"");
+  out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
+  out += "\"" + JsonField("box", RoundedBox(layout::BoxOf(element)));
+
+  if (structure && structure->IsLeaf()) {
+    AppendChildren(layout::Content(*structure), depth, out);
+  } else if (structure) {
+    AppendChildren(layout::Children(*structure), depth, out);
+  } else if (const auto* region = layout::AsAIContentElement(content)) {
+    AppendChildren(region->children(), depth, out);
+  } else if (content->IsAnnotation()) {
+    const auto subtype = CJXQ_WideString::FromLatin1(layout::GetAnnotSubtypeString(*content));
+    out += JsonField("subtype", JsonString(subtype));
+  } else if (content->IsText()) {
+    out += JsonField("text", JsonString(content->GetText()));
+  }
+  out += '}';
+}
+
+template <class Children>
+void AppendChildren(const Children& children, int depth, std::string& out) {
+  out += JsonField("children", "[");
+  for (size_t i = 0; i < children.size(); ++i) {
+    out += i == 0 ? "\n" : ",\n";
+    AppendElement(*children[i], depth + 1, out);
+  }
+  out += ']';
+}
+
+class StopAfter final : public layout::RecognitionObserver {
+ public:
+  // Without a step the pipeline runs to its end.
+  StopAfter(std::optional<std::string> step, std::span<const layout::PipelineStep> steps) : step_(step) {
+    if (!step || std::ranges::count(steps, *step, &layout::PipelineStep::name) > 0) return;
+    std::string message = "no step \"" + *step + "\"; there are:";
+    for (const layout::PipelineStep& each : steps) message.append(" ").append(each.name);
+    throw Failure(message);
+  }
+
+  bool StepFinished(std::string_view step, layout::CJXQDFLR_RecognizeContext&) override {
+    return step != step_;
+  }
+
+ private:
+  std::optional<std::string> step_;
+};
+
+std::string RecognizePage(CJXQPDF_Document& document, int index,
+                          const layout::CJXQDFLR_RecognizeOptions& options) {
+  const std::string start = "{\"page\": " + std::to_string(index);
+  CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
+  if (!dictionary) return start + JsonField("tree", "null}");
+  CJXQPDF_Page page;
+  page.Load(&document, dictionary);
+
+  const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
+  if (job->Start(&page, &options) != layout::kToBeContinued || job->Continue(nullptr) != layout::kFinished) {
+    throw Failure("page " + std::to_string(index) + " cannot be recognised");
+  }
+  std::string out =
+      start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n";
+  AppendElement(*job->GetResult(), 1, out);
+  return out += '}';
+}
+
+}  // namespace
+
+void RunLayout(const Arguments& arguments) {
+  const OpenedDocument opened(arguments.Operands()[0], arguments);
+  const std::string_view range = arguments.Operands()[1];
+  const size_t dash = range.find('-', 1);
+  const int first = opened.PageIndex(range.substr(0, dash));
+  const int last = dash == range.npos ? first : opened.PageIndex(range.substr(dash + 1));
+  if (last < first) throw Failure("LAST comes before PAGE");
+
+  layout::DocumentMemory memory = layout::DocumentMemory::WithAllStores();
+  CJXQPDF_OCContext optional_content(opened.Document());
+  layout::CJXQDFLR_RecognizeOptions options;
+  options.version = arguments.Has("--lite") ? layout::Edition::Lite : layout::Edition::Full;
+  options.optional_content = &optional_content;
+  options.memory = &memory;
+  StopAfter stop(arguments.Value("--after"), layout::StepsFor(options));
+  options.observer = &stop;
+
+  for (int index = first; index <= last; ++index) {
+    std::puts(RecognizePage(opened.Document(), index, options).c_str());
+  }
+}
+
+}  // namespace host

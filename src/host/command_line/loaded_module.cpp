@@ -1,0 +1,48 @@
+#include "host/command_line/loaded_module.h"
+
+#include <dlfcn.h>
+
+#include <filesystem>
+#include <new>
+
+#include "host/command_line/arguments.h"
+#include "host/command_line/qt_bridge/qt_bridge.h"
+#include "host/engine_context.h"
+#include "host/host_module.h"
+#include "host/own_host.h"
+
+namespace host {
+namespace {
+
+constexpr const char* kModule = "libpage_orientation.so";
+constexpr const char* kQtBridge = "libpdfhost_qt_bridge.so";
+
+// The library stays loaded.
+template <class Function>
+Function* Import(const char* library, const char* name) {
+  const std::filesystem::path path =
+      std::filesystem::read_symlink("/proc/self/exe").replace_filename(library);
+  void* const handle = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
+  void* const function = handle ? dlsym(handle, name) : nullptr;
+  if (!function) throw Failure(std::string("cannot load the module: ") + dlerror());
+  return reinterpret_cast<Function*>(function);
+}
+
+}  // namespace
+
+LoadedModule::LoadedModule(IHostDocument& document)
+    : manager_(Import<decltype(GetAiRotateLiteMgr)>(kModule, "GetAiRotateLiteMgr")(),
+               Import<decltype(DeleteAiRotateLiteMgr)>(kModule, "DeleteAiRotateLiteMgr")) {
+  if (!manager_) throw std::bad_alloc();
+  InstallOwnHost();
+  manager_->Init(0, &document,
+                 {nullptr, reinterpret_cast<orientation::HostHook>(&GetThreadEngineContext),
+                  reinterpret_cast<orientation::HostHook>(&GetThreadEngineContextB)});
+}
+
+orientation::ScanResult LoadedModule::ScanFile(const std::function<void(const RotateItem&)>& on_item,
+                                               const orientation::ProgressHandler& progress) const {
+  return Import<decltype(ScanFileThroughQt)>(kQtBridge, "ScanFileThroughQt")(*manager_, on_item, progress);
+}
+
+}  // namespace host

@@ -1,0 +1,181 @@
+// Drives the module as a host application would: through its two functions and the manager that they make.
+
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <limits>
+#include <optional>
+#include <string>
+
+#include "base/wide_string.h"
+#include "host/command_line/loaded_module.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/verbs.h"
+#include "pdf/api/document_wrapper.h"
+
+namespace host {
+namespace {
+
+class HostDocument final : public IHostDocument {
+ public:
+  explicit HostDocument(const std::string& path) : path_(path) {}
+
+  std::u16string GetFilePath() override { return CJXQ_WideString::FromUTF8(path_); }
+  CVQZ_PDFDocument* GetOpenDocument() override { return &document_; }
+  int32_t GetPageCount() override { return document_.GetPageCount(); }
+
+  void Open(const Arguments& arguments) {
+    pdf::OpenResult result = document_.OpenFile(path_);
+    if (result == pdf::OpenResult::NeedsPassword) {
+      const std::optional<std::string> password = ObtainPassword(path_, arguments);
+      if (!password) throw Failure(path_ + ": needs a password (--password-file)");
+      result = document_.OpenWithPassword(*password);
+      if (result == pdf::OpenResult::NeedsPassword) throw Failure(path_ + ": wrong password");
+    }
+    if (result != pdf::OpenResult::Opened) throw Failure(path_ + ": " + std::string(pdf::Describe(result)));
+  }
+
+ private:
+  const std::string path_;
+  CVQZ_PDFDocument document_;
+};
+
+// While it lives, Ctrl-C cancels the manager's scan. A second one ends the program as usual.
+class CancelOnInterrupt {
+ public:
+  explicit CancelOnInterrupt(IZPdfAiRotateLiteMgr& manager) {
+    manager_ = &manager;
+    struct sigaction action = {};
+    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    action.sa_handler = [](int) {
+      happened_ = true;
+      manager_.load()->Cancel();
+    };
+    sigaction(SIGINT, &action, &previous_);
+  }
+  CancelOnInterrupt(const CancelOnInterrupt&) = delete;
+  CancelOnInterrupt& operator=(const CancelOnInterrupt&) = delete;
+  ~CancelOnInterrupt() { sigaction(SIGINT, &previous_, nullptr); }
+
+  static bool Happened() { return happened_; }
+
+ private:
+  static inline std::atomic<IZPdfAiRotateLiteMgr*> manager_;
+  static inline std::atomic<bool> happened_;
+  struct sigaction previous_ = {};
+};
+
+// What is printed about one file.
+class Report {
+ public:
+  Report(const std::string& path, const Arguments& arguments)
+      : as_table_(arguments.Has("--tsv")),
+        prefix_(arguments.Operands().size() == 1 ? "" : path + (as_table_ ? "\t" : ": ")) {}
+  Report(const Report&) = delete;
+  Report& operator=(const Report&) = delete;
+  ~Report() { ClearProgress(); }
+
+  int hits() const { return hits_; }
+
+  void ShowProgress(int page, int page_count) {
+    if (!at_terminal_) return;
+    std::fprintf(stderr, "\rpage %d of %d", page + 1, page_count);
+    shows_progress_ = true;
+  }
+
+  // The scan of an open document does not tell the turns.
+  void Add(int page, std::optional<int> turns) {
+    constexpr const char* kAdvice[] = {"", "turn 90° clockwise", "turn 180°", "turn 90° counter-clockwise"};
+    ++hits_;
+    if (as_table_) {
+      Print(std::to_string(page) + "\t" + (turns ? std::to_string(*turns) : "?"));
+    } else {
+      Print("page " + std::to_string(page + 1) + ": " + (turns ? kAdvice[*turns % 4] : "is turned"));
+    }
+  }
+
+  void Close(bool at_limit) {
+    if (as_table_) return;
+    const std::string count = hits_ == 0 ? "no" : (at_limit ? "at least " : "") + std::to_string(hits_);
+    Print(count + (hits_ > 1 ? " pages need turning" : " page needs turning"));
+  }
+
+ private:
+  void ClearProgress() {
+    if (std::exchange(shows_progress_, false)) std::fputs("\r\033[K", stderr);
+  }
+
+  void Print(const std::string& line) {
+    ClearProgress();
+    std::puts((prefix_ + line).c_str());
+    std::fflush(stdout);
+  }
+
+  const bool as_table_;
+  const std::string prefix_;
+  const bool at_terminal_ = isatty(STDERR_FILENO);
+  bool shows_progress_ = false;
+  int hits_ = 0;
+};
+
+orientation::ScanResult ScanFile(const LoadedModule& module, int max_hits, Report& report) {
+  const CancelOnInterrupt interrupt(module.manager());
+  return module.ScanFile(
+      [&](const RotateItem& item) {
+        if (report.hits() < max_hits) report.Add(item.pageIndices.at(0), item.quarterTurns);
+      },
+      [&](int page, int page_count) {
+        report.ShowProgress(page, page_count);
+        // The module forgets a Cancel that came while it was opening the file.
+        if (report.hits() >= max_hits || interrupt.Happened()) module.manager().Cancel();
+      });
+}
+
+orientation::ScanResult ScanOpenDocument(const LoadedModule& module, int max_hits, Report& report) {
+  const CancelOnInterrupt interrupt(module.manager());
+  return module.manager().ScanOpenDocument(max_hits, [&](int page) { report.Add(page, std::nullopt); });
+}
+
+void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
+  HostDocument document(path);
+  const LoadedModule module(document);
+  Report report(path, arguments);
+
+  // What the module cannot open, the host may: it can ask for a password, and else say what is wrong.
+  if (arguments.Has("--open") || ScanFile(module, max_hits, report) == orientation::kScanFailed) {
+    document.Open(arguments);
+    if (report.hits() > 0 || ScanOpenDocument(module, max_hits, report) == orientation::kScanFailed) {
+      throw Failure(path + ": the scan has failed");
+    }
+  }
+  if (CancelOnInterrupt::Happened()) throw Failure(path + ": cancelled");
+  report.Close(report.hits() >= max_hits);
+}
+
+}  // namespace
+
+void RunScan(const Arguments& arguments) {
+  const std::optional<std::string> limit = arguments.Value("--max-hits");
+  const int max_hits = limit ? ParseCount(*limit, "--max-hits") : std::numeric_limits<int>::max();
+  if (max_hits == 0) throw Failure("--max-hits must be 1 or more");
+
+  const std::vector<std::string>& paths = arguments.Operands();
+  size_t failures = 0;
+  for (const std::string& path : paths) {
+    try {
+      Scan(path, max_hits, arguments);
+    } catch (const Failure& failure) {
+      if (paths.size() == 1 || CancelOnInterrupt::Happened()) throw;
+      std::fprintf(stderr, "pdfhost: %s\n", failure.what());
+      ++failures;
+    }
+  }
+  if (failures > 0) {
+    throw Failure(std::to_string(failures) + " of " + std::to_string(paths.size()) +
+                  " files were not scanned");
+  }
+}
+
+}  // namespace host

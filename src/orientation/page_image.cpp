@@ -1,0 +1,68 @@
+#include "orientation/page_image.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/numbers.h"
+#include "pdf/core/page/page.h"
+#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/render/device/render_device.h"
+#include "pdf/render/page/render_context.h"
+#include "pdf/render/page/render_options.h"
+
+namespace orientation {
+namespace {
+
+constexpr float kMostOblong = 15;  // the longer side by the shorter one
+constexpr float kLongestSide = 33'264;
+constexpr double kMostPixels = 128e6;
+constexpr uint32_t kImageCacheBytes = 2 << 20;  // the page is drawn once
+
+int PixelsFor(float length) { return std::clamp(base::CeilToInt(length), 1, static_cast<int>(kLongestSide)); }
+
+std::optional<ModelImage::Format> ModelFormatOf(const CJXQ_DIBitmap& bitmap) {
+  switch (bitmap.bits_per_pixel()) {
+    case 1:
+      return ModelImage::Format::OneBit;
+    case 8:
+      return ModelImage::Format::Grey;
+    case 32:
+      return bitmap.HasAlpha() ? ModelImage::Format::Argb32 : ModelImage::Format::Rgb32;
+    default:
+      return std::nullopt;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<CJXQ_DIBitmap> RenderPageForModel(CJXQPDF_Page& page, float scale) {
+  const float width = page.GetPageWidth(), height = page.GetPageHeight();
+  const float longer = std::max(width, height);
+  if (!(width >= 1 && height >= 1 && longer / std::min(width, height) <= kMostOblong)) return nullptr;
+  scale =
+      std::min({scale, kLongestSide / longer, static_cast<float>(std::sqrt(kMostPixels / width / height))});
+
+  auto picture = CJXQ_DIBitmap::Make(PixelsFor(width * scale), PixelsFor(height * scale), DIB_Argb32);
+  CJXQ_GeDevice device;
+  if (!device.Attach(picture.get())) return nullptr;
+
+  CJXQPDF_RenderOptions options;
+  options.flags |= pdf::render_flag::kLimitImageCache | pdf::render_flag::kNoTextRepair;
+  options.CacheByteLimit = kImageCacheBytes;
+  const CJXQ_Matrix to_pixels{scale, 0, 0, -scale, 0, static_cast<float>(picture->height())};
+  CJXQPDF_RenderContext context;
+  context.Init(page);
+  context.AppendLayerAndRender(device, page, page.GetPageMatrix() * to_pixels, &options);
+  return picture;
+}
+
+ModelImage BitmapToModelImage(const CJXQ_DIBitmap& bitmap) {
+  ModelImage image;
+  if (const std::optional<ModelImage::Format> format = ModelFormatOf(bitmap)) {
+    image.Set(bitmap.width(), bitmap.height(), *format, bitmap.GetBuffer(), bitmap.pitch());
+  }
+  return image;
+}
+
+}  // namespace orientation

@@ -1,0 +1,72 @@
+#pragma once
+
+// Decides how one page must be turned. There are two witnesses: the layout engine, which follows the
+// direction of the text, and the classifier, which looks at a picture of the page.
+
+#include <atomic>
+#include <optional>
+
+#include "base/function_ref.h"
+#include "layout/framework/callback.h"
+#include "orientation/classifier/orientation_model.h"
+
+class CJXQPDF_Page;
+
+namespace orientation {
+
+// Which witnesses are asked; for any other number, none.
+enum class Mode : int {
+  kBoth = 0,
+  kEither = 1,  // the classifier about a scanned page, the layout engine about any other
+  kClassifierOnly = 2,
+  kLayoutOnly = 3,
+};
+
+struct PageEvidence {
+  Mode mode = Mode::kBoth;
+  bool scanned = false;
+  int rotation = 0;      // the page's own, in quarter turns
+  int layout_turns = 0;  // what the layout engine would add to it
+};
+
+// Answers nothing when the page cannot be classified.
+using Classifier = base::FunctionRef<std::optional<Classification>(View)>;
+
+// The clockwise quarter turns to add to the page's rotation. The classifier, which costs a rendering, is
+// asked only where its answer can count.
+int DecideTurns(const PageEvidence& evidence, Classifier classify);
+
+// Asks for a pause from the moment that a rotation is reported, or that it is stopped by any thread.
+class CJXQDFAIRoate_CallBack final : public layout::IJXQDFLR_CallBack {
+ public:
+  bool NeedToPauseNow() override { return stopped_; }
+  void Report(int) override { Stop(); }
+
+  void Stop() { stopped_ = true; }
+  void Clear() { stopped_ = false; }
+
+ private:
+  std::atomic<bool> stopped_ = false;
+};
+
+using ZPdfAIRotateRecognizeCallBack = CJXQDFAIRoate_CallBack;
+
+// Serves one parsed page, which must outlive it.
+class CJXQDFAIRotate_Context {
+ public:
+  // Fails without a page. Without a mode it keeps the one that it has.
+  layout::Status Start(CJXQPDF_Page* page, std::optional<Mode> mode = std::nullopt);
+  // Never pauses.
+  layout::Status Continue(layout::IJXQDFLR_CallBack* callback);
+  // The rotation that the page should have, in quarter turns; -1 without a page.
+  int GetAngle() const;
+
+ private:
+  CJXQPDF_Page* page_ = nullptr;
+  Mode mode_ = Mode::kBoth;
+  int turns_ = 0;
+};
+
+}  // namespace orientation
+
+namespace JXQDFROTATE = orientation;

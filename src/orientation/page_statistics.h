@@ -1,0 +1,35 @@
+#pragma once
+
+// Tells scanned pages from those with real text.
+
+#include <cstdint>
+
+#include "base/geometry.h"
+#include "pdf/core/page/fwd.h"
+
+namespace orientation {
+
+// Invisible text does not count, nor what stands in the forms of backgrounds, watermarks, headers and
+// footers.
+struct PageContentStats {
+  int64_t characters = 0;
+  int64_t objects = 0;
+  CJXQ_IntRect image_union;  // each image's box as it is in its own page or form
+  float text_area = 0;
+};
+
+// Adds to `stats`; `matrix` leads from the objects to the page.
+void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStats& stats,
+                             const CJXQ_Matrix& matrix = {});
+
+// Covers are whole per cent of the page.
+struct ScanThresholds {
+  int image_cover = 80;
+  int text_cover = 20;
+  int characters = 200;
+};
+
+// Mostly pictures with little text on them; or without any visible text, even if it is a drawing.
+bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds = {});
+
+}  // namespace orientation
