@@ -69,6 +69,7 @@ class CJXQ_Font {
 
   bool HasFace() const { return typeface_ != nullptr; }
   pdf::Typeface* GetTypeface() const { return typeface_.get(); }
+  std::shared_ptr<const pdf::Typeface> ShareTypeface() const { return typeface_; }
   const CJXQ_SubstFont* GetSubstFont() const { return substitute_ ? &*substitute_ : nullptr; }
   bool IsVertical() const { return vertical_; }
   base::ByteSpan GetFontData() const;

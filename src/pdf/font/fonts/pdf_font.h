@@ -78,6 +78,7 @@ class CJXQPDF_Font {
   bool IsCIDFontWithoutUnicode() const;
 
   void AddFlags(uint32_t state_bits) { state_ |= state_bits; }
+  void ClearFlags(uint32_t state_bits) { state_ &= ~state_bits; }
   bool HasState(uint32_t state_bits) const { return (state_ & state_bits) != 0; }
   bool UsesGlyphIdCodes() const { return HasState(pdf::font_state::kGlyphIdCodes); }
   bool HasFamilyMarker() const { return HasState(pdf::font_state::kFamilyMarker); }
