@@ -1,0 +1,23 @@
+#pragma once
+
+// How large is the text, in page units? Producers write size 1 and scale the glyphs, or the reverse, so the
+// stated size is checked against the font's box, its face, and the span and line that hold the text.
+
+#include <optional>
+#include <vector>
+
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+// Of text that has a font, and of a path or image in which characters have been recognised.
+std::optional<float> GetElementFontSize(const CJXQDFLR_ContentElement& element);
+
+// Of those elements that have one.
+std::vector<float> CollectElementFontSizes(ElementSpan elements);
+
+// The mean of the middle 70 % of the sizes; for a structure element, of all content below it.
+std::optional<float> MeanFontSize(ElementSpan elements);
+std::optional<float> MeanFontSize(const CJXQDFLR_StructureElement& element);
+
+}  // namespace layout

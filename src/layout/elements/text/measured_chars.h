@@ -1,0 +1,37 @@
+#pragma once
+
+// For rules that go through text character by character:
+//
+//   for (const MeasuredChar& c : MeasuredChars(text)) {
+//     if (c.kind == CharKind::kLeaderDot) dots.Union(c.Box());
+//   }
+
+#include <vector>
+
+#include "layout/elements/text_element.h"
+
+namespace layout {
+
+enum class CharKind : uint8_t {
+  kBlank,  // a space, or a glyph without ink
+  kLeaderDot,
+  kLeaderDash,
+  kOther,
+};
+
+struct MeasuredChar {
+  // In page space; measured when first asked for. Null once a cut has taken the character from `text`.
+  CJXQDFLR_Rect Box(Measure measure = Measure::kGlyphs) const { return text->GetCharBBox(index, measure); }
+
+  const CJXQDFLR_TextElement* text;
+  int index;
+  int code;
+  char32_t code_point;
+  CharKind kind;
+};
+
+// Without the kernings. Of a list, those of its text elements.
+std::vector<MeasuredChar> MeasuredChars(const CJXQDFLR_TextElement& text);
+std::vector<MeasuredChar> MeasuredChars(ElementSpan elements);
+
+}  // namespace layout

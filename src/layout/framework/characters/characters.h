@@ -1,0 +1,73 @@
+#pragma once
+
+// What kind of mark is this character? For Unicode's own classes see base/text/unicode_classes.h.
+
+#include <algorithm>
+#include <string_view>
+
+#include "base/text/unicode_classes.h"
+
+namespace layout {
+
+// ---- Leaders: what is repeated to lead the eye, as from a title to its page number. Both lists ascend.
+
+inline constexpr std::u32string_view kDotLeaders =
+    U".\u00B7\u02D9\u0387\u16EB\u2022\u2024\u2025\u2026\u2027\u2219\u22C5\u2504\u2505\u2508\u2509\u25CF"
+    U"\u2E31\u2E33\u30FB\uA78F\uFBB2\uFBB3\uFE52\uFF0E\uFF65";
+inline constexpr std::u32string_view kDashLeaders =
+    U"-_|\u06D4\u2010\u2011\u2012\u2013\u2014\u2015\u2043\u2500\u2501\u2502\u2503\u2506\u2507\u250A\u250B"
+    U"\u4E00\uFF3F\uFF5C";
+
+constexpr bool IsDotLeaderChar(char32_t c) { return std::ranges::binary_search(kDotLeaders, c); }
+constexpr bool IsDashLeaderChar(char32_t c) { return std::ranges::binary_search(kDashLeaders, c); }
+constexpr bool IsLeaderChar(char32_t c) { return IsDotLeaderChar(c) || IsDashLeaderChar(c); }
+
+constexpr int GetDotLeaderCount() { return static_cast<int>(kDotLeaders.size()); }
+constexpr char32_t GetDotLeaderChar(int index) {
+  return index >= 0 && index < GetDotLeaderCount() ? kDotLeaders[index] : 0;
+}
+
+// ---- Other marks
+
+constexpr bool IsOneOf(char32_t c, std::u32string_view characters) {
+  return characters.find(c) != characters.npos;
+}
+
+constexpr bool IsTildeChar(char32_t c) { return IsOneOf(c, U"~\u02DC\u2053\u223C\uFF5E"); }
+constexpr bool IsColonChar(char32_t c) {
+  return IsOneOf(c, U":\u0589\u05C3\u0703\u0704\u1361\u16EC\u1804\u205A\uFE13\uFE30\uFE55\uFF1A");
+}
+constexpr bool IsNumberSeparatorChar(char32_t c) { return IsOneOf(c, U",-=\u2A75\u2A76\u3001\uFF0C"); }
+// Where the lines of a typed table meet.
+constexpr bool IsBoxCornerChar(char32_t c) { return c == '+' || base::InRange(c, U'┌', U'╋'); }
+constexpr bool IsSuperOrSubscriptChar(char32_t c) {
+  return IsOneOf(c, U"¹²³") || base::InRange(c, 0x2070, 0x209F);
+}
+// Any punctuation.
+inline bool IsCharClass4(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }
+
+// ---- What numbers an item
+
+enum class NumberingKind : uint8_t {
+  kNone,
+  kDigit,
+  kLowerLetter,
+  kUpperLetter,
+  kChineseNumeral,
+  kFormalChineseNumeral,
+  kEnclosed,  // ①, ⑴, ⓐ
+};
+
+constexpr NumberingKind ClassifyNumberingChar(char32_t c) {
+  using base::InRange;
+  if (InRange(c, '0', '9') || InRange(c, U'０', U'９')) return NumberingKind::kDigit;
+  if (InRange(c, 'a', 'z') || InRange(c, U'ａ', U'ｚ')) return NumberingKind::kLowerLetter;
+  if (InRange(c, 'A', 'Z') || InRange(c, U'Ａ', U'Ｚ')) return NumberingKind::kUpperLetter;
+  if (IsOneOf(c, U"〇一二三四五六七八九十百千")) return NumberingKind::kChineseNumeral;
+  if (IsOneOf(c, U"零壹贰叁肆伍陆柒捌玖拾佰仟")) return NumberingKind::kFormalChineseNumeral;
+  return InRange(c, 0x2460, 0x24FF) ? NumberingKind::kEnclosed : NumberingKind::kNone;
+}
+
+static_assert(std::ranges::is_sorted(kDotLeaders) && std::ranges::is_sorted(kDashLeaders));
+
+}  // namespace layout
