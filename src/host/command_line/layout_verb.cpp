@@ -12,12 +12,14 @@
 #include "host/command_line/verbs.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/region_elements.h"
+#include "layout/elements/text/measured_chars.h"
 #include "layout/framework/document_memory.h"
 #include "layout/framework/observer.h"
 #include "layout/framework/page_context.h"
 #include "layout/framework/pipelines.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/page/page.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/render/page/optional_content.h"
 
 namespace host {
@@ -54,10 +56,29 @@ std::string RoundedBox(const layout::CJXQDFLR_Rect& box) {
   return JsonBox({rounded(box.left), rounded(box.right), rounded(box.bottom), rounded(box.top)});
 }
 
-template <class Children>
-void AppendChildren(const Children& children, int depth, std::string& out);
+std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
+  constexpr std::u16string_view kFontKinds[] = {u"none", u"Type1", u"TrueType", u"Type3", u"CID"};
+  const int kind = text.GetFont() ? static_cast<int>(text.GetFont()->GetKind()) : 0;
+  std::string characters;
+  for (const layout::MeasuredChar& each : layout::MeasuredChars(text)) {
+    characters += characters.empty() ? "[" : ", [";
+    characters += JsonString(text.GetCharText(each.index)) + ", " + RoundedBox(each.Box()) + "]";
+  }
+  return JsonField("font", JsonString(text.IsVertical() ? u"vertical CID" : kFontKinds[kind])) +
+         JsonField("angle", std::to_string(layout::MatrixQuarterTurnAngle(text.GetMatrix()))) +
+         JsonField("characters", "[" + characters + "]");
+}
 
-void AppendElement(const IJXQDFLR_Element& element, int depth, std::string& out) {
+struct Dump {
+  bool with_characters;
+  std::string text;
+};
+
+template <class Children>
+void AppendChildren(const Children& children, int depth, Dump& dump);
+
+void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
+  std::string& out = dump.text;
   const layout::CJXQDFLR_ContentElement* content = element.AsContentElement();
   const layout::CJXQDFLR_StructureElement* structure = element.AsStructureElement();
   out.append(2 * depth, ' ').append("{\"kind\": \"");
@@ -65,26 +86,28 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, std::string& out)
   out += "\"" + JsonField("box", RoundedBox(layout::BoxOf(element)));
 
   if (structure && structure->IsLeaf()) {
-    AppendChildren(layout::Content(*structure), depth, out);
+    AppendChildren(layout::Content(*structure), depth, dump);
   } else if (structure) {
-    AppendChildren(layout::Children(*structure), depth, out);
+    AppendChildren(layout::Children(*structure), depth, dump);
   } else if (const auto* region = layout::AsAIContentElement(content)) {
-    AppendChildren(region->children(), depth, out);
+    AppendChildren(region->children(), depth, dump);
   } else if (content->IsAnnotation()) {
     const auto subtype = CJXQ_WideString::FromLatin1(layout::GetAnnotSubtypeString(*content));
     out += JsonField("subtype", JsonString(subtype));
   } else if (content->IsText()) {
     out += JsonField("text", JsonString(content->GetText()));
+    if (dump.with_characters) out += CharacterFields(*layout::AsTextElement(content));
   }
   out += '}';
 }
 
 template <class Children>
-void AppendChildren(const Children& children, int depth, std::string& out) {
+void AppendChildren(const Children& children, int depth, Dump& dump) {
+  std::string& out = dump.text;
   out += JsonField("children", "[");
   for (size_t i = 0; i < children.size(); ++i) {
     out += i == 0 ? "\n" : ",\n";
-    AppendElement(*children[i], depth + 1, out);
+    AppendElement(*children[i], depth + 1, dump);
   }
   out += ']';
 }
@@ -108,7 +131,7 @@ class StopAfter final : public layout::RecognitionObserver {
 };
 
 std::string RecognizePage(CJXQPDF_Document& document, int index,
-                          const layout::CJXQDFLR_RecognizeOptions& options) {
+                          const layout::CJXQDFLR_RecognizeOptions& options, bool with_characters) {
   const std::string start = "{\"page\": " + std::to_string(index);
   CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
   if (!dictionary) return start + JsonField("tree", "null}");
@@ -119,10 +142,10 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   if (job->Start(&page, &options) != layout::kToBeContinued || job->Continue(nullptr) != layout::kFinished) {
     throw Failure("page " + std::to_string(index) + " cannot be recognised");
   }
-  std::string out =
-      start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n";
-  AppendElement(*job->GetResult(), 1, out);
-  return out += '}';
+  Dump dump{with_characters,
+            start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n"};
+  AppendElement(*job->GetResult(), 1, dump);
+  return std::move(dump.text) + '}';
 }
 
 }  // namespace
@@ -145,7 +168,7 @@ void RunLayout(const Arguments& arguments) {
   options.observer = &stop;
 
   for (int index = first; index <= last; ++index) {
-    std::puts(RecognizePage(opened.Document(), index, options).c_str());
+    std::puts(RecognizePage(opened.Document(), index, options, arguments.Has("--characters")).c_str());
   }
 }
 

@@ -38,7 +38,7 @@ void AddSquareFont(TestPage& page, float side) {
   const std::string scale = std::to_string(side / 100);
   page.AddFont("Squares", "<</Type/Font/Subtype/Type3/FontBBox[0 0 100 100]/FontMatrix[" + scale + " 0 0 " +
                               scale + " 0 0]/CharProcs<</a " + glyph + "/period " + glyph + "/nameless " +
-                              glyph + ">>/Encoding<</Differences[46/period 97/a/nameless]>>>>");
+                              glyph + ">>/Encoding<</Differences[46/period 97/a 1/nameless]>>>>");
 }
 
 TEST(FontSize, IsWhatTheGlyphsShowWhereTheStatedSizeIsFarOff) {
@@ -124,7 +124,7 @@ TEST(CutSpan, PutsThePiecesInThePlaceOfTheSpan) {
 TEST(CutSpan, ChangesNothingWhenThePiecesDoNotFit) {
   TestPage page;
   AddSquareFont(page, 1);
-  page.Text("ab", {.font = "Squares"});  // the second has no text, and reads as a surrogate pair
+  page.Text("a\1", {.font = "Squares"});  // the second has no text, and reads as a surrogate pair
   CJXQDFLR_StructureElement& span = SpanOf(page);
   const CJXQ_WideString text = TextOf(span);
   ASSERT_EQ(text.size(), 3);

@@ -2,32 +2,17 @@
 
 // What kind of mark is this character? For Unicode's own classes see base/text/unicode_classes.h.
 
-#include <algorithm>
 #include <string_view>
 
 #include "base/text/unicode_classes.h"
+#include "layout/framework/characters/leader_chars.h"
 
 namespace layout {
-
-// ---- Leaders: what is repeated to lead the eye, as from a title to its page number. Both lists ascend.
-
-inline constexpr std::u32string_view kDotLeaders =
-    U".\u00B7\u02D9\u0387\u16EB\u2022\u2024\u2025\u2026\u2027\u2219\u22C5\u2504\u2505\u2508\u2509\u25CF"
-    U"\u2E31\u2E33\u30FB\uA78F\uFBB2\uFBB3\uFE52\uFF0E\uFF65";
-inline constexpr std::u32string_view kDashLeaders =
-    U"-_|\u06D4\u2010\u2011\u2012\u2013\u2014\u2015\u2043\u2500\u2501\u2502\u2503\u2506\u2507\u250A\u250B"
-    U"\u4E00\uFF3F\uFF5C";
-
-constexpr bool IsDotLeaderChar(char32_t c) { return std::ranges::binary_search(kDotLeaders, c); }
-constexpr bool IsDashLeaderChar(char32_t c) { return std::ranges::binary_search(kDashLeaders, c); }
-constexpr bool IsLeaderChar(char32_t c) { return IsDotLeaderChar(c) || IsDashLeaderChar(c); }
 
 constexpr int GetDotLeaderCount() { return static_cast<int>(kDotLeaders.size()); }
 constexpr char32_t GetDotLeaderChar(int index) {
   return index >= 0 && index < GetDotLeaderCount() ? kDotLeaders[index] : 0;
 }
-
-// ---- Other marks
 
 constexpr bool IsOneOf(char32_t c, std::u32string_view characters) {
   return characters.find(c) != characters.npos;
@@ -67,7 +52,5 @@ constexpr NumberingKind ClassifyNumberingChar(char32_t c) {
   if (IsOneOf(c, U"零壹贰叁肆伍陆柒捌玖拾佰仟")) return NumberingKind::kFormalChineseNumeral;
   return InRange(c, 0x2460, 0x24FF) ? NumberingKind::kEnclosed : NumberingKind::kNone;
 }
-
-static_assert(std::ranges::is_sorted(kDotLeaders) && std::ranges::is_sorted(kDashLeaders));
 
 }  // namespace layout

@@ -175,7 +175,7 @@ TEST(FontUtils, CorrectsBoxesAndAdvancesOfGlyphs) {
       {"narrow glyph, wide advance", "A", "0 0 100 700 d1", 700, "0 0 900 700", {0, 100, 0, 700}},
       {"narrow glyph", "A", "0 0 100 700 d1", 640, "0 0 900 700", {0, 640, 0, 700}},
       {"wide advance", "A", "0 0 300 700 d1", 600, "0 0 900 700", {0, 300, 0, 700}},
-      {"no text: up to its ink", "odd", "0 0 400 700 d1", 500, "0 0 900 700", {0, 400, 0, 700}},
+      {"no text: up to its ink", "uniE000", "0 0 400 700 d1", 500, "0 0 900 700", {0, 400, 0, 700}},
       {"claims the em", "A", "0 0 1000 1000 d1 50 0 350 700 re f", 500, "0 0 900 700", {50, 500, 0, 700}},
   };
   for (const auto& c : cases) {
