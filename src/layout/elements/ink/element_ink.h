@@ -1,19 +1,56 @@
 #pragma once
 
-// What an element really paints, found out by rendering it alone.
+// What an element really paints, found out by rendering it alone. Pictures are kept, so asking again is cheap.
+// Where a clip is given, the null box is no clip.
 
 #include <optional>
 
 #include "layout/elements/fwd.h"
 #include "layout/framework/geometry.h"
+#include "pdf/core/page/fwd.h"
 
 namespace layout {
 
-// Whether it paints nothing visible within `clip`; the null box is no clip.
-bool ElementShowsNoInk(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip);
+// ---- How much ink
 
-// The box around its ink in `within`. Nothing unless that is clearly smaller than `within`.
+// Whether it paints next to nothing: ink on no more than 7.5 % of its box. What is blended counts as no ink,
+// and text as ink unless its state hides it.
+bool ElementShowsNoInk(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip = {});
+// Whether a single pixel of it can be seen.
+bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element);
+// Whether what lies beneath it shows through, its margins apart.
+bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip = {});
+
+// Whether the object paints nothing in `region`; `matrix` leads there. A small region is never blank.
+bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
+                             const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& clip = {});
+
+// Whether `later` is painted over what `earlier` has in `clip`: after it, opaque, unblended and with ink there.
+bool Hides(const CJXQDFLR_ContentElement& later, const CJXQDFLR_ContentElement& earlier,
+           const CJXQDFLR_Rect& clip = {});
+
+// ---- Where. The box around the ink in `within`; nothing unless that is clearly smaller than `within`. Without
+// any ink it is the pixel in the lower right corner.
+
+std::optional<CJXQDFLR_Rect> InkBoxOfElements(ElementSpan elements, const CJXQDFLR_Rect& within);
 std::optional<CJXQDFLR_Rect> GetElementInkBoxWithin(const CJXQDFLR_ContentElement& element,
                                                     const CJXQDFLR_Rect& within);
+// Within their own boxes.
+std::optional<CJXQDFLR_Rect> GetElementInkBox(const CJXQDFLR_ContentElement& element);
+std::optional<CJXQDFLR_Rect> GetStructureElementInkBox(const CJXQDFLR_StructureElement& element);
+
+// ---- The three things that most rules want to know: `InkOf(rule).Colour()`.
+
+class InkOf {
+ public:
+  explicit InkOf(const CJXQDFLR_ContentElement& element) : element_(element) {}
+
+  bool IsVisible() const { return ElementRendersVisiblePixels(element_); }
+  std::optional<Argb> Colour() const;  // see GetElementColour
+  CJXQDFLR_Rect Box() const;           // the element's own box, unless the ink is clearly smaller
+
+ private:
+  const CJXQDFLR_ContentElement& element_;
+};
 
 }  // namespace layout

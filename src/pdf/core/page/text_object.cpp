@@ -70,6 +70,19 @@ void CJXQPDF_TextObject::CopyFrom(const CJXQPDF_PageObject& other) {
   content_marks = source.content_marks;
 }
 
+bool CJXQPDF_TextObject::KeepItems(int first, int end) {
+  const int count = CountItems();
+  end = std::clamp(end, 0, count);
+  first = std::clamp(first, 0, end);
+  const auto cut = [&](auto& list) {
+    list.resize(end);
+    list.erase(list.begin(), list.begin() + first);
+  };
+  cut(items_);
+  if (!adjustments_.empty()) cut(adjustments_);
+  return CountItems() != count;
+}
+
 int CJXQPDF_TextObject::CountChars() const {
   return CountItems() - static_cast<int>(std::ranges::count_if(items_, &TextItem::IsKerning));
 }

@@ -162,6 +162,8 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   void NormalizeHorizontalFactor();
   bool SetCharsFromPositions(std::span<const CJXQPDF_CharPlacement> placements);
   bool RemoveChars(const std::set<int>& item_indices);
+  // Drops all items outside [first, end). The others stay where they are, and so does `bbox`.
+  bool KeepItems(int first, int end);
   // Only text of the same font, size, spacing and colour. Spacings up to `spacing_limit` refuse it too.
   bool AppendTextObject(const CJXQPDF_TextObject& other, float spacing_limit);
 

@@ -1,0 +1,55 @@
+#include "layout/elements/ink/colour_distance.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/render/bitmap/pixel_format.h"
+
+namespace layout {
+namespace {
+
+// Opacities closer than this count as equal.
+constexpr float kSameOpacity = 0.06975f;
+// The eye tells greens apart best, blues worst.
+constexpr int kRedWeight = 3, kGreenWeight = 4, kBlueWeight = 2;
+
+float OpacityOf(Argb colour) { return static_cast<float>(pdf::AlphaOf(colour) / 255.0); }
+
+int ChannelDifference(int a, float opacity_a, int b, float opacity_b) {
+  const auto on = [&](int ground) {
+    return std::abs(static_cast<int>(ground * (1 - opacity_a) + a * opacity_a) -
+                    static_cast<int>(ground * (1 - opacity_b) + b * opacity_b));
+  };
+  return std::max({on((a + b) / 2), on(0), on(255)});
+}
+
+int Weighted(int red, int green, int blue) {
+  return kRedWeight * red * red + kGreenWeight * green * green + kBlueWeight * blue * blue;
+}
+
+int SquaredDistance(Argb a, Argb b) {
+  using pdf::BlueOf, pdf::GreenOf, pdf::RedOf;
+  if (a == b) return 0;
+  if (pdf::AlphaOf(a & b) == 255) {
+    return Weighted(RedOf(a) - RedOf(b), GreenOf(a) - GreenOf(b), BlueOf(a) - BlueOf(b));
+  }
+  float opacity_a = OpacityOf(a), opacity_b = OpacityOf(b);
+  if (std::fabs(opacity_a - opacity_b) < kSameOpacity) opacity_a = opacity_b = (opacity_a + opacity_b) * 0.5f;
+  return Weighted(ChannelDifference(RedOf(a), opacity_a, RedOf(b), opacity_b),
+                  ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b),
+                  ChannelDifference(BlueOf(a), opacity_a, BlueOf(b), opacity_b));
+}
+
+}  // namespace
+
+float ArgbColourDistance(Argb a, Argb b) { return std::sqrt(static_cast<float>(SquaredDistance(a, b))); }
+
+bool ColoursDiffer(Argb a, Argb b) {
+  // On black or on white, each channel is then off by half of this, which is always too much. It spares the
+  // arithmetic for most of the soft edges of glyphs.
+  constexpr int kAlphasFarApart = 22;
+  if (std::abs(pdf::AlphaOf(a) - pdf::AlphaOf(b)) >= kAlphasFarApart) return true;
+  return SquaredDistance(a, b) > ColourDistanceThreshold * ColourDistanceThreshold;
+}
+
+}  // namespace layout

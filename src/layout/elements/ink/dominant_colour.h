@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+
+#include "layout/elements/ink/colour_sampling.h"
+#include "layout/framework/edition.h"
+
+namespace layout {
+
+// For those who want to know more than the one colour. Counts are added to what the maps hold.
+struct ColourStatistics {
+  bool IsWanted() const { return cluster_counts || pixel_counts; }
+
+  ColourCounts* cluster_counts = nullptr;  // colours that look alike as one, without the margins
+  ColourCounts* pixel_counts = nullptr;    // the whole picture; only when it has one colour
+};
+
+struct ColourQuestion {
+  float scale = 1;              // at which the picture was rendered
+  bool test_edges = false;      // a picture with specks must also have its colour along its edges
+  bool narrow_margins = false;  // for outlines, whose ink is all near the edges
+  ColourStatistics statistics;
+};
+
+// The colour of a picture that is essentially of one; kNoInk when it is essentially empty.
+std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQuestion& question, Edition edition);
+
+}  // namespace layout

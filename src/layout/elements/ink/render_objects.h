@@ -1,0 +1,32 @@
+#pragma once
+
+// The page objects that draw exactly one element, and nothing else of the page.
+
+#include <memory>
+#include <vector>
+
+#include "base/geometry.h"
+#include "layout/elements/fwd.h"
+#include "layout/framework/ranges.h"
+#include "pdf/core/page/page_object.h"
+
+namespace layout {
+
+struct RenderObjects {
+  CJXQPDF_PageObject* own = nullptr;                      // the page's own object, where that will do,
+  std::vector<std::unique_ptr<CJXQPDF_PageObject>> made;  // or else objects made for the purpose
+  CJXQ_Matrix to_page;                                    // from their space to page space
+};
+
+// For the characters or path parts in `range`. The element has a link.
+RenderObjects AddElementRenderObjects(const CJXQDFLR_ContentElement& element, CJXQDFLR_IntRange range);
+
+// An image without a mask of any kind: it inks all of its square, whatever it shows.
+bool IsOpaqueImage(const CJXQDFLR_ContentElement& element);
+// A black square in place of such an image, for questions that are not worth decoding it.
+RenderObjects SilhouetteOfImage(const CJXQDFLR_ContentElement& image);
+
+// Puts the objects into copies of the forms around the element, which bring their clips, masks and opacity.
+void WrapInEnclosingForms(const CJXQDFLR_ContentElement& element, RenderObjects& objects);
+
+}  // namespace layout
