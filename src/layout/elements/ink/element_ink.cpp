@@ -7,7 +7,7 @@
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/ink/kept_pictures.h"
-#include "layout/elements/text/element_font_size.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "pdf/core/page/page_object.h"
 

@@ -5,7 +5,7 @@
 #include "layout/elements/ink/render_objects.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
-#include "layout/elements/text/element_font_size.h"
+#include "layout/elements/text/font_size.h"
 #include "pdf/core/page/page_object.h"
 
 namespace layout {

@@ -1,0 +1,51 @@
+#pragma once
+
+// Is an element a rule, a dot, the corner of a frame? Rules come as strokes, as thin fills, and as text.
+
+#include <string>
+
+#include "layout/elements/fwd.h"
+#include "layout/framework/geometry.h"
+
+namespace layout {
+
+// By its box. With `need_colour` a rule must also be of one colour.
+bool IsRuleOrDotElement(const CJXQDFLR_ContentElement& element, bool need_colour = false);
+
+// ---- Paths
+
+// Whether it draws rules or dots of at most that thickness: with some of its parts or, if `strict`, with all.
+// False for an element that is no path.
+bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness, bool strict,
+                         bool use_default_thickness = false);
+inline bool PathElementIsRuleWithin(const CJXQDFLR_ContentElement& element, bool strict,
+                                    bool use_default_thickness = true) {
+  return PathElementRuleTest(element, kDefaultFontSize, strict, use_default_thickness);
+}
+
+// The values of a path's `marker_corner`.
+enum MarkerCorner : uint8_t { kNoCorner, kTopLeft, kBottomLeft, kBottomRight, kTopRight };
+
+// Whether its curves only round off corners: a hollow frame, arcs in the corners of its box, or one such arc.
+// For arcs it notes the corner in the path's findings. IsMarkerShape keeps the answer.
+bool ClassifyPathMarkerShape(const CJXQDFLR_PathElement& path);
+
+// ---- Characters
+
+enum class RuleText : uint8_t { kNone, kRule, kBoxCorner };
+
+// A thin row of dashes, dots or underscores, or a single corner or crossing of a box drawn in characters.
+RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness);
+inline bool TextElementIsRuleText(const CJXQDFLR_TextElement& text, float thickness, bool allow_corner) {
+  const RuleText found = ClassifyRuleText(text, thickness);
+  return found == RuleText::kRule || (allow_corner && found == RuleText::kBoxCorner);
+}
+
+// Whether characters have been recognised in a picture or drawing.
+bool ElementPartsHaveMarks(const CJXQDFLR_ContentElement& element, bool require_non_leader = false);
+
+// Whether a text, or what has been recognised in a path, has a character that runs from right to left. Appends
+// the characters up to and with that one to `read`.
+bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32string& read);
+
+}  // namespace layout
