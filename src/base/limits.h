@@ -134,7 +134,7 @@ inline constexpr int kMaxStructureDepth = 256;
 inline constexpr int kMaxElementPictureSide = 33'264;
 inline constexpr int64_t kMaxElementPicturePixels = 1 << 24;
 inline constexpr size_t kMaxKeptPictureBytes = size_t{32} << 20;  // of all elements of a page
-inline constexpr int kMaxRepeatedVisits = 10'000;  // of one element in one pass over the tree
+inline constexpr int kMaxRepeatedVisits = 10'000;                 // of one element in one pass over the tree
 inline constexpr size_t kMaxDigestedBytes = size_t{256} << 20;
 
 // ---- Orientation ----

@@ -54,8 +54,8 @@ std::optional<CJXQDFTR_BitmapMetric> CJXQDFTR_BitmapCanvas::TakeBitmap() {
 
 void CJXQDFTR_BitmapCanvas::CompositeIntoBase(const CJXQDFTR_BitmapMetric& tile) {
   const int top = static_cast<int>(Extent(*base_).top - Extent(tile).top);
-  base_->bitmap.CompositeBitmap(tile.x - base_->x, top, tile.bitmap.width(), tile.bitmap.height(), tile.bitmap,
-                                0, 0, {.blend = tile.blend});
+  base_->bitmap.CompositeBitmap(tile.x - base_->x, top, tile.bitmap.width(), tile.bitmap.height(),
+                                tile.bitmap, 0, 0, {.blend = tile.blend});
 }
 
 void CJXQDFTR_BitmapCanvas::Flatten() {

@@ -21,8 +21,8 @@ class CJXQDFTR_BitmapCanvas {
  public:
   // The canvas grows to hold it.
   void Add(CJXQDFTR_BitmapMetric tile);
-  // All that was added, in one tile; the canvas is empty again. Nothing if there was none, or if the tiles lay
-  // too far apart for one bitmap.
+  // All that was added, in one tile; the canvas is empty again. Nothing if there was none, or if the tiles
+  // lay too far apart for one bitmap.
   std::optional<CJXQDFTR_BitmapMetric> TakeBitmap();
 
  private:

@@ -14,7 +14,8 @@ inline constexpr Argb kNoInk = 0x00FFFFFF;
 inline constexpr float ColourDistanceThreshold = 25;
 constexpr float GetColourDistanceThreshold() { return ColourDistanceThreshold; }
 
-// From 0 to 765, black against white. Translucent colours are compared on the ground that sets them apart most.
+// From 0 to 765, black against white. Translucent colours are compared on the ground that sets them apart
+// most.
 float ArgbColourDistance(Argb a, Argb b);
 inline float ColourDistance(Argb a, Argb b) { return ArgbColourDistance(a, b); }
 bool ColoursDiffer(Argb a, Argb b);

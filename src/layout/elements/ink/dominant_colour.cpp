@@ -1,8 +1,8 @@
 // Finds out whether a picture is of one colour.
 //
-// Its pixels are sorted into clusters of colours that look alike, and the largest cluster is the candidate. All
-// others count against it, the more the more they catch the eye. A shaded cell with a soft edge passes; one with
-// a tick in it does not.
+// Its pixels are sorted into clusters of colours that look alike, and the largest cluster is the candidate.
+// All others count against it, the more the more they catch the eye. A shaded cell with a soft edge passes;
+// one with a tick in it does not.
 
 #include "layout/elements/ink/dominant_colour.h"
 
@@ -42,7 +42,7 @@ struct ColourCluster {
 
   Argb colour = 0;  // the first that was met
   int count = 0;
-  PixelRect bounds;
+  PixelRect bounds{};
 };
 
 // A pixel belongs to the first cluster that it looks like. The very first is that of unpainted pixels.
@@ -131,7 +131,8 @@ class Candidate {
     return std::ranges::any_of(regions, [&](const ColourRegion& region) {
       const auto [thickness, length] = std::minmax(region.box.width, region.box.height);
       const bool is_bar = kFullOnly[edition] && length >= kBarLength * scale_ && thickness > 1;
-      return region.count >= kSolidShare * region.box.Area() && (region.count >= kBlobPixels * scale_ || is_bar);
+      return region.count >= kSolidShare * region.box.Area() &&
+             (region.count >= kBlobPixels * scale_ || is_bar);
     });
   }
 
@@ -172,9 +173,12 @@ class Candidate {
     if (pdf::AlphaOf(colour()) > kNearlyTransparent && pdf::AlphaOf(other.colour) > kNearlyTransparent) {
       const Argb as_opaque_as_ours = pdf::WithAlpha(other.colour, pdf::AlphaOf(colour()));
       if (as_opaque_as_ours == colour()) return kOnlyAlphaDiffers;
-      if (ArgbColourDistance(colour(), as_opaque_as_ours) < ColourDistanceThreshold) return kMostlyAlphaDiffers;
+      if (ArgbColourDistance(colour(), as_opaque_as_ours) < ColourDistanceThreshold)
+        return kMostlyAlphaDiffers;
     }
-    const float by_distance = distance >= kGlaring ? kGlaringWeight : distance >= kClearlyUnlike ? kClearWeight : 1;
+    const float by_distance = distance >= kGlaring         ? kGlaringWeight
+                              : distance >= kClearlyUnlike ? kClearWeight
+                                                           : 1;
     const float weight = std::max(by_distance, LeastWeightAt(scale_));
     return IsCompact(other) ? weight * kCompactFactor : weight;
   }
@@ -203,8 +207,9 @@ class Candidate {
 
   std::vector<PixelPoint> BlobSeeds(Edition edition) const {
     constexpr Editions kOnlyLargestRival = kFullOnly;
-    const auto& largest = *std::ranges::max_element(
-        clusters_.all(), {}, [&](const ColourCluster& cluster) { return IsRival(cluster) ? cluster.count : 0; });
+    const auto& largest = *std::ranges::max_element(clusters_.all(), {}, [&](const ColourCluster& cluster) {
+      return IsRival(cluster) ? cluster.count : 0;
+    });
     std::vector<PixelPoint> seeds;
     for (int y = window_.y; y < window_.Rows().end; ++y) {
       for (int x = window_.x; x < window_.Columns().end; ++x) {

@@ -23,6 +23,7 @@ struct ColourQuestion {
 };
 
 // The colour of a picture that is essentially of one; kNoInk when it is essentially empty.
-std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQuestion& question, Edition edition);
+std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQuestion& question,
+                                             Edition edition);
 
 }  // namespace layout

@@ -23,8 +23,8 @@ std::optional<Argb> ColourOfTinyText(const CJXQDFLR_ContentElement& text) {
   if (!(box.Width() < 1 && box.Height() < 1)) return std::nullopt;
   const std::optional<Argb> fill = GetTextFillColor(*text.link());
   const pdf::TextRenderMode mode = RenderModeOf(text);
-  const bool has_one_colour = mode == pdf::TextRenderMode::Fill ||
-                              (mode == pdf::TextRenderMode::FillStroke && fill == GetTextStrokeColor(*text.link()));
+  const bool has_one_colour = mode == pdf::TextRenderMode::Fill || (mode == pdf::TextRenderMode::FillStroke &&
+                                                                    fill == GetTextStrokeColor(*text.link()));
   return has_one_colour ? fill : std::nullopt;
 }
 
@@ -77,7 +77,8 @@ float ScaleForText(const CJXQDFLR_Rect& area, float scale) {
 
 float ScaleForColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& area) {
   constexpr float kHuge = 15;  // times larger than what gets the coarsest scale
-  const float scale = kHuge * ScaleToJudgedPixels(area) < kCoarsestScale ? kCoarsestScale / 2 : UsualScale(area);
+  const float scale =
+      kHuge * ScaleToJudgedPixels(area) < kCoarsestScale ? kCoarsestScale / 2 : UsualScale(area);
   if (const auto* path = AsPathElement(&element)) return ScaleForPath(*path, area, scale);
   return element.IsText() ? ScaleForText(area, scale) : scale;
 }
@@ -85,16 +86,19 @@ float ScaleForColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect
 float ScaleForGroup(ElementSpan elements, const CJXQDFLR_Rect& area) {
   constexpr float kSmallArea = 600, kFewRulesScale = 2;
   const auto is_rule = [](const auto* element) { return element->IsPath() && IsRuleOrDotElement(*element); };
-  return area.Area() < kSmallArea && std::ranges::all_of(elements, is_rule) ? kFewRulesScale : UsualScale(area);
+  return area.Area() < kSmallArea && std::ranges::all_of(elements, is_rule) ? kFewRulesScale
+                                                                            : UsualScale(area);
 }
 
 std::optional<Argb> ColourByRendering(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip,
                                       ColourStatistics statistics) {
   const CJXQDFLR_Rect box = BoxOf(element);
   if (box.IsInvalid()) return std::nullopt;
-  const CJXQDFLR_Rect area = AreaToJudge(box, element.GetRecognizeContext(), clip.HasArea() ? clip : CJXQDFLR_Rect{});
+  const CJXQDFLR_Rect area =
+      AreaToJudge(box, element.GetRecognizeContext(), clip.HasArea() ? clip : CJXQDFLR_Rect{});
   const float scale = ScaleForColour(element, area);
-  const auto picture = KeptPictures::Of(element).PictureOf(element, area, scale, KeptPictures::Need::kColours);
+  const auto picture =
+      KeptPictures::Of(element).PictureOf(element, area, scale, KeptPictures::Need::kColours);
   if (!picture) return std::nullopt;
   const CJXQDFLR_PathElement* path = AsPathElement(&element);
   return EstimateBackgroundColour(

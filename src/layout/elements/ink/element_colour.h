@@ -20,8 +20,8 @@ inline std::optional<Argb> GetElementColour(const CJXQDFLR_ContentElement& eleme
   return GetElementColourInRect(element, {}, statistics);
 }
 // The same without asking or telling the element.
-std::optional<Argb> ComputeElementColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip = {},
-                                         ColourStatistics statistics = {});
+std::optional<Argb> ComputeElementColour(const CJXQDFLR_ContentElement& element,
+                                         const CJXQDFLR_Rect& clip = {}, ColourStatistics statistics = {});
 
 // Several are rendered together, each time anew. For `test_edges` see ColourQuestion.
 std::optional<Argb> GetElementsColourByRendering(ElementSpan elements, const CJXQDFLR_Rect& clip,

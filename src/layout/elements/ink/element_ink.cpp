@@ -18,7 +18,8 @@ namespace {
 constexpr int kVisibleAlpha = 6;
 constexpr int kInkAlpha = 15;
 
-KeptPictures::Picture AlphaPicture(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect, float scale) {
+KeptPictures::Picture AlphaPicture(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect,
+                                   float scale) {
   return KeptPictures::Of(element).PictureOf(element, rect, scale, KeptPictures::Need::kAlpha);
 }
 
@@ -73,7 +74,8 @@ float InkBoxScale(const CJXQDFLR_Rect& within) {
 }
 
 // The picture is taken to cover `pictured` exactly.
-std::optional<CJXQDFLR_Rect> InkBoxIn(ArgbPixels pixels, const CJXQDFLR_Rect& pictured, const CJXQDFLR_Rect& within, bool only_annotations) {
+std::optional<CJXQDFLR_Rect> InkBoxIn(ArgbPixels pixels, const CJXQDFLR_Rect& pictured,
+                                      const CJXQDFLR_Rect& within, bool only_annotations) {
   constexpr float kLeastGain = 3.5f;  // units, in width or height
   const PixelRect inked = InkedPixels(pixels);
   if (only_annotations && inked.Area() == 1) return std::nullopt;
@@ -83,7 +85,8 @@ std::optional<CJXQDFLR_Rect> InkBoxIn(ArgbPixels pixels, const CJXQDFLR_Rect& pi
   const float left = pictured.left + inked.x * unit_x;
   const float top = pictured.top - inked.y * unit_y;
   const CJXQDFLR_Rect box{left, left + inked.width * unit_x, top - inked.height * unit_y, top};
-  const bool gains = within.Width() - box.Width() >= kLeastGain || within.Height() - box.Height() >= kLeastGain;
+  const bool gains =
+      within.Width() - box.Width() >= kLeastGain || within.Height() - box.Height() >= kLeastGain;
   return gains ? std::optional(box) : std::nullopt;
 }
 
@@ -119,8 +122,9 @@ bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_R
   const auto picture = AlphaPicture(element, box, UsualScale(box));
   if (!picture) return false;
 
-  const PixelRect inner = PixelRect::FromRanges(Axis::X, InnerPixels(picture->width(), kInnerBegin, kInnerEnd),
-                                                InnerPixels(picture->height(), kInnerBegin, kInnerEnd));
+  const PixelRect inner =
+      PixelRect::FromRanges(Axis::X, InnerPixels(picture->width(), kInnerBegin, kInnerEnd),
+                            InnerPixels(picture->height(), kInnerBegin, kInnerEnd));
   int64_t sum = 0;
   ArgbPixels(*picture).ForEach(inner, [&](Argb pixel) { sum += pdf::AlphaOf(pixel); });
   return static_cast<float>(sum) / inner.Area() < kDenseMeanAlpha;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What an element really paints, found out by rendering it alone. Pictures are kept, so asking again is cheap.
-// Where a clip is given, the null box is no clip.
+// What an element really paints, found out by rendering it alone. Pictures are kept, so asking again is
+// cheap. Where a clip is given, the null box is no clip.
 
 #include <optional>
 
@@ -25,12 +25,13 @@ bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_R
 bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
                              const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& clip = {});
 
-// Whether `later` is painted over what `earlier` has in `clip`: after it, opaque, unblended and with ink there.
+// Whether `later` is painted over what `earlier` has in `clip`: after it, opaque, unblended and with ink
+// there.
 bool Hides(const CJXQDFLR_ContentElement& later, const CJXQDFLR_ContentElement& earlier,
            const CJXQDFLR_Rect& clip = {});
 
-// ---- Where. The box around the ink in `within`; nothing unless that is clearly smaller than `within`. Without
-// any ink it is the pixel in the lower right corner.
+// ---- Where. The box around the ink in `within`; nothing unless that is clearly smaller than `within`.
+// Without any ink it is the pixel in the lower right corner.
 
 std::optional<CJXQDFLR_Rect> InkBoxOfElements(ElementSpan elements, const CJXQDFLR_Rect& within);
 std::optional<CJXQDFLR_Rect> GetElementInkBoxWithin(const CJXQDFLR_ContentElement& element,

@@ -47,7 +47,9 @@ class Easel {
     setup_.options.CacheByteLimit = kImageCacheBytes;
     picture_.x = base::ToIntClamped(pixels.left);
     picture_.y = base::ToIntClamped(pixels.bottom);
-    const auto side = [](float length) { return std::min(base::ToIntClamped(length), kMaxElementPictureSide); };
+    const auto side = [](float length) {
+      return std::min(base::ToIntClamped(length), kMaxElementPictureSide);
+    };
     return picture_.bitmap.Create(side(pixels.Width()), side(pixels.Height()), DIB_Argb32) &&
            device_.Attach(&picture_.bitmap);
   }
@@ -73,7 +75,8 @@ class Easel {
   bool DrawElement(const CJXQDFLR_ContentElement& element, RenderObjects objects, const CJXQDFLR_Rect& box) {
     CJXQDFLR_RecognizeContext& context = element.GetRecognizeContext();
     const CJXQ_IntRect pixels = OnDevice(box);
-    if (!context.budget.Spend(kWorkPerElement + int64_t{pixels.Width()} * pixels.Height() / kPixelsPerWorkUnit)) {
+    if (!context.budget.Spend(kWorkPerElement +
+                              int64_t{pixels.Width()} * pixels.Height() / kPixelsPerWorkUnit)) {
       return false;
     }
     if (element.IsAnnotation() && IsAnnotElementHidden(element)) return true;

@@ -3,8 +3,8 @@
 // Draws elements as the page shows them, but alone, on a transparent ground.
 //
 // A picture covers the whole pixels around `rect` at `scale` pixels a unit; where that would be too large the
-// scale is lowered. There is none for a box that is invalid or not finite, nor once the page's budget is spent.
-// `flags` are further bits of pdf::render_flag. For questions about one element, element_ink.h and
+// scale is lowered. There is none for a box that is invalid or not finite, nor once the page's budget is
+// spent. `flags` are further bits of pdf::render_flag. For questions about one element, element_ink.h and
 // element_colour.h keep what they render.
 
 #include <optional>
@@ -34,8 +34,8 @@ std::optional<ElementPicture> RenderElementToBitmap(const CJXQDFLR_ContentElemen
 std::optional<ElementPicture> RenderElementSilhouette(const CJXQDFLR_ContentElement& element,
                                                       const CJXQDFLR_Rect& rect, float scale);
 
-// In painting order, each cut to its box. The picture covers what the boxes take of `clip`; there is none when
-// they all miss it.
+// In painting order, each cut to its box. The picture covers what the boxes take of `clip`; there is none
+// when they all miss it.
 std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const CJXQDFLR_Rect& clip,
                                                      float scale, uint32_t flags = 0);
 

@@ -44,8 +44,8 @@ inline bool TextElementIsRuleText(const CJXQDFLR_TextElement& text, float thickn
 // Whether characters have been recognised in a picture or drawing.
 bool ElementPartsHaveMarks(const CJXQDFLR_ContentElement& element, bool require_non_leader = false);
 
-// Whether a text, or what has been recognised in a path, has a character that runs from right to left. Appends
-// the characters up to and with that one to `read`.
+// Whether a text, or what has been recognised in a path, has a character that runs from right to left.
+// Appends the characters up to and with that one to `read`.
 bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32string& read);
 
 }  // namespace layout

@@ -49,11 +49,19 @@ bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
 KeptPictures::View KeptPictures::ViewOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect,
                                         float scale) {
   const CJXQDFLR_IntRange range = element.GetCharIntRange();
-  return {element.link().Get(), element.GetRecognizeContext().rotation, range.begin, range.end, rect.left, rect.right, rect.bottom, rect.top, scale};
+  return {element.link().Get(),
+          element.GetRecognizeContext().rotation,
+          range.begin,
+          range.end,
+          rect.left,
+          rect.right,
+          rect.bottom,
+          rect.top,
+          scale};
 }
 
-KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect,
-                                              float scale, Need need) {
+KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& element,
+                                              const CJXQDFLR_Rect& rect, float scale, Need need) {
   if (rect.IsInvalid() || !(scale > 0)) return nullptr;
   scale = CappedScale(rect, scale);
   const CJXQDFLR_Rect pixels = RoundRectOutward(ScaleRectCapped(rect, scale), /*keep_one_pixel=*/true);
@@ -66,8 +74,8 @@ KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& ele
 
   ++render_count_;
   const bool has_colours = need == Need::kColours || !IsOpaqueImage(element);
-  std::optional<ElementPicture> made =
-      has_colours ? RenderElementToBitmap(element, rect, scale) : RenderElementSilhouette(element, rect, scale);
+  std::optional<ElementPicture> made = has_colours ? RenderElementToBitmap(element, rect, scale)
+                                                   : RenderElementSilhouette(element, rect, scale);
   if (!made) return nullptr;
   const Picture picture = std::make_shared<CJXQ_DIBitmap>(std::move(made->bitmap));
 
@@ -82,9 +90,9 @@ KeptPictures::Picture KeptPictures::PictureOf(const CJXQDFLR_ContentElement& ele
   return picture;
 }
 
-std::optional<CJXQDFLR_Rect> KeptPictures::InkBoxOf(const CJXQDFLR_ContentElement& element,
-                                                    const CJXQDFLR_Rect& within,
-                                                    base::FunctionRef<std::optional<CJXQDFLR_Rect>()> measure) {
+std::optional<CJXQDFLR_Rect> KeptPictures::InkBoxOf(
+    const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& within,
+    base::FunctionRef<std::optional<CJXQDFLR_Rect>()> measure) {
   if (!element.link() || within.HasNaN()) return measure();
   const auto [place, is_new] = ink_boxes_.try_emplace(ViewOf(element, within, 1));
   if (is_new) place->second = {.link = element.link(), .ink_box = measure()};

@@ -20,15 +20,18 @@ inline constexpr float kCoarsestScale = 0.1f;
 
 // At most 1.
 float ScaleToJudgedPixels(const CJXQDFLR_Rect& rect);
-inline float UsualScale(const CJXQDFLR_Rect& rect) { return std::max(ScaleToJudgedPixels(rect), kCoarsestScale); }
+inline float UsualScale(const CJXQDFLR_Rect& rect) {
+  return std::max(ScaleToJudgedPixels(rect), kCoarsestScale);
+}
 
-// The box, made a unit larger all round if it has no area, as far as it is on the page and in `clip`. An empty
-// clip is none.
+// The box, made a unit larger all round if it has no area, as far as it is on the page and in `clip`. An
+// empty clip is none.
 CJXQDFLR_Rect AreaToJudge(const CJXQDFLR_Rect& box, const CJXQDFLR_RecognizeContext& context,
                           const CJXQDFLR_Rect& clip = {});
 
 pdf::TextRenderMode RenderModeOf(const CJXQDFLR_ContentElement& text);
-// What is known without rendering: invisible text, a path that is not painted, a hidden annotation, no opacity.
+// What is known without rendering: invisible text, a path that is not painted, a hidden annotation, no
+// opacity.
 bool IsUnpainted(const CJXQDFLR_ContentElement& element);
 
 // The job's one renders what an element covers once for each view of it. Pictures belong to the page object
@@ -42,7 +45,8 @@ class KeptPictures {
     return element.GetRecognizeContext().PerJob<KeptPictures>();
   }
 
-  Picture PictureOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect, float scale, Need need);
+  Picture PictureOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect, float scale,
+                    Need need);
   // Ink boxes come from pictures that are mostly too large to keep.
   std::optional<CJXQDFLR_Rect> InkBoxOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& within,
                                         base::FunctionRef<std::optional<CJXQDFLR_Rect>()> measure);
@@ -51,12 +55,13 @@ class KeptPictures {
 
  private:
   // Link, the page's turn, range, edges, scale.
-  using View = std::tuple<const CJXQDFLR_PageObjectElement*, int, int, int, float, float, float, float, float>;
+  using View =
+      std::tuple<const CJXQDFLR_PageObjectElement*, int, int, int, float, float, float, float, float>;
   struct Entry {
     LinkRef link;  // so that no other gets its address
-    Picture picture;
+    Picture picture{};
     bool has_colours = false;
-    std::optional<CJXQDFLR_Rect> ink_box;
+    std::optional<CJXQDFLR_Rect> ink_box{};
   };
 
   static View ViewOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect, float scale);

@@ -2,6 +2,7 @@
 
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_shapes.h"
+#include "layout/input/annotation_readers.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/page/form_object.h"
 #include "pdf/core/page/path_object.h"
@@ -20,7 +21,8 @@ void AddText(CJXQPDF_TextObject& text, CJXQDFLR_IntRange range, RenderObjects& o
   objects.made.emplace_back(text.Clone())->AsText()->KeepItems(range.begin, range.end);
 }
 
-CJXQPDF_PathObject& AddCopyWith(const CJXQPDF_PathObject& path, CJXQ_PathData points, RenderObjects& objects) {
+CJXQPDF_PathObject& AddCopyWith(const CJXQPDF_PathObject& path, CJXQ_PathData points,
+                                RenderObjects& objects) {
   CJXQPDF_PathObject& copy = *objects.made.emplace_back(path.Clone())->AsPath();
   copy.path.Emplace(std::move(points));
   return copy;
@@ -49,14 +51,8 @@ void AddPath(const CJXQDFLR_PathElement& element, CJXQDFLR_IntRange range, Rende
 
 void AddAppearance(const CJXQDFLR_PageObjectElement_Annot& annot, RenderObjects& objects) {
   const CJXQPDF_Form* appearance = annot.GetNormalAppearance();
-  if (!appearance || !appearance->GetDict()) return;
-  const CJXQPDF_Dictionary& dictionary = *appearance->GetDict();
-  auto shown = std::make_unique<CJXQPDF_FormObject>();
-  shown->form = appearance->Clone();
-  shown->bbox = annot.GetBBox(Space::kObject).ToFloatRect();
-  shown->matrix.MatchRect(shown->bbox,
-                          dictionary.GetMatrixFor("Matrix").TransformRect(dictionary.GetRectFor("BBox")));
-  objects.made.push_back(std::move(shown));
+  if (appearance && annot.GetAnnot())
+    objects.made.push_back(CreateAnnotAppearanceFormObject(*annot.GetAnnot(), *appearance));
 }
 
 // The copy of an image object shares the image, and with it the decoded pixels that the page keeps.

@@ -13,9 +13,9 @@
 namespace layout {
 
 struct RenderObjects {
-  CJXQPDF_PageObject* own = nullptr;                      // the page's own object, where that will do,
-  std::vector<std::unique_ptr<CJXQPDF_PageObject>> made;  // or else objects made for the purpose
-  CJXQ_Matrix to_page;                                    // from their space to page space
+  CJXQPDF_PageObject* own = nullptr;                        // the page's own object, where that will do,
+  std::vector<std::unique_ptr<CJXQPDF_PageObject>> made{};  // or else objects made for the purpose
+  CJXQ_Matrix to_page;                                      // from their space to page space
 };
 
 // For the characters or path parts in `range`. The element has a link.
