@@ -6,7 +6,9 @@
 Each of our inked characters is held against the nearest one of mutool, and each word of pdftotext against
 our characters within it. Prints, by kind of font, the shares that agree:
 
-    along   both ends along the line, within one unit
+    along   both ends along the line, within one unit. We begin with the ink, they at the origin; and we
+            leave out the blank in the cell of a fullwidth mark.
+    placed  along the line, one end within one unit, or our box within theirs
     inside  across the line, our box lies within theirs, give or take one unit
     edges   all four edges within one unit. This must stay low: they take the font's ascent and descent, and
             layout often the glyphs.
@@ -31,7 +33,7 @@ import pikepdf
 TOLERANCE = 1.0
 SECONDS = 20
 CELL = 20  # of the grid in which neighbours are looked for
-TESTS = ("along", "inside", "edges", "text")
+TESTS = ("along", "placed", "inside", "edges", "text")
 
 # Boxes are (left, bottom, right, top); `axis` is 0 for a line that runs along x, 1 along y.
 Piece = collections.namedtuple("Piece", "text box font axis", defaults=(None, 0))
@@ -93,9 +95,10 @@ def folded(text):
 def judge(ours, theirs, same_text):
     along, across = ours.axis, 1 - ours.axis
     close = [abs(a - b) <= TOLERANCE for a, b in zip(ours.box, theirs.box)]
-    inside = (ours.box[across] >= theirs.box[across] - TOLERANCE and
-              ours.box[across + 2] <= theirs.box[across + 2] + TOLERANCE)
-    return close[along] and close[along + 2], inside, all(close), same_text
+    inside = [ours.box[i] >= theirs.box[i] - TOLERANCE and ours.box[i + 2] <= theirs.box[i + 2] + TOLERANCE
+              for i in (0, 1)]
+    ends = close[along], close[along + 2]
+    return all(ends), any(ends) or inside[along], inside[across], all(close), same_text
 
 
 def compare_characters(ours, theirs):
@@ -155,7 +158,7 @@ def compare_file(path, options):
                 counts[unit, piece.font] += 1
                 for test, agrees in zip(TESTS, verdicts):
                     counts[unit, piece.font, test] += agrees
-                    if not agrees and unit == "characters" and test in ("along", "text"):
+                    if not agrees and unit == "characters" and test in ("placed", "text"):
                         examples.setdefault(test, []).append((index, piece, other))
     return counts, examples
 

@@ -58,6 +58,12 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
                                    Measure measure = Measure::kGlyphs) const;
   CJXQDFLR_Rect GetRangeBBox(CJXQDFLR_IntRange range) const;
 
+  CJXQDFLR_Rect GetCharFontClippedRect(int index) const { return GetCharRect(index, Measure::kFontClipped); }
+  CJXQDFLR_Rect GetCharFontClippedBBox(int index) const { return GetCharBBox(index, Measure::kFontClipped); }
+  CJXQDFLR_Rect GetCharRotatedFontClippedBBox(int index, const ElementRectRotation& rotation) const {
+    return GetCharRotatedBBox(index, rotation, Measure::kFontClipped);
+  }
+
   // The font's own box at the size of the text.
   CJXQDFLR_Rect GetFontBoxOfTextObject(Space space) const;
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <cstdint>
-#include <map>
 #include <memory>
-
-#include "base/geometry.h"
 
 namespace layout {
 
@@ -24,8 +20,6 @@ struct DocumentMemory {
   std::shared_ptr<JXQDFLR_CrossPageHistory> history;    // @92
   std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;  // @96
   std::shared_ptr<JXQDFLR_AltTextStore> legends;        // @112
-  // @116. The box around all glyphs of a font, by the object number of its font file.
-  std::shared_ptr<std::map<uint32_t, CJXQ_IntRect>> glyph_boxes;
 };
 
 }  // namespace layout

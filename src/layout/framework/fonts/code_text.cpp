@@ -13,30 +13,6 @@
 namespace layout {
 namespace {
 
-bool IsStandardSymbolOrDingbats(const CJXQPDF_Type1Font& font) {
-  return font.GetStandardFont() == pdf::StandardFont::kSymbol ||
-         font.GetStandardFont() == pdf::StandardFont::kZapfDingbats;
-}
-
-int GlyphInOwnEncoding(const CJXQ_Font& face, uint32_t code) {
-  const std::vector<pdf::Charmap> charmaps = face.GetCharmaps();
-  for (size_t i = 0; i < charmaps.size(); ++i) {
-    if (charmaps[i].encoding != pdf::CharmapEncoding::kUnicode) return face.GlyphOfCodeInCharmapAt(code, i);
-  }
-  return face.GlyphOfCode(code);
-}
-
-// A symbolic font that leaves the code to its program's own encoding: the text is only a guess.
-bool IsGuessedFromProgram(const CJXQPDF_Type1Font& font, uint32_t code, std::u16string_view text) {
-  if (!(font.GetFlags() & pdf::font_flag::kSymbolic) || font.GetToUnicodeMap()) return false;
-  if (GetUnicodeCharScript(SingleCodePointOfText(text)) == base::Script::Cyrillic) return false;
-  const CJXQ_Font& face = font.GetFace();
-  if (!font.HasFontFile() && !IsStandardSymbolOrDingbats(font) && face.IsSfnt()) return false;
-  if (font.GetCodeGlyphName(code)) return false;
-  const int glyph = GlyphInOwnEncoding(face, code);
-  return glyph != 0 && !face.NameOfGlyph(glyph).empty();
-}
-
 // Bitmap fonts call the letter A "a65", which is also the name of a dingbat.
 bool IsLetterNamedLikeDingbat(const CJXQPDF_SimpleFont& font, uint32_t code) {
   if (font.GetToUnicodeMap() || font.GetBaseEncoding() != pdf::BaseEncoding::kStandard) return false;
@@ -47,19 +23,8 @@ bool IsLetterNamedLikeDingbat(const CJXQPDF_SimpleFont& font, uint32_t code) {
 }
 
 bool CodeIsItsOwnText(const CJXQPDF_Font& font, uint32_t code, std::u16string_view text) {
-  const bool is_byte = code < pdf::kByteCodeCount;
-  switch (font.GetKind()) {
-    case FontKind::kCID:
-      return text.empty();
-    case FontKind::kType1:
-      return text.empty() ||
-             (is_byte && IsGuessedFromProgram(static_cast<const CJXQPDF_Type1Font&>(font), code, text));
-    case FontKind::kType3:
-      return is_byte && IsLetterNamedLikeDingbat(*font.AsSimpleFont(), code);
-    case FontKind::kTrueType:
-      break;
-  }
-  return false;
+  if (font.GetKind() != FontKind::kType3) return text.empty() && font.GetKind() != FontKind::kTrueType;
+  return code < pdf::kByteCodeCount && IsLetterNamedLikeDingbat(*font.AsSimpleFont(), code);
 }
 
 bool HasIdentityEncoding(const CJXQPDF_Dictionary& font) {
@@ -89,11 +54,8 @@ bool FontText::IsUsable() const { return !text.empty() && std::ranges::none_of(t
 
 FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code) {
   constexpr char16_t kPhi = u'φ', kPhiSymbol = u'ϕ';
-  const char16_t own = static_cast<char16_t>(code);
-
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
-  const bool is_own_already = text.size() == 1 && text[0] == own;
-  if (!is_own_already && CodeIsItsOwnText(font, code, text)) text.assign(1, own);
+  if (CodeIsItsOwnText(font, code, text)) text.assign(1, static_cast<char16_t>(code));
   if (text.starts_with(u'\0')) text.clear();
   if (text.size() == 1 && (text[0] == kPhi || text[0] == kPhiSymbol) && IsSymbolWithoutToUnicode(font)) {
     text[0] = text[0] == kPhi ? kPhiSymbol : kPhi;
