@@ -12,8 +12,7 @@ DocumentMemory DocumentMemory::WithAllStores() {
           .outline = std::make_shared<CJXQDFLR_OutlineData>(),
           .history = std::make_shared<JXQDFLR_CrossPageHistory>(),
           .page_labels = std::make_shared<CJXQDFLR_PageLabelData>(),
-          .legends = std::make_shared<JXQDFLR_AltTextStore>(),
-          .glyph_boxes = std::make_shared<std::map<uint32_t, CJXQ_IntRect>>()};
+          .legends = std::make_shared<JXQDFLR_AltTextStore>()};
 }
 
 }  // namespace layout
