@@ -4,6 +4,7 @@
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "pdf/core/objects/object.h"
 
 namespace layout {
@@ -125,6 +126,24 @@ std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_Co
 
 CJXQDFLR_StructureElement* FindElementRootChildOfKind270(const CJXQDFLR_ContentElement& element) {
   return FindArtifactGroup(element.GetRecognizeContext());
+}
+
+CJXQDFLR_Rect GetElementCoreBox(const CJXQDFLR_ContentElement& element,
+                                const std::optional<ElementRectRotation>& rotation, bool whole_advance) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
+    const CJXQDFLR_Rect core = whole_advance ? text->GetFontUtils().GetCharRangeCoreRect(
+                                                   text->GetTextObject(), text->GetCharIntRange(),
+                                                   /*whole_object=*/true)
+                                             : text->GetCoreRect();
+    return core.Transformed(rotation ? text->GetRotationMatrix(*rotation) : text->GetMatrix());
+  }
+  if (!HasPathOrImageParts(element)) return {};
+  const CJXQDFLR_Rect band = element.FindPartList()->GetCachedBand().value_or(CJXQDFLR_Rect{});
+  if (!rotation) return band;
+  CJXQ_Matrix onto_turned;
+  onto_turned.MatchRect(element.GetTurnedBox(Measure::kGlyphs, *rotation).ToFloatRect(),
+                        element.GetBBox().ToFloatRect());
+  return band.Transformed(onto_turned);
 }
 
 // ---- Painting order

@@ -2,6 +2,7 @@
 
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/paths/path_shapes.h"
+#include "layout/elements/paths/rule_patterns.h"
 #include "pdf/core/page/path_object.h"
 
 namespace layout {
@@ -54,6 +55,10 @@ const CJXQPDF_PathObject& CJXQDFLR_PathElement::GetPathObject() const { return *
 bool CJXQDFLR_PathElement::IsFilledPath() const { return PathIsFilled(GetPathObject()); }
 
 bool CJXQDFLR_PathElement::IsStrokedPath() const { return PathIsStroked(GetPathObject()); }
+
+bool CJXQDFLR_PathElement::Shows(Paint paint) const {
+  return (paint == Paint::kFill ? IsFilledPath() : IsStrokedPath()) && GetOpacity(paint) > 0;
+}
 
 // ---- Parts
 
@@ -156,6 +161,17 @@ void CJXQDFLR_PathElement::ResetCaches() {
   findings_ = {};
   part_rects_.clear();
   recognised_.reset();
+}
+
+// ---- What it shows
+
+bool CJXQDFLR_PathElement::CarriesText() const {
+  return recognised_ && !recognised_->CollectEntryTexts().empty();
+}
+
+bool CJXQDFLR_PathElement::IsDiagonal() const {
+  if (!findings_.is_diagonal) findings_.is_diagonal = IsDiagonalLine(*this);
+  return *findings_.is_diagonal;
 }
 
 CJXQDFLR_ElementPartList& CJXQDFLR_PathElement::GetPartList() { return MadeOnFirstUse(recognised_); }

@@ -48,6 +48,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   const CJXQPDF_PathObject& GetPathObject() const;
   bool IsFilledPath() const;
   bool IsStrokedPath() const;
+  bool Shows(Paint paint) const;  // painted so, and not wholly transparent
 
   // ---- Parts
 
@@ -74,6 +75,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
 
   // ---- What it shows
 
+  bool CarriesText() const;  // characters have been recognised in it
   bool IsDiagonal() const;
   bool IsMarkerShape() const;
   Findings& findings() const { return findings_; }
