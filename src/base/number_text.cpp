@@ -28,19 +28,19 @@ int64_t ByteStringToInt64(std::string_view text) { return ReadInteger<int64_t>(t
 int32_t WideStringToInt(std::u16string_view text) { return ReadInteger<int32_t>(text); }
 
 float StringToFloat(std::string_view text) {
-  static constexpr float kPlaces[] = {1e-1f, 1e-2f, 1e-3f, 1e-4f,  1e-5f, 1e-6f,
-                                      1e-7f, 1e-8f, 1e-9f, 1e-10f, 1e-11f};
+  static constexpr double kPlaces[] = {1e-1, 1e-2, 1e-3, 1e-4, 1e-5, 1e-6, 1e-7, 1e-8, 1e-9, 1e-10, 1e-11};
   const auto digit = [](char c) { return static_cast<double>(static_cast<signed char>(c) - '0'); };
 
   size_t i = 0;
   while (i < text.size() && IsSign(text[i])) ++i;
-  float value = 0;
-  for (; i < text.size() && text[i] != '.'; ++i) value = static_cast<float>(value * 10.0 + digit(text[i]));
-  for (const float place : kPlaces) {
+  // Rounded only once, at the end: otherwise numbers would creep each time that they are read and written.
+  double value = 0;
+  for (; i < text.size() && text[i] != '.'; ++i) value = value * 10 + digit(text[i]);
+  for (const double place : kPlaces) {
     if (++i >= text.size()) break;
-    value = static_cast<float>(value + digit(text[i]) * place);
+    value += digit(text[i]) * place;
   }
-  return text.starts_with('-') ? -value : value;
+  return static_cast<float>(text.starts_with('-') ? -value : value);
 }
 
 float WideStringToFloat(std::u16string_view text, size_t* used) {

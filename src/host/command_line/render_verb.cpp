@@ -3,6 +3,8 @@
 #include "host/command_line/opened_document.h"
 #include "host/command_line/png_writer.h"
 #include "host/command_line/verbs.h"
+#include "pdf/annot/annotation_display.h"
+#include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/page/page.h"
 #include "pdf/render/bitmap/bitmap.h"
@@ -44,9 +46,11 @@ void RunRender(const Arguments& arguments) {
   CJXQPDF_RenderOptions options;
   options.flags = pdf::render_flag::kThirdPixelText;
   options.OptionalContent = &optional_content;
+  CJXQPDF_AnnotList annotations(page);
   CJXQPDF_RenderContext context;
   context.Init(page);
   context.AddLayer(page, PageToPicture(page, scale));
+  AnnotListDisplay(annotations, context, {.user_matrix = PageToPicture(page, scale), .options = &options});
   context.RenderIntoBitmap(picture, nullptr, &options);
 
   if (!WritePng(picture, operands[3])) throw Failure("cannot write " + operands[3]);

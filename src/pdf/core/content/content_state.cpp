@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "pdf/core/objects/object.h"
+#include "pdf/core/page/form.h"
 
 namespace {
 
@@ -66,7 +67,31 @@ void ApplyToDeviceControls(CJXQPDF_ExtGStateData& general, std::string_view key,
   if (key == "SA") general.stroke_adjust = ToFlag(value);
 }
 
+// A transparency group is blended as a whole, so its content starts out opaque.
+void ResetTransparency(CJXQPDF_ExtGStateData& general) {
+  general.SetBlendMode("Normal");
+  general.soft_mask = nullptr;
+  general.stroke_alpha = 1;
+  general.fill_alpha = 1;
+}
+
 }  // namespace
+
+void CJXQPDF_ContentState::BeginPage() {
+  general_state.Emplace();
+  stroke_style.Emplace();
+  text_state.Emplace();
+  colour_state.ResetToDefault();
+}
+
+void CJXQPDF_ContentState::BeginForm(const CJXQPDF_Form& form, const CJXQPDF_GraphicStates* parent) {
+  if (parent) CopyStates(*parent);
+  if (general_state.IsNull()) general_state.Emplace();
+  if (stroke_style.IsNull()) stroke_style.Emplace();
+  if (text_state.IsNull()) text_state.Emplace();
+  if (colour_state.IsNull()) colour_state.Emplace();
+  if (form.GetTransparency().group) ResetTransparency(general_state.GetModify());
+}
 
 void CJXQPDF_ContentState::ProcessExtGS(CJXQPDF_Dictionary& ext_gstate) {
   CJXQPDF_ExtGStateData& general = general_state.GetModify();

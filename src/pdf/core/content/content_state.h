@@ -8,6 +8,10 @@
 
 // The graphics state while content is executed: what "q" saves and "Q" brings back.
 struct CJXQPDF_ContentState : CJXQPDF_GraphicStates {
+  // Both leave no record null but the clip. `parent` may be null.
+  void BeginPage();
+  void BeginForm(const CJXQPDF_Form& form, const CJXQPDF_GraphicStates* parent);
+
   // Applies all entries of an ExtGState dictionary but "Font", which needs resources.
   void ProcessExtGS(CJXQPDF_Dictionary& ext_gstate);
 

@@ -9,14 +9,6 @@ namespace {
 
 constexpr size_t kMemoryPerObject = 512;  // with a state record or two of its own
 
-// A transparency group is blended as a whole, so its content starts out opaque.
-void ResetTransparency(CJXQPDF_ExtGStateData& general) {
-  general.SetBlendMode("Normal");
-  general.soft_mask = nullptr;
-  general.stroke_alpha = 1;
-  general.fill_alpha = 1;
-}
-
 }  // namespace
 
 CJXQPDF_ContentInterpreter::CJXQPDF_ContentInterpreter(CJXQPDF_PageObjects& owner,
@@ -27,20 +19,12 @@ CJXQPDF_ContentInterpreter::CJXQPDF_ContentInterpreter(CJXQPDF_PageObjects& owne
 void CJXQPDF_ContentInterpreter::PreparePage(std::string_view content) {
   lexer_ = CJXQPDF_ContentLexer(content);
   bounding_box_ = owner_.GetBBox();
-  state_.general_state.Emplace();
-  state_.stroke_style.Emplace();
-  state_.text_state.Emplace();
-  state_.colour_state.ResetToDefault();
+  state_.BeginPage();
 }
 
 void CJXQPDF_ContentInterpreter::PrepareForm(const CJXQPDF_Form& form, const pdf::FormParseSetup& setup) {
   if (setup.parent_matrix) content_to_user_ = *setup.parent_matrix;
-  if (setup.parent_states) state_.CopyStates(*setup.parent_states);
-  if (state_.general_state.IsNull()) state_.general_state.Emplace();
-  if (state_.stroke_style.IsNull()) state_.stroke_style.Emplace();
-  if (state_.text_state.IsNull()) state_.text_state.Emplace();
-  if (state_.colour_state.IsNull()) state_.colour_state.Emplace();
-  if (form.GetTransparency().group) ResetTransparency(state_.general_state.GetModify());
+  state_.BeginForm(form, setup.parent_states);
 }
 
 void CJXQPDF_ContentInterpreter::ParseForm(const CJXQPDF_Stream& stream) {

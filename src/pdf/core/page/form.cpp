@@ -16,6 +16,7 @@ CJXQPDF_Form::CJXQPDF_Form(CJXQPDF_Document* document, CJXQPDF_Stream* stream,
 
 void CJXQPDF_Form::ParseContent(const pdf::FormParseSetup& setup) {
   if (parse_state_ != pdf::ParseState::NotParsed) return;
+  if (setup.parent_states) inherited_states_ = *setup.parent_states;
   auto parser = std::make_unique<CJXQPDF_ContentParser>();
   parser->StartForm(*this, setup);
   BeginParsing(std::move(parser));
@@ -25,7 +26,11 @@ void CJXQPDF_Form::ParseContent(const pdf::FormParseSetup& setup) {
 std::unique_ptr<CJXQPDF_Form> CJXQPDF_Form::Clone() const {
   auto copy = std::make_unique<CJXQPDF_Form>(
       document_, stream_, pdf::FormResources{.page = page_resources_, .parent = resources_});
-  for (const auto& object : GetObjects()) copy->AppendObject(object->Clone());
+  for (const auto& object : GetObjects()) {
+    copy->AppendObject(object->Clone()).content_marks = object->content_marks;
+  }
+  copy->inherited_states_ = inherited_states_;
+  copy->stored_fingerprint = stored_fingerprint;
   // Parsing the copy would show everything twice.
   copy->parse_state_ = parse_state_;
   copy->completely_parsed_ = completely_parsed_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "pdf/core/page/page_objects.h"
 
@@ -46,8 +47,14 @@ class CJXQPDF_Form final : public CJXQPDF_PageObjects {
 
   CJXQPDF_Stream* GetFormStream() const { return stream_; }
 
+  // The parent states that it was parsed with.
+  const CJXQPDF_GraphicStates& GetInheritedStates() const { return inherited_states_; }
+
   bool is_appearance = false;  // of an annotation
+  // The content generator's: what the objects were when they last agreed with the stream.
+  std::optional<size_t> stored_fingerprint;
 
  private:
+  CJXQPDF_GraphicStates inherited_states_;
   CJXQPDF_Stream* const stream_;
 };

@@ -24,6 +24,10 @@ void CJXQPDF_Image::InitFromStream(std::unique_ptr<CJXQPDF_Stream> inline_stream
   InitFromStream(*inline_stream_);
 }
 
+void CJXQPDF_Image::MakeIndirect() {
+  if (inline_stream_) object_number_ = document_.AddIndirectObject(std::move(inline_stream_))->GetObjNum();
+}
+
 std::shared_ptr<CJXQPDF_Image> CJXQPDF_Image::Clone() const {
   if (object_number_ != 0) return document_.LoadImage(GetStream());
   auto copy = std::make_shared<CJXQPDF_Image>(document_);

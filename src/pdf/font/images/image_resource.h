@@ -22,6 +22,9 @@ class CJXQPDF_Image {
   // Takes over the stream of an inline image.
   void InitFromStream(std::unique_ptr<CJXQPDF_Stream> inline_stream);
 
+  // Makes an inline image's stream a numbered object of the document.
+  void MakeIndirect();
+
   // The document's shared resource for an XObject, a copy for an inline image.
   std::shared_ptr<CJXQPDF_Image> Clone() const;
 

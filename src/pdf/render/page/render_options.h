@@ -18,16 +18,16 @@ enum class CJXQPDF_ColorScheme : std::uint8_t {
 // The bits of CJXQPDF_RenderOptions::flags. Hosts pass them as a word, so the numbers are fixed.
 namespace pdf::render_flag {
 
-inline constexpr std::uint32_t kSubpixelText = 0x1;       // coverage for each colour stripe of an LCD
-inline constexpr std::uint32_t kCoarseImages = 0x4;       // nearest sample; wins over kAveragedImages
-inline constexpr std::uint32_t kPrinting = 0x8;           // annotations show as on paper
-inline constexpr std::uint32_t kReversedStripes = 0x10;   // with kSubpixelText: blue on the left
-inline constexpr std::uint32_t kAveragedImages = 0x40;    // however large the image is
-inline constexpr std::uint32_t kSmoothRectangles = 0x80;  // filled rectangles are not snapped to pixels
-inline constexpr std::uint32_t kFullCoverPaths = 0x100;   // every pixel that a path touches is painted
-inline constexpr std::uint32_t kOverprint = 0x400;        // overprinting images darken what is below
-inline constexpr std::uint32_t kThinLines = 0x800;        // every stroke is a hairline
-inline constexpr std::uint32_t kWholePixelText = 0x1000;  // smooth glyphs, placed on whole pixels
+inline constexpr std::uint32_t kSubpixelText = 0x1;         // coverage for each colour stripe of an LCD
+inline constexpr std::uint32_t kCoarseImages = 0x4;         // nearest sample; wins over kAveragedImages
+inline constexpr std::uint32_t kPrinting = 0x8;             // annotations show as on paper
+inline constexpr std::uint32_t kReversedStripes = 0x10;     // with kSubpixelText: blue on the left
+inline constexpr std::uint32_t kAveragedImages = 0x40;      // however large the image is
+inline constexpr std::uint32_t kSmoothRectangles = 0x80;    // filled rectangles are not snapped to pixels
+inline constexpr std::uint32_t kFullCoverPaths = 0x100;     // every pixel that a path touches is painted
+inline constexpr std::uint32_t kOverprint = 0x400;          // overprinting images darken what is below
+inline constexpr std::uint32_t kThinLines = 0x800;          // every stroke is a hairline
+inline constexpr std::uint32_t kWholePixelText = 0x1000;    // smooth glyphs, placed on whole pixels
 inline constexpr std::uint32_t kThirdPixelText = 0x100000;  // grey glyphs, placed on thirds of a pixel
 inline constexpr std::uint32_t kNoTextRepair = 0x2000000;   // accepted; glyphs never touch other pixels
 inline constexpr std::uint32_t kAliasedText = 0x10000000;
@@ -36,6 +36,10 @@ inline constexpr std::uint32_t kUnsmoothedImages = 0x40000000;
 inline constexpr std::uint32_t kLimitImageCache = 0x80000000;  // see CacheByteLimit
 
 }  // namespace pdf::render_flag
+
+namespace pdf {
+class InkMarkupRenderer;
+}  // namespace pdf
 
 struct CJXQPDF_RenderOptions {
   bool Has(std::uint32_t flag) const { return (flags & flag) != 0; }
@@ -52,6 +56,7 @@ struct CJXQPDF_RenderOptions {
   IJXQPDF_OCContext* OptionalContent = nullptr;  // borrowed; without one everything is drawn
   std::uint32_t CacheByteLimit = 100 << 20;      // of a page's decoded images, with kLimitImageCache
   bool HideBackgroundArtifacts = false;
+  pdf::InkMarkupRenderer* InkMarkup = nullptr;  // borrowed; see pdf/annot/annotation_display.h
 };
 
 // Turns light ARGB colours dark and dark ones light, keeping hue and alpha.

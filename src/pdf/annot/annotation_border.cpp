@@ -1,0 +1,130 @@
+#include "pdf/annot/annotation_border.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/annotation_list.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/page/form.h"
+#include "pdf/core/page/page.h"
+#include "pdf/core/page/path_object.h"
+#include "pdf/font/colour/colour_space.h"
+#include "pdf/render/device/render_device.h"
+#include "pdf/render/page/render_options.h"
+
+namespace {
+
+constexpr float kDefaultDash = 3;
+
+struct Border {
+  CJXQ_StrokeStyleData stroke;
+  bool is_underline = false;
+  bool has_only_tiny_dashes = false;  // in a "Border" array, none reaches one unit
+  pdf::Rgb8 colour;
+};
+
+std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
+  if (!pattern) return {kDefaultDash, kDefaultDash};
+  std::vector<float> dashes;
+  for (const pdf::ObjectPtr& length : *pattern) dashes.push_back(std::max(length->GetNumber(), 0.0F));
+  if (dashes.size() % 2 != 0) dashes.push_back(dashes.back());
+  return dashes;
+}
+
+pdf::Rgb8 ColourOf(const CJXQPDF_Array* components) {
+  if (!components) return {};
+  const auto channel = [&](size_t index) {
+    return static_cast<uint8_t>(std::clamp(base::ToIntClamped(components->GetNumberAt(index) * 255), 0, 255));
+  };
+  return {channel(0), channel(1), channel(2)};
+}
+
+std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
+                                 const CJXQPDF_RenderOptions* options) {
+  printing |= options && options->Has(pdf::render_flag::kPrinting);
+  if (AnnotGetSubtype(annot) == "Popup" || !pdf::FlagsLetShow(annot, printing)) return std::nullopt;
+
+  const CJXQPDF_Dictionary& dictionary = annot.GetDict();
+  Border border;
+  if (const CJXQPDF_Dictionary* style = dictionary.GetDictFor("BS")) {
+    const std::string_view kind = style->GetConstStringFor("S");
+    border.stroke.line_width = style->GetNumberFor("W");
+    border.is_underline = kind.starts_with('U');
+    if (kind.starts_with('D')) border.stroke.dashes = DashesOf(style->GetArrayFor("D"));
+  } else if (const CJXQPDF_Array* numbers = dictionary.GetArrayFor("Border")) {
+    border.stroke.line_width = numbers->GetNumberAt(2);
+    if (numbers->size() == 4) {
+      if (!numbers->GetArrayAt(3)) return std::nullopt;
+      border.stroke.dashes = DashesOf(numbers->GetArrayAt(3));
+      border.has_only_tiny_dashes =
+          std::ranges::all_of(border.stroke.dashes, [](float dash) { return dash < 1; });
+    }
+  }
+  if (!(border.stroke.line_width > 0)) return std::nullopt;
+  border.colour = ColourOf(dictionary.GetArrayFor("C"));
+  return border;
+}
+
+// An underline lies on the edge that is lowest when the page is turned clockwise by `quarter_turns`.
+CJXQ_PathData OutlineOf(const CJXQPDF_Annot& annot, const Border& border, int quarter_turns) {
+  CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
+  rect.Inflate(-border.stroke.line_width / 2, -border.stroke.line_width / 2);
+  CJXQ_PathData outline;
+  if (border.is_underline) {
+    outline.MoveTo(quarter_turns == 1 ? rect.right : rect.left, quarter_turns == 2 ? rect.top : rect.bottom);
+    outline.LineTo(quarter_turns == 3 ? rect.left : rect.right, quarter_turns == 0 ? rect.bottom : rect.top);
+  } else {
+    outline.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
+  }
+  return outline;
+}
+
+}  // namespace
+
+bool pdf::FlagsLetShow(const CJXQPDF_Annot& annot, bool printing) {
+  const int flags = AnnotGetFlags(annot);
+  if (flags & kAnnotHidden) return false;
+  return printing ? (flags & kAnnotPrint) != 0 : (flags & kAnnotNoView) == 0;
+}
+
+void AnnotDrawBorder(const CJXQPDF_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matrix& user_matrix,
+                     const CJXQPDF_RenderOptions* options, bool printing) {
+  const std::scoped_lock lock(annot.GetMutex());
+  const std::optional<Border> border = ReadBorder(annot, printing, options);
+  if (!border || border->has_only_tiny_dashes) return;
+
+  pdf::Argb colour = 0xFF000000 | border->colour.AsRgbWord();
+  const CJXQPDF_RenderOptions* scheme = device.render_options();
+  if (scheme && scheme->ColorScheme == CJXQPDF_ColorScheme::Gray) colour = scheme->TranslateColor(colour);
+  const bool follows_page = annot.GetPage() && AnnotGetSubtype(annot) == "Link";
+  const CJXQ_PathData outline = OutlineOf(annot, *border, follows_page ? annot.GetPage()->GetRotation() : 0);
+  device.DrawPath(outline, &user_matrix, &border->stroke, colour, colour,
+                  {.aliased = options && options->Has(pdf::render_flag::kAliasedPaths)});
+}
+
+std::shared_ptr<CJXQPDF_Form> AnnotGetBorderForm(CJXQPDF_Annot& annot, bool printing,
+                                                 const CJXQPDF_RenderOptions* options) {
+  const std::scoped_lock lock(annot.GetMutex());
+  std::shared_ptr<CJXQPDF_Form>& form = annot.appearances.border_form;
+  if (form || !annot.GetOwnerList() || AnnotIsWidget(annot)) return form;
+  const std::optional<Border> border = ReadBorder(annot, printing, options);
+  if (!border) return nullptr;
+
+  auto path = std::make_unique<CJXQPDF_PathObject>();
+  path->path.Emplace(OutlineOf(annot, *border, 0));
+  path->stroke = true;
+  path->stroke_style.Emplace(border->stroke);
+  const auto [red, green, blue] = border->colour;
+  path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
+                                    std::array{red / 255.0F, green / 255.0F, blue / 255.0F});
+  path->CalcBoundingBox();
+
+  form = std::make_shared<CJXQPDF_Form>(
+      annot.GetDocument(), nullptr,
+      pdf::FormResources{.page = annot.GetOwnerList()->GetPage().GetResources()});
+  form->ParseContent();
+  form->AppendObject(std::move(path));
+  return form;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "pdf/core/page/page_objects.h"
+#include "pdf/core/writing/state_writer.h"
+
+namespace pdf {
+
+// Writes objects of one page or form as operators, each between a "q" and a "Q" of its own. Only marked
+// content reaches from one object to the next. Of a form object it writes the use, not the content.
+class PageObjectWriter {
+ public:
+  // The owner has a document.
+  PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mode mode, ContentText& content);
+
+  // Passes over what paints nothing of its own, and what the owner's index leaves out.
+  void Write(const CJXQPDF_PageObject& object);
+  void CloseMarks() { WriteMarks({}); }
+
+ private:
+  void WriteTextObject(const CJXQPDF_TextObject& text);
+  void WritePathObject(const CJXQPDF_PathObject& path);
+  void WriteImageObject(const CJXQPDF_ImageObject& image);
+  void WriteShadingObject(const CJXQPDF_ShadingObject& shading);
+  void WriteFormObject(const CJXQPDF_FormObject& form);
+
+  void WriteMarks(const CJXQPDF_ContentMarks& marks);
+  void WriteClipPath(const CJXQPDF_PageObject& object);
+  std::vector<const CJXQPDF_ClipPathData::Entry*> EffectiveClipPaths(const CJXQPDF_PageObject& object) const;
+  void WriteTextMatrix(const CJXQPDF_TextObject& text);
+
+  CJXQPDF_PageObjects& owner_;
+  ContentText& content_;
+  ResourceNames names_;
+  StateWriter state_;
+  CJXQPDF_ContentMarks open_marks_;
+};
+
+}  // namespace pdf
