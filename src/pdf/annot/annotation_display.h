@@ -19,7 +19,7 @@
 namespace pdf {
 
 struct AnnotDisplay {
-  CJXQ_Matrix user_matrix;  // from the page to the device
+  CJXQ_Matrix user_matrix = {};  // from the page to the device
   bool printing = false;
   const CJXQPDF_RenderOptions* options = nullptr;
   // Called after an annotation's appearance has been drawn, with its list's display context.
