@@ -40,6 +40,10 @@ bool DestKeyLess::operator()(const CJXQDFLR_DestKey& a, const CJXQDFLR_DestKey& 
   return b.object_number == 0 || a.object_number < b.object_number;
 }
 
+bool CJXQDFLR_DestStore::HasAllPagesOf(const CJXQPDF_Document& document) const {
+  return std::ssize(collected_pages) == document.GetPageCount();
+}
+
 CJXQDFLR_DestInfo ReadDestInfo(CJXQPDF_Document& document, const CJXQPDF_Array& destination) {
   CJXQDFLR_DestInfo info{DestGetPageIndex(&destination, document), DestGetZoomMode(&destination)};
   for (size_t i = 0; i < ParameterCount(info.zoom_mode); ++i)
@@ -76,7 +80,7 @@ bool CollectAnnotDestinations(CJXQPDF_Document& document, CJXQDFLR_DestStore& st
     CollectPage(document, store, store.only_page);
     return false;
   }
-  if (std::ssize(store.collected_pages) == page_count) return false;
+  if (store.HasAllPagesOf(document)) return false;
   while (store.collected_pages.contains(page_cursor)) ++page_cursor;
   if (page_cursor < page_count) CollectPage(document, store, page_cursor++);
   return page_cursor < page_count;

@@ -43,6 +43,8 @@ struct LinkDestination {
 // The destinations of a document's links, shared by the jobs of its pages.
 class CJXQDFLR_DestStore {
  public:
+  bool HasAllPagesOf(const CJXQPDF_Document& document) const;
+
   std::mutex mutex;  // for all below
   bool is_read = false;
   int only_page = -1;  // a page of the document here restricts the next reading to it

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "layout/input/doc_data_revert.h"
 #include "layout/input/document_outline.h"
 #include "layout/input/link_destinations.h"
 #include "layout/input/page_labels.h"
@@ -87,6 +88,26 @@ TEST(PageLabels, SayWhetherTheyDifferFromThePageNumbers) {
     EXPECT_EQ(all.UTF8Encode(), expected);
     EXPECT_EQ(std::pair(labels.has_custom_labels, labels.longest_label), std::pair(custom, longest));
   }
+}
+
+TEST(DocDataRevert, DropsOnlyWhatIsNewAndIdle) {
+  test::PdfBuilder pdf;
+  for (int font = 0; font < 3; ++font) pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  pdf.AddPage("");
+  const test::TestDocument document(pdf.Build());
+  const auto load = [&](int number) { return document->LoadFont(document->GetIndirectObject(number)->GetDict()); };
+
+  const std::weak_ptr<CJXQPDF_Font> old = load(3);
+  CJXQDFLR_DocDataRevert revert(*document);
+  load(3);
+  const std::weak_ptr<CJXQPDF_Font> idle = load(4);
+  const std::shared_ptr<CJXQPDF_Font> held = load(5);
+  EXPECT_FALSE(revert.Revert(2));
+  EXPECT_FALSE(idle.expired());
+  EXPECT_TRUE(revert.Revert(1));
+  EXPECT_TRUE(idle.expired());
+  EXPECT_FALSE(old.expired());
+  EXPECT_EQ(load(5), held);
 }
 
 }  // namespace

@@ -6,10 +6,13 @@
 
 namespace layout {
 
+class CJXQDFLR_DocDataRevert;
+
 struct CJXQDFLR_ParsingProcessorState : CJXQDFLR_ContextAggregateProcessorState {
   CJXQDFLR_RefCountRef<CJXQDFLR_PageObjectElement_Page> page_link;
   CJXQDFLR_PageObjectWalker walker;
   int page_cursor = 0;  // the next page whose links are read into the document's store
+  std::shared_ptr<CJXQDFLR_DocDataRevert> revert;  // while the document's stores are being read
   bool vote_done = false;
 };
 

@@ -5,6 +5,7 @@
 
 #include "layout/framework/document_memory.h"
 #include "layout/input/annotation_readers.h"
+#include "layout/input/doc_data_revert.h"
 #include "layout/input/document_outline.h"
 #include "layout/input/link_destinations.h"
 #include "layout/input/page_labels.h"
@@ -53,6 +54,9 @@ StageResult CJXQDFLR_ParsingProcessor::ReadDocumentLinks() {
   CJXQDFLR_DestStore& store = *memory->link_targets;
   const std::scoped_lock lock(store.mutex);
   if (store.is_read) return kDone;
+  if (!state_->revert && !context().options.partial_store_read && !store.HasAllPagesOf(*document)) {
+    state_->revert = std::make_shared<CJXQDFLR_DocDataRevert>(*document);
+  }
   if (CollectAnnotDestinations(*document, store, state_->page_cursor)) return kMore;
   store.is_read = !context().options.reduced_analysis;
   return kDone;
@@ -64,6 +68,7 @@ void CJXQDFLR_ParsingProcessor::ReadOutlineAndLabels() {
   if (!ReadsAnnotations() || !document || !memory) return;
   ReadOnce(*document, memory->outline, ReadDocumentOutlines);
   ReadOnce(*document, memory->page_labels, ReadPageLabels);
+  if (const auto revert = std::move(state_->revert)) revert->Revert(0);
 }
 
 StageResult CJXQDFLR_ParsingProcessor::CollectAnnotations() {

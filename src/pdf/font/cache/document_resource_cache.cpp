@@ -107,6 +107,20 @@ void CJXQPDF_DocPageData::Clear() {
   tables_ = std::make_unique<Tables>();
 }
 
+CJXQPDF_DocPageData::Moment CJXQPDF_DocPageData::Now() {
+  const std::scoped_lock lock(document_.GetMutex());
+  return {tables_->patterns.Now(), tables_->fonts.Now(), tables_->numbered_spaces.Now(), tables_->profiles.Now()};
+}
+
+// Each kind may hold those that follow it.
+void CJXQPDF_DocPageData::DropIdleSince(const Moment& moment) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->patterns.DropIdleSince(moment.patterns);
+  tables_->fonts.DropIdleSince(moment.fonts);
+  tables_->numbered_spaces.DropIdleSince(moment.colour_spaces);
+  tables_->profiles.DropIdleSince(moment.profiles);
+}
+
 std::shared_ptr<CJXQPDF_Font> CJXQPDF_DocPageData::GetFont(CJXQPDF_Dictionary* dictionary) {
   if (!dictionary) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());

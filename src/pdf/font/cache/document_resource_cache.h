@@ -30,6 +30,13 @@ class CJXQPDF_DocPageData {
   // Forgets everything, and cuts the circles that patterns and Type 3 fonts can form with their content.
   void Clear();
 
+  // Forgets the resources that have been loaded since that moment and that nobody holds.
+  struct Moment {
+    uint64_t patterns = 0, fonts = 0, colour_spaces = 0, profiles = 0;
+  };
+  Moment Now();
+  void DropIdleSince(const Moment& moment);
+
   // ---- Fonts ----
 
   std::shared_ptr<CJXQPDF_Font> GetFont(CJXQPDF_Dictionary* dictionary);

@@ -33,7 +33,8 @@ class SharedTable {
 
   void Set(const Key& key, std::shared_ptr<T> value) {
     if (entries_.size() >= trim_size_) Trim();
-    entries_[key] = {std::move(value), ++clock_};
+    entries_[key] = {std::move(value), clock_ + 1, clock_ + 1};
+    ++clock_;
   }
 
   void Erase(const Key& key) { entries_.erase(key); }
@@ -41,6 +42,14 @@ class SharedTable {
   template <class Test>
   void EraseIf(Test test) {
     std::erase_if(entries_, [&](const auto& entry) { return test(entry.first, *entry.second.value); });
+  }
+
+  // Drops what has been added after Now gave `moment`, unless somebody else holds it.
+  uint64_t Now() const { return clock_; }
+  void DropIdleSince(uint64_t moment) {
+    std::erase_if(entries_, [moment](const auto& entry) {
+      return entry.second.added > moment && entry.second.value.use_count() == 1;
+    });
   }
 
   // The least recently used first.
@@ -57,6 +66,7 @@ class SharedTable {
  private:
   struct Entry {
     std::shared_ptr<T> value;
+    uint64_t added = 0;
     uint64_t last_use = 0;
   };
   using Entries = std::map<Key, Entry>;

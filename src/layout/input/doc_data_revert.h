@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstddef>
+
+#include "pdf/font/cache/document_resource_cache.h"
+
+namespace layout {
+
+// Keeps a walk through the whole document from leaving the resources of every page in its cache. It remembers
+// the moment of its making, and on request drops what has been loaded since and is held by nobody.
+class CJXQDFLR_DocDataRevert {
+ public:
+  explicit CJXQDFLR_DocDataRevert(CJXQPDF_Document& document) { SetDocument(document); }
+
+  void SetDocument(CJXQPDF_Document& document);  // and remembers anew
+
+  // Both answer whether they have acted: when more than `threshold` objects have been loaded since, and when
+  // more than so many fonts are loaded.
+  bool Revert(size_t threshold);
+  bool RevertCaches(int threshold);
+
+ private:
+  CJXQPDF_Document* document_;
+  size_t loaded_objects_;
+  CJXQPDF_DocPageData::Moment moment_;
+};
+
+}  // namespace layout
