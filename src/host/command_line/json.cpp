@@ -30,11 +30,11 @@ std::string JsonString(std::u16string_view text) {
 }
 
 std::string JsonPoint(CJXQ_PointF point) {
-  return "[" + JsonNumber(point.x) + ", " + JsonNumber(point.y) + "]";
+  return std::string("[") + JsonNumber(point.x) + ", " + JsonNumber(point.y) + "]";
 }
 
 std::string JsonBox(const CJXQ_FloatRect& box) {
-  return "[" + JsonNumber(box.left) + ", " + JsonNumber(box.bottom) + ", " + JsonNumber(box.right) + ", " +
+  return std::string("[") + JsonNumber(box.left) + ", " + JsonNumber(box.bottom) + ", " + JsonNumber(box.right) + ", " +
          JsonNumber(box.top) + "]";
 }
 

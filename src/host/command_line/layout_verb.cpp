@@ -83,7 +83,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   const layout::CJXQDFLR_StructureElement* structure = element.AsStructureElement();
   out.append(2 * depth, ' ').append("{\"kind\": \"");
   out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
-  out += "\"" + JsonField("box", RoundedBox(layout::BoxOf(element)));
+  out.append("\"").append(JsonField("box", RoundedBox(layout::BoxOf(element))));
 
   if (structure && structure->IsLeaf()) {
     AppendChildren(layout::Content(*structure), depth, dump);
