@@ -34,7 +34,7 @@ bool ShowsWithinClip(CJXQPDF_PageObject& object, const CJXQDFLR_PageObjectElemen
   const CJXQDFLR_Rect box = CJXQDFLR_Rect::FromFloatRect(
       CJXQ_FloatRect::FromIntRect(object.GetBBoxRect(&owner.GetMatrix())).Normalized());
   const CJXQDFLR_Rect part = box.Intersection(CJXQDFLR_Rect::FromFloatRect(context.options.clip));
-  return part.HasArea();
+  return part.HasArea() && !PageObjectRegionIsBlank(context.page, object, owner.GetMatrix(), box, part);
 }
 
 // On a page of nothing but paths the small ones are likely to be glyphs, and do not count.
