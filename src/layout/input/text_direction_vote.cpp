@@ -14,6 +14,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "layout/elements/page_object_link.h"
+#include "layout/elements/paths/ruling_pieces.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/turns.h"
 #include "layout/input/page_object_readers.h"
@@ -69,6 +70,8 @@ Voter MeasureGraphics(CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& pag
     take(Sort::kRules, {&voter.box, 1});
   } else if (voter.box.IsDotLike()) {
     take(Sort::kDot, {&voter.box, 1});
+  } else if (const RulingPieces pieces = PathObjectRulingPieces(link, kDefaultFontSize); !pieces.empty()) {
+    take(Sort::kRules, pieces);
   }
   return voter;
 }
