@@ -34,8 +34,8 @@ std::string JsonPoint(CJXQ_PointF point) {
 }
 
 std::string JsonBox(const CJXQ_FloatRect& box) {
-  return std::string("[") + JsonNumber(box.left) + ", " + JsonNumber(box.bottom) + ", " + JsonNumber(box.right) + ", " +
-         JsonNumber(box.top) + "]";
+  return std::string("[") + JsonNumber(box.left) + ", " + JsonNumber(box.bottom) + ", " +
+         JsonNumber(box.right) + ", " + JsonNumber(box.top) + "]";
 }
 
 std::string JsonField(std::string_view name, std::string_view value) {

@@ -95,7 +95,9 @@ TEST(DocDataRevert, DropsOnlyWhatIsNewAndIdle) {
   for (int font = 0; font < 3; ++font) pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
   pdf.AddPage("");
   const test::TestDocument document(pdf.Build());
-  const auto load = [&](int number) { return document->LoadFont(document->GetIndirectObject(number)->GetDict()); };
+  const auto load = [&](int number) {
+    return document->LoadFont(document->GetIndirectObject(number)->GetDict());
+  };
 
   const std::weak_ptr<CJXQPDF_Font> old = load(3);
   CJXQDFLR_DocDataRevert revert(*document);

@@ -109,7 +109,8 @@ void CJXQPDF_DocPageData::Clear() {
 
 CJXQPDF_DocPageData::Moment CJXQPDF_DocPageData::Now() {
   const std::scoped_lock lock(document_.GetMutex());
-  return {tables_->patterns.Now(), tables_->fonts.Now(), tables_->numbered_spaces.Now(), tables_->profiles.Now()};
+  return {tables_->patterns.Now(), tables_->fonts.Now(), tables_->numbered_spaces.Now(),
+          tables_->profiles.Now()};
 }
 
 // Each kind may hold those that follow it.
