@@ -51,7 +51,7 @@ class Clusters {
   Clusters(ArgbPixels pixels, const PixelRect& window) {
     for (int y = window.y; y < window.Rows().end; ++y) {
       const std::span<const Argb> row = pixels.Row(y);
-      for (int x = window.x, end = x; x < window.Columns().end; x = end) {
+      for (int x = window.x, end = x; x < window.Columns().end && !GaveUp(); x = end) {
         while (end < window.Columns().end && row[end] == row[x]) ++end;
         Of(row[x]).AddRun({x, y, end - x, 1});
       }
@@ -59,6 +59,8 @@ class Clusters {
   }
 
   const std::vector<ColourCluster>& all() const { return clusters_; }
+  // On a huge picture of ever new colours.
+  bool GaveUp() const { return comparisons_ > kMostComparisons; }
 
   ColourCluster& Of(Argb colour) {
     Recent& recent = recent_[colour * kHashFactor >> kHashShift];
@@ -66,6 +68,7 @@ class Clusters {
       const auto like = std::ranges::find_if(
           clusters_, [&](const ColourCluster& cluster) { return !ColoursDiffer(cluster.colour, colour); });
       recent = {colour, static_cast<uint32_t>(like - clusters_.begin())};
+      comparisons_ += recent.cluster;
       if (like == clusters_.end()) clusters_.push_back({.colour = colour});
     }
     return clusters_[recent.cluster];
@@ -84,9 +87,11 @@ class Clusters {
   };
   static constexpr uint32_t kHashFactor = 0x9E3779B1;
   static constexpr int kHashShift = 24;
+  static constexpr int64_t kMostComparisons = 20'000'000;
 
   std::vector<ColourCluster> clusters_{1};
   std::array<Recent, 1 << (32 - kHashShift)> recent_;  // spares most searches
+  int64_t comparisons_ = 0;
 };
 
 // In a coarse picture every pixel stands for much of the page.
@@ -236,6 +241,7 @@ std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQues
       PixelRect::FromRanges(Axis::X, WindowOf(pixels.width(), question), WindowOf(pixels.height(), question));
   Clusters clusters(pixels, window);
   if (ColourCounts* counts = question.statistics.cluster_counts) clusters.WriteTo(*counts);
+  if (clusters.GaveUp()) return std::nullopt;
 
   const Candidate candidate(pixels, window, clusters, question.scale);
   const int64_t rest = candidate.WeighRest();

@@ -19,7 +19,7 @@ struct ColourQuestion {
   float scale = 1;              // at which the picture was rendered
   bool test_edges = false;      // a picture with specks must also have its colour along its edges
   bool narrow_margins = false;  // for outlines, whose ink is all near the edges
-  ColourStatistics statistics;
+  ColourStatistics statistics{};
 };
 
 // The colour of a picture that is essentially of one; kNoInk when it is essentially empty.

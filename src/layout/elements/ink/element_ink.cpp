@@ -104,12 +104,19 @@ bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element) {
   if (IsUnpainted(element)) return false;
   CJXQDFLR_Rect box = element.GetClippedBBox();
   if (box.IsInvalid()) return false;
+  const CJXQDFLR_RecognizeContext& context = element.GetRecognizeContext();
+  const auto shows = [&](const CJXQDFLR_Rect& area, float scale) {
+    const auto picture = AlphaPicture(element, area, scale);
+    return picture && HasVisiblePixel(*picture);
+  };
+  // The picture that the other questions use mostly settles it.
+  if (const CJXQDFLR_Rect usual = AreaToJudge(box, context); shows(usual, UsualScale(usual))) return true;
+
   if (!box.HasArea()) box = box.Inflated(1, 1);
   // The glyph of a dot or comma may stick out of its box.
   if (element.IsText() && GetElementFontSize(element).value_or(0) > box.LongSide()) box = box.Inflated(1, 1);
-  box.Intersect(element.GetRecognizeContext().GetPageRect());
-  const auto picture = AlphaPicture(element, box, ScaleToSeeAnything(box, element.IsPath()));
-  return picture && HasVisiblePixel(*picture);
+  box.Intersect(context.GetPageRect());
+  return shows(box, ScaleToSeeAnything(box, element.IsPath()));
 }
 
 bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& clip) {

@@ -6,6 +6,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/render_objects.h"
 #include "layout/elements/region_elements.h"
+#include "pdf/core/page/page_objects.h"
 #include "pdf/render/device/render_device.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_status.h"
@@ -107,15 +108,18 @@ class Easel {
   float scale_ = 1;
 };
 
-// The object's own mode, or else that of the nearest transparency group that has one.
+// How it meets the page. A transparency group that is isolated, or blends itself, has the last word.
 BlendType BlendOf(const CJXQDFLR_ContentElement& element) {
   if (element.IsNormalBlend()) return BlendType::Normal;
-  for (const auto* link = element.link().Get(); link; link = link->GetParent()) {
-    const CJXQPDF_PageObject* object = link->GetPageObject();
-    const BlendType blend = object ? object->general_state.GetBlendMode() : BlendType::Normal;
-    if (blend != BlendType::Normal) return blend;
+  if (!element.GetPageObject()) return BlendType::Multiply;  // an annotation that blends, such as a highlight
+  BlendType blend = element.GetPageObject()->general_state.GetBlendMode();
+  for (const CJXQDFLR_PageObjectElement* link : CollectEnclosingForms(element)) {
+    const CJXQPDF_PageObjects* form = link->GetObjectHolder();
+    if (!form || !form->GetTransparency().group) continue;
+    const BlendType of_group = link->GetPageObject()->general_state.GetBlendMode();
+    if (form->GetTransparency().isolated || of_group != BlendType::Normal) blend = of_group;
   }
-  return BlendType::Multiply;  // an annotation with something in it that blends, such as a highlight
+  return blend;
 }
 
 bool IsDrawnThroughChildren(const CJXQDFLR_ContentElement& element) {
