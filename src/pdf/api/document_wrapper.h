@@ -78,23 +78,26 @@ class CVQZ_PDFDocument {
   CJXQPDF_Document* GetDocument() const;
   int GetPageCount() const;
 
-  bool IsXfaDocument() const;
-  bool IsFullXfa() const;        // its pages come from the form's layout
-  bool IsForegroundXfa() const;  // its fields lie over PDF pages
+  pdf::XfaFormType GetXfaFormType() const;
+  bool IsXfaDocument() const { return GetXfaFormType() != pdf::XfaFormType::None; }
+  bool IsFullXfa() const { return GetXfaFormType() == pdf::XfaFormType::Dynamic; }
+  bool IsForegroundXfa() const { return GetXfaFormType() == pdf::XfaFormType::Static; }
 
   // Of a long document, only so many pages at either end are searched.
   bool ScanForSignatures(int edge_page_count);
   const pdf::SignatureState& GetSignatureState() const { return signature_state_; }
 
+  // In document_pages.cpp.
   // The same wrapper for as long as its page is in the document, wherever it moves. Null if there is none.
-  std::shared_ptr<CVQZ_PDFPage> GetPage(int index);
+  pdf::PagePtr GetPage(int index);
   // To be called after changing the page tree. Wrappers of pages that are gone become invalid.
   void ReloadPages();
   // Keeps the page completely loaded until Close.
-  void PinPage(const std::shared_ptr<CVQZ_PDFPage>& page);
+  void PinPage(const pdf::PagePtr& page);
 
   // For the editors and forms; in document_services.cpp. What the helpers cannot make is null.
   pdf::DocumentHelpers& GetHelpers() const { return helpers_; }
+  pdf::PageElementEditor* GetEditor(pdf::PageElement element);
   pdf::PageElementEditor* GetWatermarkEditor();
   void OnPageLoaded(CVQZ_PDFPage& page);
   pdf::FormFillHolder& GetFormFillEnvironment();
@@ -115,17 +118,22 @@ class CVQZ_PDFDocument {
 
   pdf::OpenResult Admit(pdf::OpenResult loaded);
   pdf::OpenResult CheckXfaAdmission();
-  std::shared_ptr<CVQZ_PDFPage> GetXfaFormPage(int index);
+
+  bool HasLaidOutPages() const;
+  bool IsOutOfDate(int index);
   void RearrangePages();
-  void DropPage(std::shared_ptr<CVQZ_PDFPage>& slot);
-  pdf::PageElementEditor* GetEditor(size_t kind);
+  void MoveToTheirPages(std::vector<pdf::PagePtr>& wrappers);
+  void ReleasePage(CVQZ_PDFPage& page);
+  void ReleasePages();
+
+  template <class Callback, class... Arguments>
+  bool CallHost(Callback pdf::HostCallbacks::*entry, Arguments&... arguments);
 
   pdf::DocumentHelpers& helpers_;
   std::shared_ptr<CVQZ_PDFDocLoader> loader_;  // others only watch it
   pdf::OpenResult open_result_ = pdf::OpenResult::Opened;
   pdf::SignatureState signature_state_;
 
-  // Locks are taken in the order in which they stand here.
   std::recursive_mutex callback_mutex_;
   std::shared_ptr<const pdf::HostCallbacks> callbacks_;
 
@@ -133,7 +141,7 @@ class CVQZ_PDFDocument {
   std::map<const CVQZ_PDFPage*, std::unique_ptr<pdf::PageLoad>> pinned_pages_;
 
   std::recursive_mutex page_mutex_;
-  std::vector<std::shared_ptr<CVQZ_PDFPage>> pages_;  // null until asked for
+  std::vector<pdf::PagePtr> pages_;  // null until asked for
 
   std::recursive_mutex helper_mutex_;
   std::unique_ptr<pdf::FormFillHolder> form_fill_;

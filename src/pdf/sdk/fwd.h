@@ -5,11 +5,20 @@ class CPDFSDK_FileStream;
 class CPDFXFA_App;
 class CPDFXFA_Document;
 class CPDFXFA_Page;
-struct HostFileHandler;
+class CXFA_Node;
+class IXFA_App;
+class IXFA_Doc;
+class IXFA_DocView;
+class IXFA_PageView;
+class IXFA_Widget;
 
 namespace pdf {
 
 class FormEnvironment;
+class FormHost;
+class ScriptContext;
+class ScriptRuntime;
+class ScriptValue;
 
 enum class XfaFormType {
   None = 0,

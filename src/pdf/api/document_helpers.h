@@ -1,0 +1,81 @@
+#pragma once
+
+// What the wrappers ask of the layers above them: editors, forms, text. Each class here is also the answer
+// for a program that has none of these.
+
+#include <functional>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/annot/appearance_maker.h"
+#include "pdf/api/fwd.h"
+#include "pdf/core/page/fwd.h"
+#include "pdf/sdk/fwd.h"
+
+namespace pdf {
+
+// In the order in which their editors learn of a page.
+enum class PageElement { Watermark, Background, HeaderFooter };
+
+class PageElementEditor {
+ public:
+  virtual ~PageElementEditor() = default;
+  virtual void OnPageLoaded(CVQZ_PDFPage& page) = 0;
+};
+
+// Makes a document's form-fill environment on first use, and tells it of pages.
+class FormFillHolder {
+ public:
+  virtual ~FormFillHolder() = default;
+  virtual std::shared_ptr<FormEnvironment> ShareEnvironment() { return nullptr; }
+  // May be told many times of one page.
+  virtual void OnPageInUse(CVQZ_PDFPage&) {}
+  virtual void OnPageUnloading(CVQZ_PDFPage&) {}
+  virtual CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage&, CJXQPDF_Annot&) { return nullptr; }
+};
+
+class PageTextFind {
+ public:
+  virtual ~PageTextFind() = default;
+};
+
+class PageText {
+ public:
+  virtual ~PageText() = default;
+  // Drops what it had read before.
+  virtual bool Load(CJXQPDF_Page& page) = 0;
+  virtual std::unique_ptr<PageTextFind> MakeFind() = 0;
+};
+
+class DocumentHelpers : public AppearanceMaker {
+ public:
+  virtual CPDFXFA_App& GetXfaApp();
+  virtual std::unique_ptr<FormFillHolder> MakeFormFillHolder(CVQZ_PDFDocument&) {
+    return std::make_unique<FormFillHolder>();
+  }
+  virtual std::unique_ptr<PageElementEditor> MakeEditor(PageElement, CVQZ_PDFDocument&) { return nullptr; }
+  virtual std::unique_ptr<PageText> MakePageText(CVQZ_PDFDocument&) { return nullptr; }
+  // False if the name is refused or taken.
+  virtual bool SetFieldFullName(const CVQZ_PDFAnnotHandle& /*widget*/, std::u16string_view /*name*/) {
+    return false;
+  }
+  // For whatever is kept per document elsewhere. The document can still be read.
+  virtual void OnDocumentClosing(CVQZ_PDFDocument&) {}
+};
+
+struct ObjectEvent {
+  int kind = 0;
+  std::vector<int> page_indices;
+};
+
+// Any entry may be empty.
+struct HostCallbacks {
+  std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed;
+  std::function<void(int page_index, CJXQ_Matrix& matrix)> get_page_matrix;  // given the identity
+  std::function<void(int page_index)> on_content_changed;
+  std::function<void(const ObjectEvent& event)> on_object_event;
+};
+
+}  // namespace pdf

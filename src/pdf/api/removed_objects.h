@@ -1,0 +1,36 @@
+#pragma once
+
+// What editing has taken out of a document. Reached as `document.GetService<pdf::RemovedObjects>()`.
+
+#include <cstdint>
+#include <set>
+#include <vector>
+
+#include "pdf/core/objects/object.h"
+
+namespace pdf {
+
+class RemovedObjects {
+ public:
+  explicit RemovedObjects(CJXQPDF_Document& document) : document_(document) {}
+
+  // The numbers of attached files and media whose annotations are on no page.
+  void SetExcluded(const CJXQPDF_Object* object, bool excluded);
+  bool IsExcluded(uint32_t number) const { return excluded_.contains(number); }
+
+  // Annotations that have been detached, and may come back.
+  void SetDetached(const CJXQPDF_Object& object, bool detached);
+  bool IsDetached(const CJXQPDF_Object& object) const { return detached_.contains(&object); }
+
+  // References to the object lead to null from now on, and it loses its number. It stays in memory for as
+  // long as the document does, since lists and handles may still point to it.
+  void Delete(const CJXQPDF_Object& object);
+
+ private:
+  CJXQPDF_Document& document_;
+  std::set<uint32_t> excluded_;
+  std::set<const CJXQPDF_Object*> detached_;
+  std::vector<ObjectPtr> deleted_;
+};
+
+}  // namespace pdf

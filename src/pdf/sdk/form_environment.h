@@ -1,0 +1,69 @@
+#pragma once
+
+// The form-fill environment of one document, as far as XFA and the annotation handles need it: its page
+// views, its interactive form and its scripts. This class itself has none of them.
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "pdf/annot/fwd.h"
+#include "pdf/core/objects/fwd.h"
+#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/fwd.h"
+
+class IJXQ_Page;
+
+namespace pdf {
+
+class ScriptRuntime {
+ public:
+  virtual ~ScriptRuntime() = default;
+  // The document lets go of it when its form closes.
+  virtual std::shared_ptr<ScriptContext> CreateContext() = 0;
+  virtual bool AccessGlobalValue(std::string_view name, ScriptValue& value) = 0;
+  virtual bool GetScriptObject(std::string_view name, ScriptValue& value) = 0;
+};
+
+// What an XFA form's scripts can switch, and the colour of its fields.
+struct XfaFormSettings {
+  bool calculates = true;
+  bool validates = true;
+  uint32_t highlight_argb = 0;
+};
+
+class FormEnvironment {
+ public:
+  explicit FormEnvironment(FormHost& host) : host_(host) {}
+  virtual ~FormEnvironment() = default;
+
+  FormHost& GetHost() const { return host_; }
+  bool IsChanged() const { return changed_; }
+  void SetChanged(bool changed) { changed_ = changed; }
+
+  virtual ScriptRuntime* GetJSRuntime() { return nullptr; }
+  virtual XfaFormSettings* GetXfaFormSettings() { return nullptr; }  // null without an interactive form
+  // The document is about to close.
+  virtual void DetachDocument() {}
+
+  // Keep the page view of `page`, if there is one, in step with its annotations.
+  virtual void OnAnnotInserted(IJXQ_Page&, CJXQPDF_Annot&, int /*position*/) {}
+  virtual void OnAnnotRemoved(IJXQ_Page&, CJXQPDF_Annot&) {}
+  virtual void AddField(CJXQPDF_Dictionary& /*widget*/) {}
+  // With the field's present value if `shows_value`. False if the form does not know the widget.
+  virtual bool RegenerateWidgetAppearance(CJXQPDF_Dictionary& /*widget*/, bool /*shows_value*/) {
+    return false;
+  }
+
+  virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
+  virtual void RemoveXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
+  virtual bool FocusXfaWidget(IXFA_Widget* /*widget, or null for none*/) { return false; }
+  virtual void ExportXfaData(CPDFXFA_Document&, std::u16string_view /*path*/, bool /*as_xdp*/) {}
+  virtual bool SubmitXfaData(CPDFXFA_Document&, CXFA_Node& /*submit*/) { return false; }
+
+ private:
+  FormHost& host_;
+  bool changed_ = false;
+};
+
+}  // namespace pdf

@@ -1,0 +1,88 @@
+#pragma once
+
+// What forms ask of the application that shows them. This class itself is an application without a user.
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/sdk/fwd.h"
+#include "pdf/sdk/host_file.h"
+
+namespace pdf {
+
+// How a document may reach beyond itself.
+enum class OutsideAccess { OpenUrl, ReadFile, Download, Post, Upload };
+
+enum class PageViewEvent { Added = 1, Removed = 3 };
+
+enum class MessageIcon { Error = 0, Warning = 1, Question = 2, Status = 3 };
+enum class MessageButtons { Ok = 0, OkCancel = 1, YesNo = 2, YesNoCancel = 3 };
+enum class MessageAnswer { Ok = 1, Cancel = 2, No = 3, Yes = 4 };
+
+struct Question {
+  std::u16string_view text, title, default_answer, label;
+  bool is_password = false;
+};
+
+struct WebRequest {
+  std::u16string_view url, data, content_type, encoding, header;
+};
+
+struct FileDialog {
+  std::u16string_view title, filter;
+  bool opens = true;  // else it saves
+};
+
+struct PrintJob {
+  int first_page = 0, last_page = 0;
+  bool shows_dialog = false, can_cancel = false, shrinks_to_fit = false;
+  bool as_image = false, in_reverse = false, with_annotations = false;
+};
+
+class FormHost {
+ public:
+  virtual ~FormHost() = default;
+
+  // Asked before every access, with its target, which the user must be shown.
+  virtual bool Permits(OutsideAccess, std::u16string_view /*target*/) { return false; }
+  virtual void OpenUrl(std::u16string_view /*url*/, bool /*append*/) {}
+  virtual std::optional<HostFileHandler> OpenFile(std::u16string_view /*path*/) { return {}; }
+  virtual std::optional<HostFileHandler> Download(std::u16string_view /*url*/) { return {}; }
+  virtual std::u16string Post(const WebRequest&) { return {}; }
+  virtual bool Put(const WebRequest&) { return false; }
+
+  virtual std::u16string GetAppName() { return {}; }
+  virtual std::u16string GetLanguage() { return {}; }
+  virtual std::u16string GetPlatform() { return {}; }
+  virtual std::u16string GetDocumentUrl() { return {}; }
+
+  virtual void Beep(int /*type*/) {}
+  virtual void SetCursor(int /*cursor*/) {}
+  // Answers the number of a MessageAnswer.
+  virtual int Alert(std::u16string_view /*message*/, std::u16string_view /*title*/, MessageButtons,
+                    MessageIcon) {
+    return 0;
+  }
+  virtual std::u16string Ask(const Question&) { return {}; }
+  virtual std::vector<std::u16string> ChooseFiles(const FileDialog&) { return {}; }
+  virtual void Print(const PrintJob&) {}
+
+  virtual std::optional<int> SetTimer(int /*milliseconds*/, std::function<void()> /*on_tick*/) { return {}; }
+  virtual void KillTimer(int /*id*/) {}
+
+  // The pages of a dynamic form.
+  virtual int GetCurrentPageIndex() { return -1; }
+  virtual void SetCurrentPageIndex(int /*index*/) {}
+  virtual void GoToPage(int /*index*/) {}
+  virtual void OnPageViewEvent(int /*index*/, PageViewEvent) {}
+  virtual CJXQ_FloatRect GetPageViewRect(CPDFXFA_Page&) { return {}; }  // the part that can be seen
+  virtual void Repaint(CPDFXFA_Page&, const CJXQ_FloatRect&) {}
+  virtual void ShowCaret(CPDFXFA_Page&, bool /*visible*/, const CJXQ_FloatRect&) {}
+  virtual bool ShowMenu(CPDFXFA_Page&, IXFA_Widget&, unsigned /*items*/, CJXQ_PointF) { return false; }
+};
+
+}  // namespace pdf

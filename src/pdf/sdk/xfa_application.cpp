@@ -1,0 +1,163 @@
+#include "pdf/sdk/xfa_application.h"
+
+#include "pdf/sdk/form_environment.h"
+
+using pdf::OutsideAccess;
+using pdf::XfaRuntimeState;
+
+namespace {
+
+constexpr size_t kLongestResponse = 1023;
+
+class CXFA_FWLAdapterTimerMgr final : public IFWL_AdapterTimerMgr {
+ public:
+  explicit CXFA_FWLAdapterTimerMgr(std::weak_ptr<pdf::FormHost> host) : host_(std::move(host)) {}
+
+  ~CXFA_FWLAdapterTimerMgr() override {
+    while (!running_.empty()) Stop(running_.back());
+  }
+
+  std::optional<int> Start(int milliseconds, std::function<void()> on_tick) override {
+    const auto host = host_.lock();
+    const std::optional<int> id = host ? host->SetTimer(milliseconds, std::move(on_tick)) : std::nullopt;
+    if (id) running_.push_back(*id);
+    return id;
+  }
+
+  bool Stop(int id) override {
+    const auto host = host_.lock();
+    if (std::erase(running_, id) == 0 || !host) return false;
+    host->KillTimer(id);
+    return true;
+  }
+
+ private:
+  std::weak_ptr<pdf::FormHost> host_;
+  std::vector<int> running_;
+};
+
+template <class Enum>
+Enum ValueOr(int number, Enum first, Enum last, Enum fallback) {
+  return number >= static_cast<int>(first) && number <= static_cast<int>(last) ? Enum{number} : fallback;
+}
+
+}  // namespace
+
+CPDFXFA_App& GetXFAApp() {
+  static CPDFXFA_App app;
+  return app;
+}
+
+XfaRuntimeState CPDFXFA_App::CheckXFARuntime() const {
+  if (!engine_ || !enabled_) return XfaRuntimeState::NoEngine;
+  switch (engine_->InitJSEngine()) {
+    case pdf::ScriptEngineState::Ready:
+      return XfaRuntimeState::Ready;
+    case pdf::ScriptEngineState::Refused:
+      return XfaRuntimeState::ScriptingRefused;
+    case pdf::ScriptEngineState::Unavailable:
+      break;
+  }
+  return XfaRuntimeState::ScriptingUnavailable;
+}
+
+bool CPDFXFA_App::AddEnvironment(const std::shared_ptr<pdf::FormEnvironment>& environment) {
+  if (!environment) return false;
+  const std::scoped_lock lock(mutex_);
+  std::erase_if(environments_, [](const auto& watched) { return watched.expired(); });
+  environments_.push_back(environment);
+  return true;
+}
+
+bool CPDFXFA_App::RemoveEnvironment(const pdf::FormEnvironment* environment) {
+  if (!environment) return false;
+  const std::scoped_lock lock(mutex_);
+  return std::erase_if(environments_,
+                       [&](const auto& watched) { return watched.lock().get() == environment; }) > 0;
+}
+
+// Keeps its environment alive: a dialog may run long, and close documents.
+std::shared_ptr<pdf::FormHost> CPDFXFA_App::FirstHost() const {
+  const std::scoped_lock lock(mutex_);
+  for (const auto& watched : environments_) {
+    if (const auto environment = watched.lock()) return {environment, &environment->GetHost()};
+  }
+  return nullptr;
+}
+
+void CPDFXFA_App::SetAppType(std::u16string_view type) {
+  const std::scoped_lock lock(mutex_);
+  type_ = type;
+}
+
+std::u16string CPDFXFA_App::GetAppType() const {
+  const std::scoped_lock lock(mutex_);
+  return type_;
+}
+
+std::u16string CPDFXFA_App::GetAppName() const {
+  const auto host = FirstHost();
+  return host ? host->GetAppName() : u"";
+}
+
+std::u16string CPDFXFA_App::GetLanguage() const {
+  const auto host = FirstHost();
+  return host ? host->GetLanguage() : u"";
+}
+
+std::u16string CPDFXFA_App::GetPlatform() const {
+  const auto host = FirstHost();
+  return host ? host->GetPlatform() : u"";
+}
+
+void CPDFXFA_App::Beep(int type) {
+  if (const auto host = FirstHost()) host->Beep(type);
+}
+
+void CPDFXFA_App::SetCursor(int cursor) {
+  if (const auto host = FirstHost()) host->SetCursor(cursor);
+}
+
+std::optional<pdf::MessageAnswer> CPDFXFA_App::MessageBox(std::u16string_view message,
+                                                          std::u16string_view title, int icon, int buttons) {
+  using pdf::MessageAnswer, pdf::MessageButtons, pdf::MessageIcon;
+  const auto host = FirstHost();
+  if (!host) return std::nullopt;
+  const int answer = host->Alert(
+      message, title, ValueOr(buttons, MessageButtons::Ok, MessageButtons::YesNoCancel, MessageButtons::Ok),
+      ValueOr(icon, MessageIcon::Error, MessageIcon::Status, MessageIcon::Error));
+  return ValueOr(answer, MessageAnswer::Ok, MessageAnswer::No, MessageAnswer::Yes);
+}
+
+std::u16string CPDFXFA_App::Response(const pdf::Question& question) {
+  const auto host = FirstHost();
+  return host ? host->Ask(question).substr(0, kLongestResponse) : u"";
+}
+
+std::vector<std::u16string> CPDFXFA_App::ShowFileDialog(const pdf::FileDialog& dialog) {
+  const auto host = FirstHost();
+  return host ? host->ChooseFiles(dialog) : std::vector<std::u16string>();
+}
+
+std::shared_ptr<IJXQ_FileRead> CPDFXFA_App::DownloadURL(std::u16string_view url) {
+  const auto host = FirstHost();
+  if (!host || !host->Permits(OutsideAccess::Download, url)) return nullptr;
+  std::optional<HostFileHandler> file = host->Download(url);
+  return file ? std::make_shared<CPDFSDK_FileStream>(std::move(*file)) : nullptr;
+}
+
+std::optional<std::u16string> CPDFXFA_App::PostRequestURL(const pdf::WebRequest& request) {
+  const auto host = FirstHost();
+  if (!host || !host->Permits(OutsideAccess::Post, request.url)) return std::nullopt;
+  return host->Post(request);
+}
+
+bool CPDFXFA_App::PutRequestURL(const pdf::WebRequest& request) {
+  const auto host = FirstHost();
+  return host && host->Permits(OutsideAccess::Upload, request.url) && host->Put(request);
+}
+
+std::unique_ptr<IFWL_AdapterTimerMgr> CPDFXFA_App::GetTimerMgr() {
+  const auto host = FirstHost();
+  return host ? std::make_unique<CXFA_FWLAdapterTimerMgr>(host) : nullptr;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+// The application as an XFA engine sees it, and the holder of that engine. Questions go to the host of the
+// oldest environment that still lives.
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "pdf/sdk/xfa_providers.h"
+
+namespace pdf {
+
+enum class XfaRuntimeState { Ready, NoEngine, ScriptingUnavailable, ScriptingRefused };
+
+}  // namespace pdf
+
+class CPDFXFA_App final : public IXFA_AppProvider {
+ public:
+  // Before any document is opened.
+  void SetXFAEngine(std::unique_ptr<IXFA_App> engine) { engine_ = std::move(engine); }
+  IXFA_App* GetXFAEngine() const { return engine_.get(); }
+  void SetXFAEnabled(bool enabled) { enabled_ = enabled; }
+  bool IsXFAEnabled() const { return enabled_; }
+  pdf::XfaRuntimeState CheckXFARuntime() const;
+
+  // Environments are only watched. Both answer whether they did anything.
+  bool AddEnvironment(const std::shared_ptr<pdf::FormEnvironment>& environment);
+  bool RemoveEnvironment(const pdf::FormEnvironment* environment);
+
+  void SetAppType(std::u16string_view type) override;
+  std::u16string GetAppType() const override;
+  std::u16string GetAppName() const override;
+  std::u16string GetLanguage() const override;
+  std::u16string GetPlatform() const override;
+  std::u16string_view GetVariation() const override { return u"Full"; }
+  std::u16string_view GetVersion() const override { return u"11"; }
+  std::u16string_view GetHostVersion() const override { return u"7.0"; }
+  std::string_view LoadString(int id) const override;  // in xfa_messages.cpp
+  void Beep(int type) override;
+  void SetCursor(int cursor) override;
+  std::optional<pdf::MessageAnswer> MessageBox(std::u16string_view message, std::u16string_view title,
+                                               int icon, int buttons) override;
+  std::u16string Response(const pdf::Question& question) override;
+  std::vector<std::u16string> ShowFileDialog(const pdf::FileDialog& dialog) override;
+  std::shared_ptr<IJXQ_FileRead> DownloadURL(std::u16string_view url) override;
+  std::optional<std::u16string> PostRequestURL(const pdf::WebRequest& request) override;
+  bool PutRequestURL(const pdf::WebRequest& request) override;
+  std::unique_ptr<IFWL_AdapterTimerMgr> GetTimerMgr() override;
+
+ private:
+  std::shared_ptr<pdf::FormHost> FirstHost() const;
+
+  mutable std::mutex mutex_;  // of the environments and the type
+  std::vector<std::weak_ptr<pdf::FormEnvironment>> environments_;
+  std::u16string type_ = u"Exchange";
+  std::atomic<bool> enabled_ = true;
+  std::unique_ptr<IXFA_App> engine_;
+};
+
+// The one of this process.
+CPDFXFA_App& GetXFAApp();

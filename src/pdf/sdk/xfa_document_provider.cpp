@@ -1,0 +1,221 @@
+// The document's answers to the XFA engine. Without an environment it does nothing and knows nothing.
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/sdk/form_environment.h"
+#include "pdf/sdk/xfa_document.h"
+#include "pdf/sdk/xfa_page.h"
+
+using pdf::XfaRect;
+
+namespace {
+
+// How far a popup can reach on either side of its anchor as the widget is turned, and how far it must shift
+// to stay in view.
+struct PopupRoom {
+  float below, above, shift;
+};
+
+PopupRoom MeasureRoom(const XfaRect& anchor, const CJXQ_FloatRect& view, int rotation) {
+  const float left = anchor.x - view.left;
+  const float right = view.right - anchor.Right();
+  const float before = anchor.y - view.bottom;
+  const float behind = view.top - anchor.Bottom();
+  switch (rotation) {
+    case 90:
+      return {right, left, std::min(before, 0.0f)};
+    case 180:
+      return {before, behind, std::min(left, 0.0f)};
+    case 270:
+      return {left, right, std::min(behind, 0.0f)};
+    default:
+      return {behind, before, std::min(right, 0.0f)};
+  }
+}
+
+pdf::XfaFormSettings* SettingsOf(const std::weak_ptr<pdf::FormEnvironment>& watched) {
+  const auto environment = watched.lock();
+  return environment ? environment->GetXfaFormSettings() : nullptr;
+}
+
+}  // namespace
+
+std::shared_ptr<pdf::FormEnvironment> CPDFXFA_Document::DynamicEnvironment() const {
+  return IsDynamic() ? environment_.lock() : nullptr;
+}
+
+CPDFXFA_Document::ShownPage CPDFXFA_Document::FindShownPage(const IXFA_PageView* view) const {
+  const ShownPage shown{environment_.lock(), FindPageByView(view)};
+  return shown.environment && shown.page ? shown : ShownPage();
+}
+
+void CPDFXFA_Document::MarkDocumentChanged() {
+  if (const auto environment = environment_.lock()) environment->SetChanged(true);
+}
+
+bool CPDFXFA_Document::IsDocumentChanged() const {
+  const auto environment = environment_.lock();
+  return environment && environment->IsChanged();
+}
+
+void CPDFXFA_Document::RepaintViewRect(const IXFA_PageView& view, const XfaRect& rect) {
+  const auto [environment, page] = FindShownPage(&view);
+  if (!page) return;
+  environment->GetHost().Repaint(
+      *page, {.left = rect.x, .right = rect.Right(), .bottom = rect.Bottom(), .top = rect.y});
+}
+
+void CPDFXFA_Document::RepaintWidget(const IXFA_Widget& widget) {
+  if (const IXFA_PageView* view = widget.GetWidgetPage()) RepaintViewRect(*view, widget.GetWidgetRect());
+}
+
+void CPDFXFA_Document::ShowCaret(const IXFA_Widget& widget, bool visible, const XfaRect& anchor) {
+  const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
+  if (!page) return;
+  environment->GetHost().ShowCaret(
+      *page, visible,
+      {.left = anchor.x, .right = anchor.Right(), .bottom = anchor.y, .top = anchor.Bottom()});
+}
+
+std::optional<XfaRect> CPDFXFA_Document::PlacePopup(const IXFA_Widget& widget,
+                                                    const pdf::PopupRequest& request) {
+  const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
+  if (!page) return std::nullopt;
+  const int rotation = widget.GetRotation();
+  const PopupRoom room = MeasureRoom(request.anchor, environment->GetHost().GetPageViewRect(*page), rotation);
+  const int below = base::ToIntClamped(room.below);
+  const int above = base::ToIntClamped(room.above);
+  if (below <= 0 && above <= 0) return std::nullopt;
+
+  XfaRect popup = request.popup;
+  popup.x += room.shift;
+  const bool is_sideways = rotation == 90 || rotation == 270;
+  if (!is_sideways && rotation != 0 && rotation != 180) return popup;
+  popup.height = std::min(std::max<float>(std::max(below, above), request.min_height), request.max_height);
+  popup.y = below <= above ? -popup.height : is_sideways ? request.anchor.width : request.anchor.height;
+  return popup;
+}
+
+bool CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) {
+  const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
+  return page && environment->GetHost().ShowMenu(*page, widget, widget.GetMenuItems(), point);
+}
+
+bool CPDFXFA_Document::FocusWidget(IXFA_Widget* widget) {
+  const auto environment = environment_.lock();
+  return environment && environment->FocusXfaWidget(widget);
+}
+
+void CPDFXFA_Document::OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event,
+                                     const IXFA_PageView* former_view) {
+  const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
+  if (!page) return;
+  if (event == pdf::WidgetEvent::Removed) {
+    environment->RemoveXfaWidget(*page, widget);
+    return;
+  }
+  environment->AddXfaWidget(*page, widget);
+  const auto former_page = FindPageByView(former_view);
+  if (former_page && former_page != page) environment->RemoveXfaWidget(*former_page, widget);
+}
+
+int CPDFXFA_Document::GetProviderPageCount() const { return environment_.expired() ? 0 : GetPageCount(); }
+
+int CPDFXFA_Document::GetCurrentPageIndex() const {
+  const auto environment = DynamicEnvironment();
+  return environment ? environment->GetHost().GetCurrentPageIndex() : -1;
+}
+
+void CPDFXFA_Document::GoToPage(int index) {
+  const auto environment = DynamicEnvironment();
+  if (!environment || index < 0 || index >= GetPageCount()) return;
+  environment->GetHost().GoToPage(index);
+  environment->GetHost().SetCurrentPageIndex(index);
+}
+
+int CPDFXFA_Document::ClampPageIndex(int index) {
+  const auto environment = environment_.lock();
+  if (!environment || GetPageCount() == 0) return 0;
+  index = std::clamp(index, 0, GetPageCount() - 1);
+  environment->GetHost().SetCurrentPageIndex(index);
+  return index;
+}
+
+bool CPDFXFA_Document::GetFormFlagA() const {
+  const pdf::XfaFormSettings* settings = SettingsOf(environment_);
+  return settings && settings->calculates;
+}
+
+void CPDFXFA_Document::SetFormFlagA(bool calculates) {
+  if (pdf::XfaFormSettings* settings = SettingsOf(environment_)) settings->calculates = calculates;
+}
+
+bool CPDFXFA_Document::GetFormFlagB() const {
+  const pdf::XfaFormSettings* settings = SettingsOf(environment_);
+  return !settings || settings->validates;
+}
+
+void CPDFXFA_Document::SetFormFlagB(bool validates) {
+  if (pdf::XfaFormSettings* settings = SettingsOf(environment_)) settings->validates = validates;
+}
+
+uint32_t CPDFXFA_Document::GetFieldHighlightColor() const {
+  const pdf::XfaFormSettings* settings = SettingsOf(environment_);
+  return settings ? settings->highlight_argb : 0;
+}
+
+std::u16string CPDFXFA_Document::GetDocumentTitle() const {
+  return document_.GetInfo() ? document_.GetInfo()->GetUnicodeTextFor("Title") : CJXQ_WideString();
+}
+
+void CPDFXFA_Document::SetDocumentTitle(std::u16string_view title) {
+  if (document_.GetInfo()) document_.GetInfo()->SetUnicodeTextFor("Title", title);
+}
+
+std::u16string CPDFXFA_Document::GetDocumentURL() const {
+  const auto environment = environment_.lock();
+  return environment ? environment->GetHost().GetDocumentUrl() : std::u16string();
+}
+
+void CPDFXFA_Document::ExportFormData(std::u16string_view path, bool as_xdp) {
+  if (const auto environment = environment_.lock()) environment->ExportXfaData(*this, path, as_xdp);
+}
+
+bool CPDFXFA_Document::SubmitXFAData(CXFA_Node& submit) {
+  const auto environment = environment_.lock();
+  return environment && environment->SubmitXfaData(*this, submit);
+}
+
+void CPDFXFA_Document::OpenURL(std::u16string_view url, bool append) {
+  const auto environment = DynamicEnvironment();
+  if (environment && environment->GetHost().Permits(pdf::OutsideAccess::OpenUrl, url)) {
+    environment->GetHost().OpenUrl(url, append);
+  }
+}
+
+std::shared_ptr<IJXQ_FileRead> CPDFXFA_Document::OpenReadStream(std::u16string_view path) {
+  const auto environment = environment_.lock();
+  if (!environment || !environment->GetHost().Permits(pdf::OutsideAccess::ReadFile, path)) return nullptr;
+  std::optional<HostFileHandler> file = environment->GetHost().OpenFile(path);
+  return file ? std::make_shared<CPDFSDK_FileStream>(std::move(*file)) : nullptr;
+}
+
+void CPDFXFA_Document::PrintPages(const pdf::PrintJob& job) {
+  if (const auto environment = environment_.lock()) environment->GetHost().Print(job);
+}
+
+bool CPDFXFA_Document::AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) {
+  const auto environment = environment_.lock();
+  pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
+  if (!runtime) return false;
+  if (!script_context_) script_context_ = runtime->CreateContext();
+  return runtime->AccessGlobalValue(name, value);
+}
+
+bool CPDFXFA_Document::GetScriptObject(std::string_view name, pdf::ScriptValue& value) {
+  const auto environment = environment_.lock();
+  pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
+  return runtime && runtime->GetScriptObject(name, value);
+}

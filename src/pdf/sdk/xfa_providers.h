@@ -1,0 +1,112 @@
+#pragma once
+
+// What an XFA engine asks of the document that holds its form, and of the application.
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/xfa_engine.h"
+
+namespace pdf {
+
+enum class WidgetEvent { Added = 2, Removed = 3 };
+
+struct PopupRequest {
+  float min_height = 0, max_height = 0;
+  XfaRect anchor;  // on the page
+  XfaRect popup;   // from the anchor's corner
+};
+
+}  // namespace pdf
+
+class IXFA_DocProvider {
+ public:
+  virtual ~IXFA_DocProvider() = default;
+
+  virtual void MarkDocumentChanged() = 0;
+  virtual bool IsDocumentChanged() const = 0;
+
+  virtual void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) = 0;
+  virtual void RepaintWidget(const IXFA_Widget& widget) = 0;
+  virtual void ShowCaret(const IXFA_Widget& widget, bool visible, const pdf::XfaRect& anchor) = 0;
+  // The popup, moved to the roomier side of its anchor; nothing if neither has room.
+  virtual std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
+                                                 const pdf::PopupRequest& request) = 0;
+  virtual bool ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  virtual bool FocusWidget(IXFA_Widget* widget) = 0;
+
+  virtual void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) = 0;
+  // `former_view` is where an added widget has moved from, or null.
+  virtual void OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event,
+                             const IXFA_PageView* former_view) = 0;
+
+  virtual int GetProviderPageCount() const = 0;
+  virtual int GetCurrentPageIndex() const = 0;
+  virtual void GoToPage(int index) = 0;
+  // Makes the nearest page that exists the current one, and answers its index.
+  virtual int ClampPageIndex(int index) = 0;
+
+  virtual bool GetFormFlagA() const = 0;  // whether calculations run
+  virtual void SetFormFlagA(bool calculates) = 0;
+  virtual bool GetFormFlagB() const = 0;  // whether validations run
+  virtual void SetFormFlagB(bool validates) = 0;
+  virtual uint32_t GetFieldHighlightColor() const = 0;
+
+  virtual std::u16string GetDocumentTitle() const = 0;
+  virtual void SetDocumentTitle(std::u16string_view title) = 0;
+  virtual std::u16string GetDocumentURL() const = 0;
+
+  virtual void ExportFormData(std::u16string_view path, bool as_xdp) = 0;
+  virtual bool SubmitXFAData(CXFA_Node& submit) = 0;
+  virtual void OpenURL(std::u16string_view url, bool append) = 0;
+  virtual std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) = 0;
+  virtual void PrintPages(const pdf::PrintJob& job) = 0;
+
+  virtual bool AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) = 0;
+  virtual bool GetScriptObject(std::string_view name, pdf::ScriptValue& value) = 0;
+};
+
+class IFWL_AdapterTimerMgr {
+ public:
+  virtual ~IFWL_AdapterTimerMgr() = default;
+  // Answers the timer's id. Timers end with their manager at the latest.
+  virtual std::optional<int> Start(int milliseconds, std::function<void()> on_tick) = 0;
+  virtual bool Stop(int id) = 0;
+};
+
+class IXFA_AppProvider {
+ public:
+  virtual ~IXFA_AppProvider() = default;
+
+  virtual void SetAppType(std::u16string_view type) = 0;
+  virtual std::u16string GetAppType() const = 0;
+  virtual std::u16string GetAppName() const = 0;
+  virtual std::u16string GetLanguage() const = 0;
+  virtual std::u16string GetPlatform() const = 0;
+  virtual std::u16string_view GetVariation() const = 0;
+  virtual std::u16string_view GetVersion() const = 0;
+  virtual std::u16string_view GetHostVersion() const = 0;
+  // A format for printf, in ASCII; empty for an unknown id.
+  virtual std::string_view LoadString(int id) const = 0;
+
+  virtual void Beep(int type) = 0;
+  virtual void SetCursor(int cursor) = 0;
+  // The numbers are a script's: those of MessageIcon and MessageButtons, or anything. Nothing without a host.
+  virtual std::optional<pdf::MessageAnswer> MessageBox(std::u16string_view message, std::u16string_view title,
+                                                       int icon, int buttons) = 0;
+  virtual std::u16string Response(const pdf::Question& question) = 0;
+  virtual std::vector<std::u16string> ShowFileDialog(const pdf::FileDialog& dialog) = 0;
+
+  virtual std::shared_ptr<IJXQ_FileRead> DownloadURL(std::u16string_view url) = 0;
+  virtual std::optional<std::u16string> PostRequestURL(const pdf::WebRequest& request) = 0;
+  virtual bool PutRequestURL(const pdf::WebRequest& request) = 0;
+
+  virtual std::unique_ptr<IFWL_AdapterTimerMgr> GetTimerMgr() = 0;
+};
