@@ -131,6 +131,10 @@ inline constexpr size_t kMaxGlyphCacheBytes = 4 << 20;  // for each face or Type
 
 inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element
 inline constexpr int kMaxStructureDepth = 256;
+// A key-colour picture has cells as large as the type: this is an A4 page in cells of 0.18 units.
+inline constexpr int64_t kMaxKeyBitmapPixels = 1 << 24;
+inline constexpr int64_t kMaxPixelsOfCutLayers = 1 << 26;  // of all layers that one picture is cut into
+inline constexpr int64_t kKeyPixelsPerWorkUnit = 32;
 inline constexpr int kMaxElementPictureSide = 33'264;
 inline constexpr int64_t kMaxElementPicturePixels = 1 << 24;
 inline constexpr size_t kMaxKeptPictureBytes = size_t{32} << 20;  // of all elements of a page

@@ -9,17 +9,16 @@
 #include <vector>
 
 #include "layout/elements/element_kind.h"
-#include "layout/elements/layers/pixel_grid.h"
+#include "layout/elements/layers/layer_bitmap.h"
 #include "layout/elements/tree/structure_attribute.h"
 #include "layout/framework/counted_ref.h"
 #include "layout/framework/orientation.h"
-
-class CJXQ_DIBitmap;
 
 namespace layout {
 
 using RecipeRef = CJXQDFLR_RefCountRef<CJXQDFLR_SectRecipe>;
 using LayerRef = CJXQDFLR_RefCountRef<CJXQDFLR_SectRecipeLayer>;
+using LayerList = std::vector<LayerRef>;
 
 // How a section is drawn. Its layers share it, and may outlive the recipe.
 struct RecipeCanvas {
@@ -32,13 +31,28 @@ struct RecipeCanvas {
 class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectRecipeLayer> {
  public:
   // `recipe` may be null.
-  explicit CJXQDFLR_SectRecipeLayer(const CJXQDFLR_SectRecipe* recipe);
-  ~CJXQDFLR_SectRecipeLayer();
+  explicit CJXQDFLR_SectRecipeLayer(const CJXQDFLR_SectRecipe* recipe) { SetRecipe(recipe); }
 
   const RecipeCanvas* canvas() const { return canvas_.get(); }
-  // Where its bitmap lies in the grid; all zero without one.
+  void SetRecipe(const CJXQDFLR_SectRecipe* recipe);
+
+  // ---- Its picture, which is blank where the layer is not
+
+  bool HasBitmap() const { return bitmap_ || !sketched_box_.IsEmpty(); }
+  // Empty without one. A sketch is painted now.
+  KeyBitmap picture() const;
+  void SetBitmap(LayerBitmap bitmap);
+  // The picture will show that box of the strokes. Most layers are never asked for theirs.
+  void SetSketch(std::vector<KeyStroke> strokes, const PixelRect& box);
+
+  // Where the picture lies in that of the section, and in the grid; all zero without one.
+  PixelRect GetRectInSection() const;
   PixelRect GetPixelRect() const;
-  // Nothing unless the element lies within that.
+  PixelPoint AddOffset(PixelPoint point) const { return point + offset; }
+
+  // ---- What belongs to it
+
+  // Nothing unless the element lies within the picture.
   std::optional<PixelRect> GetElementPixelBox(const CJXQDFLR_ContentElement& element) const;
 
   // From now on these elements, and pieces cut from them, belong to the layer, whatever its pixels say.
@@ -51,9 +65,14 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
   bool ContainsByRange(const CJXQDFLR_ContentElement& element) const;
   bool InkCoveredByLayer(const CJXQDFLR_ContentElement& element, const PixelRect& box) const;
 
-  std::unique_ptr<CJXQ_DIBitmap> bitmap;  // blank where the layer is not
-  PixelPoint offset;                      // from the section's bitmap
-  bool ink_mode = false;                  // the first two drawing options when an element is tested by ink
+  // Whether, within `box`, the picture has a channel in common with whatever the strokes paint there. Both
+  // count in a grid that has the section's picture at `section_offset`.
+  bool CoversStrokes(std::span<const KeyStroke> strokes, const PixelRect& box,
+                     PixelPoint section_offset) const;
+
+  PixelPoint offset;      // of its picture in that of the section
+  bool ink_mode = false;  // whether an element that is tested by ink is drawn in detail
+  ElementList elements;   // that it was made from; none for a layer that was cut from a picture
 
   // For its structure element.
   StructureType type = StructureType::kGroup;
@@ -66,18 +85,21 @@ class CJXQDFLR_SectRecipeLayer final : public CJXQDFLR_RefCounted<CJXQDFLR_SectR
 
  private:
   std::shared_ptr<const RecipeCanvas> canvas_;
+  mutable LayerBitmap bitmap_;
+  mutable std::vector<KeyStroke> strokes_;  // until they are painted
+  PixelRect sketched_box_;
   CJXQDFLR_IntRangeSet index_ranges_;                // of page objects
   std::map<int, CJXQDFLR_IntRangeSet> part_ranges_;  // their characters or parts
 };
 
 class CJXQDFLR_SectRecipe final : public CJXQDFLR_RefCounted<CJXQDFLR_SectRecipe> {
  public:
-  CJXQDFLR_SectRecipe();
-  ~CJXQDFLR_SectRecipe();
+  // From the section's picture to the grid.
+  PixelPoint AddOffset(PixelPoint point) const { return point + canvas->offset; }
 
   const std::shared_ptr<RecipeCanvas> canvas = std::make_shared<RecipeCanvas>();
-  std::unique_ptr<CJXQ_DIBitmap> bitmap;
-  std::vector<LayerRef> layers;
+  LayerBitmap bitmap;
+  LayerList layers;
   bool extract_components = true;  // from what the generators leave
 
   // For the section's structure element.
@@ -86,5 +108,7 @@ class CJXQDFLR_SectRecipe final : public CJXQDFLR_RefCounted<CJXQDFLR_SectRecipe
   BlockOrientation orientation;
   AttributeMap attributes;
 };
+
+using CJXQDFLR_Recipe = CJXQDFLR_SectRecipe;  // there is no other kind
 
 }  // namespace layout

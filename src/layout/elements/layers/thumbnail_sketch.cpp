@@ -1,0 +1,34 @@
+#include "layout/elements/layers/thumbnail_sketch.h"
+
+#include "base/limits.h"
+#include "layout/elements/content_element.h"
+
+namespace layout {
+
+std::optional<GridPlace> CJXQDFLR_ThumbnailParams::BoxInside(const CJXQDFLR_Rect& rect) const {
+  const std::optional<PixelRect> box = ClipRectToGrid(grid, rect);
+  if (!box || !bounds.Contains(*box)) return std::nullopt;
+  return GridPlace{rect, *box};
+}
+
+void ThumbnailSketch::PaintBox(const CJXQDFLR_ContentElement& element, InkClass ink, const PixelRect& box) {
+  if (element.GetRecognizeContext().budget.Spend(box.Area() / base::limits::kKeyPixelsPerWorkUnit)) {
+    strokes_.push_back({box, KeyColourOf(ink)});
+  }
+}
+
+void ThumbnailSketch::Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_ThumbnailColourRecord record,
+                             const CJXQDFLR_Rect& covered) {
+  if (!profile_) return;
+  profile_->SetColourSeen(record.ink);
+  profile_->AddSpans(covered);
+  profile_->AddRecord(element, std::move(record));
+}
+
+void ThumbnailSketch::Draw(const CJXQDFLR_ContentElement& element, InkClass ink, const GridPlace& place,
+                           int index) {
+  PaintBox(element, ink, place.box);
+  Report(element, {index, ink, place}, place.rect);
+}
+
+}  // namespace layout

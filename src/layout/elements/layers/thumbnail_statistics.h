@@ -1,0 +1,38 @@
+#pragma once
+
+// What the colours of a thumbnail say about its region.
+
+#include <map>
+#include <optional>
+
+#include "layout/elements/layers/colour_histogram.h"
+#include "layout/elements/layers/pixel_grid.h"
+#include "layout/framework/edition.h"
+
+namespace layout {
+
+// The share of the grid that the elements paint, or paint in a colour with any of `bits`. A single element
+// counts as filling it. Nothing without elements, and for a grid that gets no bitmap.
+std::optional<float> ComputeLayerColourProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
+                                               Argb bits = 0xFFFFFFFF);
+
+enum class ThumbnailClass : Argb {
+  kUndecided = 0xFF000000,
+  kText = 0xFFFF0000,
+  kGraphics = 0xFF00FF00,
+  kRules = 0xFF0000FF,
+};
+
+// The histogram is that of the whole picture.
+ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, const KeyBitmap& picture,
+                                          Edition edition);
+
+// Whether a green bar crosses the lower half of the picture, with columns of text beneath it that close none
+// of the gaps between the columns above.
+bool TextColumnsBelowFullRule(const KeyBitmap& picture);
+
+// For any picture of DIB_Argb32. Colours less than `distance` from one met earlier are counted as that one.
+// The outermost pixels are left out; with a `margin` above 0.1, a twentieth on each side.
+std::map<Argb, int> ClusterBitmapColours(const CJXQ_DIBitmap& bitmap, float margin, float distance);
+
+}  // namespace layout
