@@ -5,6 +5,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
+#include "layout/input/page_object_readers.h"
 #include "pdf/core/objects/object.h"
 
 namespace layout {
@@ -113,6 +114,14 @@ bool IsPathWithParts(const CJXQDFLR_ContentElement& element) {
 }
 
 // ---- Surroundings
+
+CJXQPDF_TextObject* GetElementTextObject(const CJXQDFLR_ContentElement& element) {
+  return element.link() ? GetTextObjectOfElement(*element.link()) : nullptr;
+}
+
+CJXQDFLR_StructureElement* GetElementStructureRoot(const CJXQDFLR_ContentElement& element) {
+  return element.GetRecognizeContext().result_root;
+}
 
 std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_ContentElement& element,
                                                                const CJXQDFLR_PageObjectElement* stop) {

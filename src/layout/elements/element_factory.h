@@ -8,6 +8,7 @@
 #include "layout/elements/fwd.h"
 #include "layout/framework/range_list.h"
 #include "layout/framework/turns.h"
+#include "pdf/core/page/fwd.h"
 
 namespace layout {
 
@@ -41,6 +42,11 @@ bool IsImageWithParts(const CJXQDFLR_ContentElement& element);
 bool IsPathWithParts(const CJXQDFLR_ContentElement& element);
 
 // ---- Surroundings
+
+// Null for an element that is no text.
+CJXQPDF_TextObject* GetElementTextObject(const CJXQDFLR_ContentElement& element);
+// The root of the page's result; null while there is none.
+CJXQDFLR_StructureElement* GetElementStructureRoot(const CJXQDFLR_ContentElement& element);
 
 // The links of the forms around it, the innermost first, up to but without `stop`.
 std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(

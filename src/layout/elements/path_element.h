@@ -78,6 +78,10 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   bool CarriesText() const;  // characters have been recognised in it
   bool IsDiagonal() const;
   bool IsMarkerShape() const;
+  bool GetPathFlag() const { return findings_.path_flag; }
+  void SetPathFlag(bool flag) { findings_.path_flag = flag; }
+  std::optional<PieceKind> GetPieceKind() const { return findings_.piece_kind; }
+  void SetPieceKind(PieceKind kind) const { findings_.piece_kind = kind; }
   Findings& findings() const { return findings_; }
 
   const CJXQDFLR_ElementPartList* FindPartList() const override { return recognised_.get(); }

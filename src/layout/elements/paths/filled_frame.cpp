@@ -88,7 +88,7 @@ bool PathElementIsFilledFrame(const CJXQDFLR_PathElement& path) {
 
   const std::optional<PathPicture> picture = PathPicture::RenderThumbnail(path, box);
   if (!picture || !ShowsFrame(*picture)) return false;
-  path.findings().piece_kind = PieceKind::kFrame;
+  path.SetPieceKind(PieceKind::kFrame);
   return true;
 }
 

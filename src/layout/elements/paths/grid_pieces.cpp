@@ -122,7 +122,7 @@ bool ReadAsGrid(const RulingPieces& rulings, const CJXQDFLR_PixelGrid& grid) {
 }  // namespace
 
 RulingPieces PathElementGridPieces(const CJXQDFLR_PathElement& path, float thickness) {
-  std::optional<PieceKind>& kind = path.findings().piece_kind;
+  const std::optional<PieceKind> kind = path.GetPieceKind();
   if (kind.value_or(PieceKind::kGridOfBars) != PieceKind::kGridOfBars) return {};
   if (path.HasClip() || path.CarriesText() || path.GetPartCounts().curved > 0) return {};
   if (path.IsStrokedPath() || !path.IsFilledPath() || path.GetOpacity(Paint::kFill) < kFaintestInk) {
@@ -131,7 +131,7 @@ RulingPieces PathElementGridPieces(const CJXQDFLR_PathElement& path, float thick
   const CJXQDFLR_Rect box = path.GetBBox().Intersection(path.GetRecognizeContext().GetPageRect());
   if (box.IsEmpty() || box.ShortSide() > kWidestGrid || IsRuleOrDot(box, thickness)) return {};
   if (!kind && IsPlainFill(path)) {
-    kind = PieceKind::kPlainFill;
+    path.SetPieceKind(PieceKind::kPlainFill);
     return {};
   }
 
@@ -139,7 +139,7 @@ RulingPieces PathElementGridPieces(const CJXQDFLR_PathElement& path, float thick
   if (rulings.empty() || !ReadAsGrid(rulings, {box, thickness})) return {};
   const std::optional<PathPicture> picture = PathPicture::RenderThumbnail(path, box);
   if (!picture || !ShowsThinLines(*picture)) return {};
-  kind = PieceKind::kGridOfBars;
+  path.SetPieceKind(PieceKind::kGridOfBars);
   return rulings;
 }
 

@@ -152,7 +152,7 @@ TEST(PathElement, PiecesAreTrimmedToTheClip) {
   ExpectBox(tail.GetSegmentRect(5), {49.5, 50.5, 9, 99});
 }
 
-TEST(RulePatterns, DISABLED_AreToldApart) {
+TEST(RulePatterns, AreToldApart) {
   const struct {
     std::string content;
     std::string_view is;
@@ -295,7 +295,7 @@ TEST(RulingPieces, ASmallGridOfBarsGivesItsRowsAndColumns) {
   }
 }
 
-TEST(Splitting, DISABLED_PathsFallIntoTheirParts) {
+TEST(Splitting, PathsFallIntoTheirParts) {
   const struct {
     const char* what;
     std::string content;
@@ -316,7 +316,7 @@ TEST(Splitting, DISABLED_PathsFallIntoTheirParts) {
   }
 }
 
-TEST(Splitting, DISABLED_OnlyTheFullEditionKeepsALargeFigureWhole) {
+TEST(Splitting, OnlyTheFullEditionKeepsALargeFigureWhole) {
   const std::string figure = "9 9 m 209 9 l 259 69 l 209 129 l 109 189 l 9 129 l S";
   EXPECT_EQ(SplitBrokenRule(Drawing(figure, Edition::Full).Path(), 10).size(), 0u);
   EXPECT_EQ(SplitBrokenRule(Drawing(figure, Edition::Lite).Path(), 10).size(), 5u);
@@ -351,7 +351,7 @@ TEST(Splitting, TextFallsApartAtLeadersAndGaps) {
   }
 }
 
-TEST(HostilePaths, DISABLED_AreSurvived) {
+TEST(HostilePaths, AreSurvived) {
   const std::string huge(38, '9');
   const std::string contents[] = {
       "0 0 m " + huge + " " + huge + " l -" + huge + " 5 l f",

@@ -137,7 +137,7 @@ RulingPieces PathElementRulingPieces(const CJXQDFLR_ContentElement& element, flo
   if (!picture || picture->TransparentShare(picture->bounds()) < LeastBlankShare(picture->bounds())) {
     return {};
   }
-  path->findings().piece_kind = PieceKind::kRulingPieces;
+  path->SetPieceKind(PieceKind::kRulingPieces);
   return pieces;
 }
 
