@@ -3,7 +3,6 @@
 #include "base/text/unicode_classes.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/path_element.h"
-#include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/text_element.h"
@@ -38,7 +37,7 @@ float SumOverSegments(const CJXQDFLR_PathElement& path, auto measure) {
 }
 
 bool HasGaps(const CJXQDFLR_PathElement& rule) {
-  const float drawn = SumOverSegments(rule, [&](int index) { return rule.GetPartPoint(index).Length(); });
+  const float drawn = SumOverSegments(rule, [&](int index) { return rule.GetSegmentLine(index).Length(); });
   return drawn < rule.GetBBox().LongSide() - kDefaultFontSize;
 }
 

@@ -86,6 +86,12 @@ PathPart CJXQDFLR_PathElement::GetPartPoint(int index) const {
   return found.empty() ? PathPart{} : found.front();
 }
 
+CJXQDFLR_Segment CJXQDFLR_PathElement::GetSegmentLine(int index) const {
+  CJXQDFLR_Segment line = GetPartPoint(index);
+  for (CJXQDFLR_Point* end : {&line.start, &line.end}) link()->GetMatrix().TransformPoint(end->x, end->y);
+  return line;
+}
+
 PathShape CJXQDFLR_PathElement::GetShapeGroup(int index) const {
   if (index < counts_.Segments() || index >= counts_.Segments() + counts_.shapes) return {};
   if (counts_.shapes == 1) return {{0, static_cast<int>(GetPathObject().path.GetPoints().size())}};

@@ -64,6 +64,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   std::shared_ptr<const PathAnatomy> GetAnatomy() const;
   PathPart GetPartPoint(int index) const;
   std::vector<CJXQDFLR_IntRange> GetShapeGroup(int index) const;  // the points of each subpath
+  // The ends of a segment in page space, where lengths can be compared with boxes.
+  CJXQDFLR_Segment GetSegmentLine(int index) const;
 
   // All are clipped. In page space, a part outside the element's range has the null box.
   CJXQDFLR_Rect CalcBBox(Space space) const override;

@@ -153,6 +153,7 @@ TEST(PathElement, PiecesAreTrimmedToTheClip) {
 }
 
 TEST(RulePatterns, AreToldApart) {
+  const std::string zigzag = "0.8 0 0 0.8 0 0 cm 0.2 w 0 0 m 2 2 l ";
   const struct {
     std::string content;
     std::string_view is;
@@ -160,6 +161,7 @@ TEST(RulePatterns, AreToldApart) {
       {"0 0 m 120 0 l S", ""},
       {"0.5 w [1 3] 0 d 0 0 m 120 0 l S", "dotted"},
       {"0.5 w [6 3] 0 d 0 0 m 120 0 l S", "dashed"},
+      {"0.1 0 0 0.1 0 0 cm 5 w [10 30] 0 d 0 0 m 1200 0 l S", "dotted"},
       {"[1 3] 0 d 0 0 m 120 90 l S", "diagonal"},
       {"0 0 m 20 1 l S", ""},
       {"0 0 m 5 5 l S", ""},
@@ -168,9 +170,9 @@ TEST(RulePatterns, AreToldApart) {
       {"0 w " + Repeat(20, 3, "@ 0 2 2 re") + "f", ""},
       {"0 w " + Repeat(10, 12, "@ 0 8 1 re") + "f", "dashed"},
       {"0 w " + Repeat(40, 5, "@ 0 m # 0 l") + "S", ""},
-      {"0.2 w 0 0 m 2 2 l 4 0 l 6 2 l 8 0 l 10 2 l 12 0 l 14 2 l 16 0 l 18 2 l 20 0 l 22 2 l 24 0 l S",
-       "zigzag"},
-      {"0.2 w 0 0 m 2 2 l 4 0 l 6 2 l 8 0 l 10 2 l 12 2 l 14 0 l 16 2 l 18 0 l 20 2 l 22 0 l 24 2 l S", ""},
+      {zigzag + "4 0 l 6 2 l 8 0 l 10 2 l 12 0 l 14 2 l 16 0 l 18 2 l 20 0 l 22 2 l 24 0 l S", "zigzag"},
+      {zigzag + "4 0 l 6 2 l 8 0 l 10 2 l 12 2 l 14 0 l 16 2 l 18 0 l 20 2 l 22 0 l 24 2 l S", ""},
+      {zigzag + "4 1 l 6 2 l 8 0 l 10 2 l 12 0 l 14 2 l 16 0 l 18 2 l 20 0 l 22 2 l 24 0 l S", ""},
       // Too many curves to be taken apart: judged by their picture.
       {Repeat(70, 4, "@ 0 m @ 0.1 @ 0.3 @ 0.4 c @ 0.5 @ 0.6 @ 0.8 c") + "S", "dotted"},
       {Repeat(70, 4, "@ 0 m @ 0.1 @ 0.3 @ 0.4 c @ 0.5 # 0.5 # 0.4 c") + "S", ""},

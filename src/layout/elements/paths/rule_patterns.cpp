@@ -18,7 +18,7 @@ namespace {
 constexpr int kMostPartsOfRule = 600;
 constexpr float kSinEightDegrees = 0.13917f;
 
-// The entries of a dash pattern, in the path's units.
+// The entries of a dash pattern, in page units.
 constexpr float kLongestPatternDot = 4, kShortestPatternDash = 1.5f;
 // Marks drawn one by one, in thicknesses of the rule.
 constexpr float kLongestDot = 1.39f, kLeastGap = 0.85f;
@@ -59,8 +59,11 @@ bool IsOneStroke(const CJXQDFLR_PathElement& path) {
 bool HasDashPattern(const CJXQDFLR_PathElement& path, float shortest, float longest) {
   const CJXQ_StrokeStyleData* style = path.GetPathObject().stroke_style.Get();
   if (!style || style->dashes.empty()) return false;
+  const int stroke = path.GetSegmentRange().begin;
+  const float scale = path.GetSegmentLine(stroke).Length() / path.GetPartPoint(stroke).Length();
   for (size_t dash = 0; dash < style->dashes.size(); dash += 2) {
-    if (style->dashes[dash] < shortest || style->dashes[dash] > longest) return false;
+    const float length = style->dashes[dash] * scale;
+    if (length < shortest || length > longest) return false;
   }
   return style->line_width < path.GetBBox(Space::kObject).LongSide();
 }
@@ -154,11 +157,16 @@ bool IsZigzagRule(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_Rect box = path->GetBBox();
   const Axis axis = LongAxis(box);
   const float least_advance = kNearlyAll * box.LongSide() / path->GetSegmentRange().Length();
+  // The rule's box has the whole line width in it, that of a stroke with butt caps only a part.
+  const float pen = std::fabs(LineWidthOf(path->GetPathObject()));
+  const float pen_across =
+      Across(CJXQDFLR_Rect{0, pen, 0, pen}.Transformed(path->GetMatrix()), axis).Length();
   return std::ranges::all_of(SegmentsOf(*path), [&](int index) {
+    const CJXQDFLR_Segment line = path->GetSegmentLine(index);
+    const float swing = std::fabs(line.end[Other(axis)] - line.start[Other(axis)]) + pen_across;
     const CJXQDFLR_Rect stroke = path->GetSegmentRect(index);
-    return Across(box, axis).Contains(Across(stroke, axis)) &&
-           Across(stroke, axis).Length() >= kNearlyAll * box.ShortSide() &&
-           Along(stroke, axis).Length() >= least_advance && IsSlanted(path->GetPartPoint(index));
+    return Across(box, axis).Contains(Across(stroke, axis)) && swing >= kNearlyAll * box.ShortSide() &&
+           Along(stroke, axis).Length() >= least_advance && IsSlanted(line);
   });
 }
 
@@ -191,7 +199,7 @@ bool StrokedPathIsMostlySlanted(const CJXQDFLR_PathElement& path, float thicknes
   constexpr int kLeastStrokes = 100;
   if (!IsDrawingOfStrokes(path, thickness, kLeastStrokes)) return false;
   int score = 0;
-  for (const int index : SegmentsOf(path)) score += StraightnessScore(path.GetPartPoint(index), thickness);
+  for (const int index : SegmentsOf(path)) score += StraightnessScore(path.GetSegmentLine(index), thickness);
   return 2 * score < path.GetSegmentRange().Length();
 }
 
