@@ -1,0 +1,82 @@
+#include <gmock/gmock.h>
+
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+class PageVerbs : public testing::Test {
+ protected:
+  // Each page has the next rotation.
+  void WritePages(const char* name, int count) {
+    test::PdfBuilder pdf;
+    for (int page = 0; page < count; ++page) {
+      pdf.AddPage(
+          "BT /F 10 Tf 20 100 Td (Hi) Tj ET 10 20 30 40 re f",
+          "/Resources<</Font<</F<</Subtype/Type1/BaseFont/Courier>>>>>>/Rotate " + std::to_string(90 * page));
+    }
+    test::WriteFile(folder_.Path(name), pdf.Build());
+  }
+
+  test::CommandResult Shell(const std::string& command) {
+    return test::RunCommand("cd " + folder_.Path("") + "; PATH=" + test::BuiltFile("") +
+                            ":$PATH; exec 2>&1; " + command);
+  }
+
+  const test::ScratchFolder folder_;
+};
+
+TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
+  WritePages("one.pdf", 1);
+  WritePages("four.pdf", 4);
+  ASSERT_EQ(Shell("qpdf --encrypt secret owner 256 -- four.pdf locked.pdf && echo secret >key").status, 0);
+
+  const std::pair<std::string, std::string> cases[] = {
+      {"one.pdf", "no page needs turning"},
+      {"four.pdf",
+       "page 2: turn 90° counter-clockwise\npage 3: turn 180°\npage 4: turn 90° clockwise\n3 pages need "
+       "turning"},
+      {"four.pdf --tsv --max-hits 2", "1\t3\n2\t2"},
+      {"four.pdf --open --max-hits 1", "page 2: is turned\nat least 1 page needs turning"},
+      {"locked.pdf --tsv --password-file key", "1\t?\n2\t?\n3\t?"},
+      {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
+      {"locked.pdf --password-file one.pdf", "pdfhost: locked.pdf: wrong password"},
+      {"key one.pdf",
+       "pdfhost: key: not a PDF file\none.pdf: no page needs turning\npdfhost: 1 of 2 files were not "
+       "scanned"},
+  };
+  for (const auto& [arguments, lines] : cases) {
+    const test::CommandResult result = Shell("pdfhost scan " + arguments);
+    EXPECT_EQ(result.output, lines + "\n");
+    EXPECT_EQ(result.status, lines.starts_with("pdfhost:") ? 1 : 0) << arguments;
+  }
+}
+
+TEST_F(PageVerbs, CtrlCEndsAScanWithOneLine) {
+  WritePages("long.pdf", 3000);
+  const test::CommandResult result = Shell(
+      "sh -c 'echo $$; exec pdfhost scan long.pdf 2>&1' | { read id; read first; kill -INT $id; tail -n 2; "
+      "}");
+  EXPECT_THAT(result.output, testing::EndsWith("pdfhost: long.pdf: cancelled\n"));
+  EXPECT_THAT(result.output, testing::Not(testing::HasSubstr("page 3000")));
+}
+
+TEST_F(PageVerbs, OnlyScanPaysForQt) {
+  EXPECT_THAT(Shell("ldd " + test::BuiltFile("pdfhost")).output,
+              testing::AllOf(testing::HasSubstr("libc.so"), testing::Not(testing::HasSubstr("Qt"))));
+}
+
+TEST_F(PageVerbs, LayoutPrintsTheTreesOfUprightPages) {
+  WritePages("two.pdf", 2);
+  const std::string tree = R"(, "rotation": 0, "tree":
+  {"kind": "Page", "box": [10, 20, 40, 106], "children": [
+    {"kind": "text", "box": [20, 100, 32, 106], "text": "Hi"},
+    {"kind": "path", "box": [10, 20, 40, 60]}]}}
+)";
+  EXPECT_EQ(Shell("pdfhost layout two.pdf 0-1 --after ParsingProcessor | sed 's/[.][0-9]*//g'").output,
+            "{\"page\": 0" + tree + "{\"page\": 1" + tree);
+  EXPECT_THAT(Shell("pdfhost layout two.pdf 0 --lite --after Nothing").output,
+              testing::StartsWith("pdfhost: no step \"Nothing\"; there are: ParsingProcessor"));
+}
+
+}  // namespace
