@@ -6,6 +6,7 @@
 
 #include "host/command_line/opened_document.h"
 #include "host/file_writer.h"
+#include "host/own_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/core/page/form_object.h"
@@ -44,6 +45,7 @@ void Run(const host::Arguments& arguments) {
 }  // namespace
 
 int main(int argc, char** argv) try {
+  host::InstallOwnHost();
   const std::vector<std::string_view> words(argv + 1, argv + argc);
   Run(host::Arguments("FILE OUT.pdf PAGE... [--forms] [--password-file F]", words));
 } catch (const std::exception& failure) {

@@ -43,8 +43,17 @@ def picture(path, page, password):
     return np.asarray(Image.open(io.BytesIO(drawn.stdout))) if drawn.stdout else None
 
 
+def mupdf_picture(path, page, password):
+    drawn = run("mutool", "draw", "-p", password, "-F", "ppm", "-o", "-", path, str(page + 1))
+    return np.asarray(Image.open(io.BytesIO(drawn.stdout))) if drawn.stdout else None
+
+
+def differing_share(before, after):
+    return (before != after).any(axis=2).mean() if before is not None and np.shape(after) == before.shape else 1
+
+
 def complaints(path, password):
-    """What qpdf finds wrong, without the file's name and positions; None if it is content."""
+    """What qpdf finds wrong, without the file's name and positions; None if it finds nothing."""
     checked = run("qpdf", "--check", "--password=" + password, path)
     if checked.returncode == 0:
         return None
@@ -79,9 +88,11 @@ def check_file(row, options):
             if before is None:
                 found.append(("ok: pdftoppm cannot draw the original", ""))
                 continue
-            share = (before != after).any(axis=2).mean() if np.shape(after) == before.shape else 1
+            share = differing_share(before, after)
             if share >= MOST_DIFFERING_PIXELS:
-                found.append(("looks different", f"page {page}: {share:.2%}"))
+                # pdftoppm snaps glyphs and images to pixels, so a shift by a millionth can move a whole line.
+                other = differing_share(*(mupdf_picture(path, page, password) for path in (original, first)))
+                found.append(("looks different", f"page {page}: {share:.2%} (mupdf: {other:.2%})"))
             else:
                 found.append(("ok: nearly the same" if share else "ok: the very same", ""))
         if options.keep and any(detail for _, detail in found):

@@ -1,5 +1,6 @@
 #include "pdf/core/writing/content_generator.h"
 
+#include <algorithm>
 #include <functional>
 #include <new>
 #include <vector>
@@ -125,19 +126,26 @@ class FormUpdates {
   std::vector<Update> updates_;
 };
 
+// What a file names as "Contents" may also be a form or a glyph that is in use, so it stays in memory. It is
+// not saved once nothing leads to it.
+bool IsGeneratedContent(const CJXQPDF_Stream& stream) {
+  return stream.IsChanged() && std::ranges::all_of(*stream.GetDict(), [](const auto& entry) {
+           return entry.key == "Length" || entry.key == "Filter";
+         });
+}
+
 bool ReplacePageContents(CJXQPDF_PageObjects& page, bool delete_old) {
   std::optional<base::Bytes> data = CompressObjects(page);
   if (!data) return false;
   CJXQPDF_Document& document = *page.GetDocument();
   CJXQPDF_Dictionary& dictionary = *page.GetDict();
-  const CJXQPDF_Object* old = dictionary.GetDirectObjectFor("Contents");
-  const uint32_t old_number = old ? old->GetObjNum() : 0;
+  const CJXQPDF_Stream* old = dictionary.GetStreamFor("Contents");
 
   CJXQPDF_Stream& stream = *document.AddIndirectObject(NewPdfStream());
   StoreCompressed(stream, std::move(*data));
   dictionary.SetReferenceFor("Contents", &document, stream.GetObjNum());
   dictionary.MarkChanged();
-  if (delete_old && old_number != 0) document.DeleteIndirectObject(old_number);
+  if (delete_old && old && IsGeneratedContent(*old)) document.DeleteIndirectObject(old->GetObjNum());
   return true;
 }
 

@@ -59,18 +59,16 @@ std::optional<float> LengthBetween(float from, float to) {
 constexpr size_t kRectPoints = 5;
 
 // The size for "re", if that operator makes the very figure that `points` begin with.
-std::optional<CJXQ_PointF> SizeOfLeadingRect(std::span<const CJXQ_PathPoint> points, bool for_stroking) {
+std::optional<CJXQ_PointF> SizeOfLeadingRect(std::span<const CJXQ_PathPoint> points) {
   if (points.size() < kRectPoints) return std::nullopt;
   const CJXQ_PathPoint& start = points[0];
   const CJXQ_PathPoint& opposite = points[2];
-  const bool is_last_of_figure = points.size() == kRectPoints || points[kRectPoints].kind == PointKind::Move;
-  const bool may_stay_open = !for_stroking && is_last_of_figure;
   const CJXQ_PathPoint rect[kRectPoints] = {
       {start.x, start.y, PointKind::Move},
       {opposite.x, start.y, PointKind::Line},
       {opposite.x, opposite.y, PointKind::Line},
       {start.x, opposite.y, PointKind::Line},
-      {start.x, start.y, PointKind::Line, points[kRectPoints - 1].close || !may_stay_open},
+      {start.x, start.y, PointKind::Line, /*close=*/true},
   };
   if (!std::ranges::equal(rect, points.first(kRectPoints))) return std::nullopt;
   const std::optional<float> width = LengthBetween(start.x, opposite.x);
@@ -138,7 +136,7 @@ ContentText& ContentText::Curve(CJXQ_PointF first_control, CJXQ_PointF second_co
   return Point(first_control).Point(second_control).Point(to).Operator("c");
 }
 
-ContentText& ContentText::WritePath(std::span<const CJXQ_PathPoint> points, bool for_stroking) {
+ContentText& ContentText::WritePath(std::span<const CJXQ_PathPoint> points) {
   for (size_t i = 0; i < points.size(); ++i) {
     const CJXQ_PointF point = points[i].position();
     if (points[i].kind == PointKind::Line) {
@@ -147,7 +145,7 @@ ContentText& ContentText::WritePath(std::span<const CJXQ_PathPoint> points, bool
       if (i + 2 >= points.size()) break;
       Curve(point, points[i + 1].position(), points[i + 2].position());
       i += 2;
-    } else if (const std::optional<CJXQ_PointF> size = SizeOfLeadingRect(points.subspan(i), for_stroking)) {
+    } else if (const std::optional<CJXQ_PointF> size = SizeOfLeadingRect(points.subspan(i))) {
       Rect(point, *size);
       i += kRectPoints - 1;
       continue;

@@ -66,8 +66,7 @@ class ContentText {
   ContentText& Line(CJXQ_PointF to) { return Point(to).Operator("l"); }
   ContentText& Curve(CJXQ_PointF first_control, CJXQ_PointF second_control, CJXQ_PointF to);
   ContentText& Rect(CJXQ_PointF corner, CJXQ_PointF size) { return Point(corner).Point(size).Operator("re"); }
-  // Only a stroke tells an open figure from a closed one.
-  ContentText& WritePath(std::span<const CJXQ_PathPoint> points, bool for_stroking);
+  ContentText& WritePath(std::span<const CJXQ_PathPoint> points);
   ContentText& Paint(FillRule rule, bool stroke);
   ContentText& Clip(FillRule rule);
 

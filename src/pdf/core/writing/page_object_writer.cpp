@@ -112,7 +112,7 @@ void PageObjectWriter::WritePathObject(const CJXQPDF_PathObject& path) {
   state_.WriteColors(path.colour_state);
   state_.WriteLineStyle(path.stroke_style);
   state_.TransformTo(path.matrix);
-  content_.WritePath(path.path.GetPoints(), path.stroke).Paint(path.fill_rule, path.stroke);
+  content_.WritePath(path.path.GetPoints()).Paint(path.fill_rule, path.stroke);
 }
 
 void PageObjectWriter::WriteImageObject(const CJXQPDF_ImageObject& image) {
@@ -177,7 +177,7 @@ void PageObjectWriter::WriteClipPath(const CJXQPDF_PageObject& object) {
   for (const ClipEntry* entry : EffectiveClipPaths(object)) {
     CJXQPDF_Path path = entry->path;
     if (!state_.ctm().IsIdentity()) path.GetModify().Transform(state_.ctm().InverseOrIdentity());
-    content_.WritePath(path.GetPoints(), /*for_stroking=*/true).Clip(entry->rule);
+    content_.WritePath(path.GetPoints()).Clip(entry->rule);
   }
   for (const CJXQPDF_ClipPathData::TextGroup& group : object.clip_path->text_groups) {
     content_.Operator("BT");

@@ -198,14 +198,17 @@ void StateWriter::WriteExtGState(const GeneralData& wanted) {
 
 void StateWriter::WriteLineStyle(const CJXQPDF_StrokeStyle& style) {
   if (style.IsNull()) return;
-  const CJXQ_StrokeStyleData& reached = *current_.stroke_style;
-  if (style->line_width != reached.line_width) content_.Width(style->line_width);
-  if (style->line_join != reached.line_join)
-    content_.Integer(static_cast<int>(style->line_join)).Operator("j");
-  if (style->line_cap != reached.line_cap) content_.Integer(static_cast<int>(style->line_cap)).Operator("J");
-  if (style->miter_limit != reached.miter_limit) content_.Number(style->miter_limit).Operator("M");
-  if (style->dashes != reached.dashes || style->dash_phase != reached.dash_phase ||
-      style->dashes_from_graphic_state != reached.dashes_from_graphic_state) {
+  using Style = CJXQ_StrokeStyleData;
+  // Also what a form happens to inherit: its other uses may inherit something else.
+  const Style initial;
+  const auto needs = [&](auto field) {
+    return (*style).*field != (*current_.stroke_style).*field || (*style).*field != initial.*field;
+  };
+  if (needs(&Style::line_width)) content_.Width(style->line_width);
+  if (needs(&Style::line_join)) content_.Integer(static_cast<int>(style->line_join)).Operator("j");
+  if (needs(&Style::line_cap)) content_.Integer(static_cast<int>(style->line_cap)).Operator("J");
+  if (needs(&Style::miter_limit)) content_.Number(style->miter_limit).Operator("M");
+  if (needs(&Style::dashes) || needs(&Style::dashes_from_graphic_state) || needs(&Style::dash_phase)) {
     content_.Dash(style->dashes, style->dash_phase);
   }
 }
