@@ -45,16 +45,6 @@ std::optional<base::Bytes> CompressObjects(CJXQPDF_PageObjects& owner) {
   return flate.TakeOutput();
 }
 
-// Equal for forms whose objects would be written alike.
-size_t FingerprintOf(CJXQPDF_Form& form) {
-  size_t fingerprint = 0;
-  WriteObjects(form, Mode::Describe, [&](std::string_view text) {
-    fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(text);
-    return true;
-  });
-  return fingerprint;
-}
-
 // A list that was never parsed may be written only where there is no content that it would replace.
 bool HoldsAllContent(const CJXQPDF_PageObjects& owner) {
   if (owner.GetParseState() != pdf::ParseState::NotParsed) return owner.IsCompletelyParsed();
@@ -87,6 +77,7 @@ class FormUpdates {
       CJXQPDF_Form& form = *object->AsForm()->form;
       if (!form.GetDocument()) continue;
       if (!AddChangedFormsOf(form) || (HoldsAllContent(form) && HasChanged(form) && !Add(form))) return false;
+      if (compared_text_.IsExhausted()) return false;
     }
     return true;
   }
@@ -111,6 +102,17 @@ class FormUpdates {
     base::Bytes data;
   };
 
+  // Equal for forms whose objects would be written alike.
+  size_t FingerprintOf(CJXQPDF_Form& form) {
+    size_t fingerprint = 0;
+    WriteObjects(form, Mode::Describe, [&](std::string_view text) {
+      fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(text);
+      compared_text_.Spend(std::ssize(text));
+      return true;
+    });
+    return fingerprint;
+  }
+
   // Editors do not say what they have changed, so the stream is parsed once more to see.
   bool HasChanged(CJXQPDF_Form& form) {
     if (!form.stored_fingerprint) {
@@ -123,6 +125,7 @@ class FormUpdates {
   }
 
   pdf::ContentSession session_;
+  base::WorkBudget compared_text_{2 * base::limits::kContentBytesPerPage};  // every form is described twice
   std::vector<Update> updates_;
 };
 
