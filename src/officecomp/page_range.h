@@ -8,10 +8,10 @@ namespace officecomp {
 
 // The pages that get a watermark, a background, or headers and footers.
 struct PageRange {
-  std::optional<int> first_number, last_number;  // counted from 1
+  std::optional<int> first_number{}, last_number{};  // counted from 1
   bool odd_pages = true;
   bool even_pages = true;
-  std::vector<int> indices;  // counted from 0; if there are any, they alone decide
+  std::vector<int> indices{};  // counted from 0; if there are any, they alone decide
 };
 
 }  // namespace officecomp

@@ -72,10 +72,10 @@ struct ObjectEvent {
 
 // Any entry may be empty.
 struct HostCallbacks {
-  std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed;
-  std::function<void(int page_index, CJXQ_Matrix& matrix)> get_page_matrix;  // given the identity
-  std::function<void(int page_index)> on_content_changed;
-  std::function<void(const ObjectEvent& event)> on_object_event;
+  std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed{};
+  std::function<void(int page_index, CJXQ_Matrix& matrix)> get_page_matrix{};  // given the identity
+  std::function<void(int page_index)> on_content_changed{};
+  std::function<void(const ObjectEvent& event)> on_object_event{};
 };
 
 }  // namespace pdf

@@ -24,12 +24,12 @@ enum class MessageButtons { Ok = 0, OkCancel = 1, YesNo = 2, YesNoCancel = 3 };
 enum class MessageAnswer { Ok = 1, Cancel = 2, No = 3, Yes = 4 };
 
 struct Question {
-  std::u16string_view text, title, default_answer, label;
+  std::u16string_view text{}, title{}, default_answer{}, label{};
   bool is_password = false;
 };
 
 struct WebRequest {
-  std::u16string_view url, data, content_type, encoding, header;
+  std::u16string_view url{}, data{}, content_type{}, encoding{}, header{};
 };
 
 struct FileDialog {

@@ -7,11 +7,11 @@
 
 // A file that the host has opened. Any entry may be empty.
 struct HostFileHandler {
-  std::function<void()> release;
-  std::function<int64_t()> get_size;
-  std::function<bool(base::MutableByteSpan buffer, int64_t offset)> read_block;
-  std::function<bool(base::ByteSpan bytes, int64_t offset)> write_block;
-  std::function<bool()> flush;
+  std::function<void()> release{};
+  std::function<int64_t()> get_size{};
+  std::function<bool(base::MutableByteSpan buffer, int64_t offset)> read_block{};
+  std::function<bool(base::ByteSpan bytes, int64_t offset)> write_block{};
+  std::function<bool()> flush{};
 };
 
 // Such a file as a stream. The file is released when the stream goes.
