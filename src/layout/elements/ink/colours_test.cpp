@@ -119,5 +119,11 @@ TEST(DominantColour, CountsClustersAlwaysAndPixelsOnSuccess) {
   EXPECT_EQ(pixels, (ColourCounts{{0, 395}, {0x0A000000, 5}}));
 }
 
+TEST(DominantColour, ClustersAtAChosenDistance) {
+  const auto picture = Picture(4, 4, 0xFF000000, {{{3, 0, 1, 4}, 0xFF000F00}});  // they are 30 apart
+  EXPECT_EQ(ClusterBitmapColours(picture, 1, 31), (ColourCounts{{0xFF000000, 16}}));
+  EXPECT_EQ(ClusterBitmapColours(picture, 1, 30), (ColourCounts{{0xFF000000, 12}, {0xFF000F00, 4}}));
+}
+
 }  // namespace
 }  // namespace layout

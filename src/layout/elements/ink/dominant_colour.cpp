@@ -34,6 +34,11 @@ CJXQDFLR_IntRange WindowOf(int length, const ColourQuestion& question) {
                                                                             : window;
 }
 
+PixelRect WindowOf(ArgbPixels pixels, const ColourQuestion& question) {
+  return PixelRect::FromRanges(Axis::X, WindowOf(pixels.width(), question),
+                               WindowOf(pixels.height(), question));
+}
+
 struct ColourCluster {
   void AddRun(const PixelRect& run) {
     count += run.width;
@@ -48,7 +53,9 @@ struct ColourCluster {
 // A pixel belongs to the first cluster that it looks like. The very first is that of unpainted pixels.
 class Clusters {
  public:
-  Clusters(ArgbPixels pixels, const PixelRect& window) {
+  // Without a distance, colours are alike unless a reader sees them differ.
+  Clusters(ArgbPixels pixels, const PixelRect& window, std::optional<float> distance = std::nullopt)
+      : distance_(distance) {
     for (int y = window.y; y < window.Rows().end; ++y) {
       const std::span<const Argb> row = pixels.Row(y);
       for (int x = window.x, end = x; x < window.Columns().end && !GaveUp(); x = end) {
@@ -66,7 +73,7 @@ class Clusters {
     Recent& recent = recent_[colour * kHashFactor >> kHashShift];
     if (recent.colour != colour) {
       const auto like = std::ranges::find_if(
-          clusters_, [&](const ColourCluster& cluster) { return !ColoursDiffer(cluster.colour, colour); });
+          clusters_, [&](const ColourCluster& cluster) { return AreAlike(cluster.colour, colour); });
       recent = {colour, static_cast<uint32_t>(like - clusters_.begin())};
       comparisons_ += recent.cluster;
       if (like == clusters_.end()) clusters_.push_back({.colour = colour});
@@ -89,6 +96,11 @@ class Clusters {
   static constexpr int kHashShift = 24;
   static constexpr int64_t kMostComparisons = 20'000'000;
 
+  bool AreAlike(Argb a, Argb b) const {
+    return distance_ ? ArgbColourDistance(a, b) < *distance_ : !ColoursDiffer(a, b);
+  }
+
+  const std::optional<float> distance_;
   std::vector<ColourCluster> clusters_{1};
   std::array<Recent, 1 << (32 - kHashShift)> recent_;  // spares most searches
   int64_t comparisons_ = 0;
@@ -237,8 +249,7 @@ class Candidate {
 std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQuestion& question,
                                              Edition edition) {
   if (pixels.Bounds().IsEmpty()) return std::nullopt;
-  const PixelRect window =
-      PixelRect::FromRanges(Axis::X, WindowOf(pixels.width(), question), WindowOf(pixels.height(), question));
+  const PixelRect window = WindowOf(pixels, question);
   Clusters clusters(pixels, window);
   if (ColourCounts* counts = question.statistics.cluster_counts) clusters.WriteTo(*counts);
   if (clusters.GaveUp()) return std::nullopt;
@@ -258,6 +269,14 @@ std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQues
     }
   }
   return candidate.colour() == 0 ? kNoInk : candidate.colour();
+}
+
+ColourCounts ClusterBitmapColours(ArgbPixels pixels, float scale, float distance) {
+  ColourQuestion question;
+  question.scale = scale;
+  ColourCounts counts;
+  Clusters(pixels, WindowOf(pixels, question), distance).WriteTo(counts);
+  return counts;
 }
 
 }  // namespace layout

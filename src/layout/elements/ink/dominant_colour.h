@@ -26,4 +26,8 @@ struct ColourQuestion {
 std::optional<Argb> EstimateBackgroundColour(ArgbPixels pixels, const ColourQuestion& question,
                                              Edition edition);
 
+// Counts each colour as the first one met that is less than `distance` from it. The margins, which depend on
+// the scale at which the picture was rendered, are left out.
+ColourCounts ClusterBitmapColours(ArgbPixels pixels, float scale, float distance);
+
 }  // namespace layout

@@ -36,4 +36,12 @@ ElementGroups GroupElementsByBridgedIndexRuns(ElementSpan elements) {
   return IndexRuns(elements, ArtifactIndices(elements.front()->GetRecognizeContext()));
 }
 
+ElementList TakeElementsIf(ElementList& elements,
+                           base::FunctionRef<bool(const CJXQDFLR_ContentElement&)> test) {
+  ElementList taken, rest;
+  for (CJXQDFLR_ContentElement* element : elements) (test(*element) ? taken : rest).push_back(element);
+  elements = std::move(rest);
+  return taken;
+}
+
 }  // namespace layout

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "base/function_ref.h"
 #include "layout/elements/fwd.h"
 #include "layout/framework/range_list.h"
 
@@ -22,5 +23,9 @@ ElementGroups IndexRuns(ElementSpan elements, const CJXQDFLR_IntRangeSet& bridge
 inline ElementGroups GroupElementsByExactIndexRuns(ElementSpan elements) { return IndexRuns(elements); }
 // What has been set aside as an artifact ends no run.
 ElementGroups GroupElementsByBridgedIndexRuns(ElementSpan elements);
+
+// Takes those that pass the test out of `elements`. Both lists keep their order.
+ElementList TakeElementsIf(ElementList& elements,
+                           base::FunctionRef<bool(const CJXQDFLR_ContentElement&)> test);
 
 }  // namespace layout

@@ -3,7 +3,7 @@
 // Draws elements into a key-colour picture, the thumbnail of a region, and finds them in it again.
 //
 // Most callers want one of the functions at the end. A generator that draws in a way of its own derives from
-// one of the classes and overrides Draw and GetElementRects.
+// one of the classes and overrides Draw and RectOf.
 
 #include <map>
 #include <optional>
@@ -32,8 +32,10 @@ class CJXQDFLR_ThumbnailColour {
   // What they would paint.
   std::vector<KeyStroke> Sketch(ElementSpan elements,
                                 CJXQDFLR_ThumbnailColourProfile* profile = nullptr) const;
+  // The same for one, whatever the bounds are. Nothing when it cannot be drawn.
+  std::optional<std::vector<KeyStroke>> RenderElementAlone(const CJXQDFLR_ContentElement& element) const;
 
-  virtual std::optional<GridPlace> GetElementRects(const CJXQDFLR_ContentElement& element) const;
+  std::optional<GridPlace> GetElementRects(const CJXQDFLR_ContentElement& element) const;
   // The same box, but for a path of several rules the one around these.
   virtual std::optional<PixelRect> GetElementPixelBox(const CJXQDFLR_ContentElement& element) const;
 
@@ -53,8 +55,6 @@ class CJXQDFLR_ThumbnailColour {
   Measure measure() const { return measure_; }
 
  private:
-  CJXQDFLR_ThumbnailParams WholeGrid() const;
-
   CJXQDFLR_ThumbnailParams params_;
   Measure measure_;
 };

@@ -11,6 +11,11 @@
 namespace layout {
 
 struct CJXQDFLR_ThumbnailParams {
+  // The bounds are empty for a grid that gets no bitmap.
+  static CJXQDFLR_ThumbnailParams WholeGrid(const CJXQDFLR_PixelGrid& grid) {
+    return {grid, PixelsOfGrid(grid).value_or(PixelRect{})};
+  }
+
   // Nothing for a box that misses the grid, or that sticks out of the bounds within it.
   std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const;
 

@@ -2,7 +2,6 @@
 
 // What the colours of a thumbnail say about its region.
 
-#include <map>
 #include <optional>
 
 #include "layout/elements/layers/colour_histogram.h"
@@ -30,9 +29,5 @@ ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, cons
 // Whether a green bar crosses the lower half of the picture, with columns of text beneath it that close none
 // of the gaps between the columns above.
 bool TextColumnsBelowFullRule(const KeyBitmap& picture);
-
-// For any picture of DIB_Argb32. Colours less than `distance` from one met earlier are counted as that one.
-// The outermost pixels are left out; with a `margin` above 0.1, a twentieth on each side.
-std::map<Argb, int> ClusterBitmapColours(const CJXQ_DIBitmap& bitmap, float margin, float distance);
 
 }  // namespace layout

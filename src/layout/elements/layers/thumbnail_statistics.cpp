@@ -1,0 +1,78 @@
+#include "layout/elements/layers/thumbnail_statistics.h"
+
+#include "layout/elements/layers/ruled_boxes.h"
+#include "layout/elements/layers/thumbnail_colour.h"
+
+namespace layout {
+namespace {
+
+float Share(int part, int64_t whole) { return static_cast<float>(part) / static_cast<float>(whole); }
+
+bool IsAllRules(const ColourHistogram& histogram) {
+  constexpr int kFewestPixels = 4;
+  return histogram.total >= kFewestPixels && histogram.CountWithAny(kRuleChannel) == histogram.total;
+}
+
+bool IsDenseGraphics(const ColourHistogram& histogram, Edition edition) {
+  constexpr float kDense = 0.6f;
+  constexpr float kMostlyGreen = 0.8f, kOneOfTwoPixels = 0.4999f;
+  const PerEdition<int> counted{.full = histogram.coloured, .lite = histogram.total};
+  if (histogram.total < 2 || Share(histogram.coloured, histogram.total) < kDense) return false;
+  return Share(histogram.CountWithAny(kGraphicChannel), counted[edition]) >=
+         (histogram.total == 2 ? kOneOfTwoPixels : kMostlyGreen);
+}
+
+// The lowest such row.
+std::optional<int> FindFullGreenRow(const KeyBitmap& picture) {
+  constexpr double kFull = 0.95;
+  for (int y = picture.height() - 1; y >= 0; --y) {
+    if (picture.Count<IsGraphicPixel>(picture.Line(Axis::X, y)) > kFull * picture.width()) return y;
+  }
+  return std::nullopt;
+}
+
+constexpr bool HasAnyRed(Argb pixel) { return (pixel & kTextChannel) != 0; }
+
+int CountColumnGaps(const CJXQDFLR_IntRangeSet& columns) {
+  int gaps = 0;
+  for (int index = 0; index < columns.GapCount(); ++index) gaps += columns.GapAt(index).Length() > 1;
+  return gaps;
+}
+
+}  // namespace
+
+std::optional<float> ComputeLayerColourProfile(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
+                                               Argb bits) {
+  if (elements.size() == 1) return 1.0f;
+  const TrimmedBitmap thumbnail = RenderElementsToTrimmedBitmap(grid, elements);
+  if (!thumbnail) return std::nullopt;
+  return Share(BuildColourHistogram(*thumbnail.bitmap).CountWithAny(bits), PixelsOfGrid(grid)->Area());
+}
+
+ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, const KeyBitmap& picture,
+                                          Edition edition) {
+  constexpr float kMuch = 0.4f;  // of the painted pixels
+  const auto has_much = [&](Argb channel) {
+    return Share(histogram.CountWithAny(channel), histogram.coloured) >= kMuch;
+  };
+  if (histogram.coloured == 0) return ThumbnailClass::kUndecided;
+  if (IsAllRules(histogram)) return ThumbnailClass::kRules;
+  if (IsDenseGraphics(histogram, edition)) return ThumbnailClass::kGraphics;
+  if (has_much(kTextChannel) && !SegmentGridTest(picture)) return ThumbnailClass::kText;
+  return has_much(kGraphicChannel) ? ThumbnailClass::kGraphics : ThumbnailClass::kUndecided;
+}
+
+bool TextColumnsBelowFullRule(const KeyBitmap& picture) {
+  const std::optional<int> bar = FindFullGreenRow(picture);
+  if (!bar || *bar < picture.height() / 2) return false;
+  const CJXQDFLR_IntRangeSet below =
+      picture.Project<IsTextPixel>({0, *bar, picture.width(), picture.height() - *bar}, Axis::X);
+  if (CountColumnGaps(below) == 0) return false;
+
+  CJXQDFLR_IntRangeSet columns = picture.Project<HasAnyRed>({0, 0, picture.width(), *bar}, Axis::X);
+  const int gaps_above = CountColumnGaps(columns);
+  columns.AddAll(below);
+  return CountColumnGaps(columns) >= gaps_above;
+}
+
+}  // namespace layout
