@@ -17,7 +17,8 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 # multiply-add behind our back, and never -ffast-math.
 add_compile_options(-ffp-contract=off)
 add_compile_options(-Wall -Wextra -ffunction-sections -fdata-sections -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
-add_link_options(-fuse-ld=lld LINKER:--gc-sections LINKER:--as-needed)
+# Ninja runs many links at once, so the linker's own threads would only get in each other's way.
+add_link_options(-fuse-ld=lld LINKER:--gc-sections LINKER:--as-needed LINKER:--threads=1)
 
 set(ENGINE_SANITIZE "" CACHE STRING "Value for -fsanitize=, such as address,undefined")
 if(ENGINE_SANITIZE)
@@ -35,5 +36,3 @@ find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
-
-set(CMAKE_CXX_LINKER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/link_with_gaps)
