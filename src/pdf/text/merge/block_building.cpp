@@ -1,0 +1,136 @@
+// Stacks lines into blocks.
+
+#include "pdf/text/merge/block_building.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <numeric>
+
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/paragraph_split.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+namespace {
+
+constexpr float kSameColumnOverlap = 0.5F;
+constexpr float kIntrudingOverlap = 0.2F;
+constexpr size_t kOutlierDivisor = 5;  // a fifth of the gaps at either end does not count
+
+std::vector<CJXQ_FloatRect> RectsOf(std::span<const TextBoxLine> lines) {
+  std::vector<CJXQ_FloatRect> rects;
+  for (const TextBoxLine& line : lines) rects.push_back(line.rect);
+  return rects;
+}
+
+// A piece of the block's last row becomes part of that line.
+void AddToBlock(TextBoxBlock& block, const TextBoxLine& line) {
+  TextBoxLine& last = block.lines.back();
+  if (!pdf::ContinuesRow(last.rect, line.rect)) return block.AppendLine(line);
+  last.rect.Union(line.rect);
+  last.objects.insert(last.objects.end(), line.objects.begin(), line.objects.end());
+  last.decorations.insert(last.decorations.end(), line.decorations.begin(), line.decorations.end());
+  last.fonts.insert(line.fonts.begin(), line.fonts.end());
+  block.rect.Union(line.rect);
+}
+
+}  // namespace
+
+namespace pdf {
+
+bool Intrudes(const CJXQ_FloatRect& other, const CJXQ_FloatRect& block) {
+  return OverlapBothWays(other, block, kIntrudingOverlap);
+}
+
+FreeLines::FreeLines(std::span<const TextBoxLine> lines) : lines_(lines), free_(RectsOf(lines)), obstacles_(free_) {}
+
+void FreeLines::Take(size_t line) {
+  free_.Remove(line);
+  const CJXQ_FloatRect& rect = lines_[line].rect;
+  const auto is_equal = [&](size_t other) { return FloatPointsNearlyEqual(lines_[other].rect, rect); };
+  while (const std::optional<size_t> twin = obstacles_.FindFirst(rect, 0, is_equal)) obstacles_.Remove(*twin);
+}
+
+bool FreeLines::IsAnyInTheWay(const CJXQ_FloatRect& grown, size_t line) const {
+  const auto intrudes = [&](size_t other) { return other != line && Intrudes(lines_[other].rect, grown); };
+  return obstacles_.FindFirst(grown, 0, intrudes).has_value();
+}
+
+}  // namespace pdf
+
+pdf::LineSpacing MedianLineGap(std::span<const TextBoxLine> lines) {
+  pdf::LineSpacing spacing;
+  std::vector<float> gaps;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (pdf::ShareRow(lines[i - 1].rect, lines[i].rect)) continue;
+    ++spacing.rows;
+    if (const float gap = lines[i - 1].rect.bottom - lines[i].rect.top; gap > 0) gaps.push_back(gap);
+  }
+  if (gaps.empty()) return spacing;
+  std::ranges::sort(gaps);
+  const size_t outliers = gaps.size() / kOutlierDivisor;
+  const std::span<const float> usual = std::span(gaps).subspan(outliers, gaps.size() - 2 * outliers);
+  spacing.gap_limit = 2 * std::accumulate(usual.begin(), usual.end(), 0.0F) / static_cast<float>(usual.size());
+  return spacing;
+}
+
+// `model` is the line of the block that the new one must go with.
+bool CPDFSDK_TextBoxMerge::CanJoinBlock(const CJXQ_FloatRect& block, const TextBoxLine& model,
+                                        const TextBoxLine& line, float gap_limit) const {
+  if (block.bottom - line.rect.top - gap_limit >= FLT_EPSILON) return false;
+  if (!line.rect.HorizontalOverlapAtLeast(block, kSameColumnOverlap)) return false;
+  if (!model.objects.empty() && !line.objects.empty()) {
+    if (!FontSizeCompatible(*model.objects.back(), *line.objects.front())) return false;
+    if (ObjectBetweenInContentOrder(*model.objects.front(), *line.objects.front())) return false;
+  }
+  return !SeparatorBetween(block, line.rect) && !RectListSeparates(block, line.rect);
+}
+
+std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackOneColumn(std::span<const TextBoxLine> lines,
+                                                               float gap_limit) const {
+  std::vector<TextBoxBlock> blocks;
+  for (const TextBoxLine& line : lines) {
+    const bool joins = !blocks.empty() && CanJoinBlock(blocks.back().rect, blocks.back().lines.back(), line, gap_limit);
+    (joins ? blocks.back() : blocks.emplace_back()).AppendLine(line);
+  }
+  return blocks;
+}
+
+// Each block grows downwards from its first line until it would swallow a line that is not its own.
+std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackColumns(std::span<const TextBoxLine> lines,
+                                                             float gap_limit) const {
+  pdf::FreeLines free(lines);
+  std::vector<TextBoxBlock> blocks;
+  for (size_t first = 0; first < lines.size(); ++first) {
+    if (free.IsTaken(first)) continue;
+    free.Take(first);
+    TextBoxBlock& block = blocks.emplace_back();
+    block.AppendLine(lines[first]);
+
+    const auto fits = [&](size_t number) {
+      const CJXQ_FloatRect &last = block.lines.back().rect, &rect = lines[number].rect;
+      const bool overprints = pdf::ShareRow(last, rect) && last.HorizontalOverlapAtLeast(rect, pdf::kCoveringOverlap);
+      return !overprints && CanJoinBlock(block.rect, lines[first], lines[number], gap_limit);
+    };
+    const auto reach = [&] {
+      return CJXQ_FloatRect{block.rect.left, block.rect.right, block.rect.bottom - gap_limit - 1, FLT_MAX};
+    };
+    for (std::optional next = first; (next = free.FindFirst(reach(), *next, fits));) {
+      if (free.IsAnyInTheWay(pdf::United(block.rect, lines[*next].rect), *next)) break;
+      free.Take(*next);
+      AddToBlock(block, lines[*next]);
+    }
+  }
+  return blocks;
+}
+
+std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::MergeLinesIntoBlocks(std::span<const TextBoxLine> lines) {
+  const pdf::LineSpacing spacing = MedianLineGap(lines);
+  std::vector<TextBoxBlock> blocks = spacing.rows == lines.size() ? StackOneColumn(lines, spacing.gap_limit)
+                                                                  : StackColumns(lines, spacing.gap_limit);
+  if (!HasMode(pdf::merge_mode::kReading)) {
+    SplitBlocksByAlignment(blocks, pdf::ParagraphSigns::Start);
+  } else if (HasMode(pdf::merge_mode::kParagraphs)) {
+    SplitBlocksByAlignment(blocks, pdf::ParagraphSigns::StartOrEnd);
+  }
+  return blocks;
+}

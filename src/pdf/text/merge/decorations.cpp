@@ -1,0 +1,96 @@
+// Finds the underlines, strike-outs and highlights of a line among the page's paths.
+
+#include "pdf/text/merge/decorations.h"
+
+#include <algorithm>
+
+#include "pdf/core/page/path_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+using pdf::Decoration;
+
+namespace {
+
+constexpr float kMatchingShare = 0.8F;   // of a width or height
+constexpr float kGreatestLength = 1.1F;  // in widths of the line
+constexpr float kThinPerFontSize = 0.2F;
+constexpr float kThinSlack = 0.1F;       // points
+constexpr float kUnderlineSlack = 1;
+
+uint32_t FillArgb(const CJXQPDF_PageObject& object, int alpha) {
+  if (object.colour_state.IsNull()) return 0;
+  return static_cast<uint32_t>(alpha) << 24 |
+         object.colour_state->fill_colour.GetRGB().value_or(pdf::Rgb8{}).AsRgbWord();
+}
+
+bool RunsAlong(const CJXQ_FloatRect& path, const CJXQ_FloatRect& band) {
+  return path.Overlaps(band) && band.HorizontalOverlapAtLeast(path, kMatchingShare);
+}
+
+bool MayDecorate(const MergePathRect& record, const TextBoxLine& line) {
+  const CJXQPDF_PathObject& path = *record.path;
+  if (record.kind != Decoration::None || record.form || !RunsAlong(record.rect, line.rect)) return false;
+  if (record.rect.Width() / line.rect.Width() > kGreatestLength || path.colour_state.IsNull()) return false;
+  if (!path.general_state.IsNull() && path.general_state->soft_mask) return false;
+  return AnglesNearlyEqual(line.objects[0]->angle, VectorAngleDegrees({path.matrix.a, path.matrix.b}));
+}
+
+// A short stroke in the middle of a text must belong to some character of it.
+bool MeetsCharacters(const CJXQ_FloatRect& path, const TextObjAttr& attr) {
+  if (pdf::AtMost(path.left, attr.box.left) || pdf::AtMost(attr.box.right, path.right)) return true;
+  for (int i = 0; i < attr.object->CountItems(); ++i) {
+    if (attr.object->GetCharBox(i, &attr.upright_matrix)->box.HorizontalOverlapAtLeast(path, kMatchingShare))
+      return true;
+  }
+  return false;
+}
+
+// None also where the line's objects disagree.
+Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line) {
+  const CJXQPDF_PathObject& path = *record.path;
+  const uint32_t path_colour = FillArgb(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
+  Decoration found = Decoration::None;
+  for (const auto& attr : line.objects) {
+    const int alpha = base::ToIntClamped(attr->object->general_state.GetFillAlpha() * 255);
+    const Decoration kind = ClassifyDecoration(path_colour, FillArgb(*attr->object, alpha), record.rect, attr->box,
+                                               base::ToIntClamped(attr->font_size), path.IsFilled());
+    if (kind == Decoration::None || !MeetsCharacters(record.rect, *attr)) continue;
+    if (kind == Decoration::Highlight && !path.path.AsRect()) continue;
+    if (found != Decoration::None && found != kind) return Decoration::None;
+    found = kind;
+  }
+  return found;
+}
+
+}  // namespace
+
+Decoration ClassifyDecoration(uint32_t path_colour, uint32_t text_colour, const CJXQ_FloatRect& path,
+                              const CJXQ_FloatRect& text, int font_size, bool is_filled) {
+  if (path.IsEmpty() || text.IsEmpty()) return Decoration::None;
+  if (path.Height() >= static_cast<float>(font_size) * kThinPerFontSize + kThinSlack) {
+    const float likeness = std::min(path.Height(), text.Height()) / std::max(path.Height(), text.Height());
+    const bool highlights = is_filled && pdf::OverlapBothWays(path, text, kMatchingShare) && likeness > kMatchingShare;
+    return highlights ? Decoration::Highlight : Decoration::None;
+  }
+  if (path_colour != text_colour) return Decoration::None;
+
+  const float quarter = text.Height() / 4;
+  if (RunsAlong(path, {text.left, text.right, text.bottom + quarter, text.top - quarter}))
+    return Decoration::Strikeout;
+  CJXQ_FloatRect lower_band{text.left, text.right, text.bottom, text.bottom + quarter};
+  lower_band.Inflate(kUnderlineSlack, kUnderlineSlack);
+  return RunsAlong(path, lower_band) ? Decoration::Underline : Decoration::None;
+}
+
+void CPDFSDK_TextBoxMerge::ClaimDecorations(TextBoxLine& line) {
+  if (HasMode(pdf::merge_mode::kReading) || line.rect.IsEmpty() || line.objects.empty()) return;
+  for (MergePathRect& record : paths_) {
+    if (!MayDecorate(record, line)) continue;
+    record.kind = DecorationOfLine(record, line);
+    if (record.kind == Decoration::None) continue;
+    claimed_paths_.insert(record.path);
+    line.decorations.push_back(record);
+  }
+}

@@ -1,0 +1,91 @@
+#include "pdf/text/merge/form_lifting.h"
+
+#include "pdf/core/objects/object.h"
+#include "pdf/core/page/form_object.h"
+#include "pdf/core/page/path_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace {
+
+constexpr char kLayerTag[] = "OC";
+
+bool IsDecorationLayer(const CJXQPDF_Dictionary& membership) {
+  const CJXQPDF_Dictionary* group = membership.GetDictFor("OCGs");
+  if (!group) return false;
+  const CJXQ_ByteString name = group->GetStringFor("Name");
+  return name == "Watermark" || name == "Headers/Footers";
+}
+
+const CJXQPDF_MarkedContentItem* FindLayerMark(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_MarkedContentItem* mark = object.content_marks.LookupMark(kLayerTag);
+  return mark && mark->GetProperties() ? mark : nullptr;
+}
+
+bool IsOpaque(const CJXQPDF_PathObject& path) {
+  return path.IsFilled() &&
+         base::RoundToInt(path.general_state.GetFillAlpha() * 255) == 255;
+}
+
+void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {
+  CJXQPDF_ExtGStateData& state = text.general_state.GetModify();
+  state.fill_alpha *= nesting.fill_alpha;
+  state.stroke_alpha *= nesting.stroke_alpha;
+  if (nesting.matrix.IsIdentity()) return;
+
+  if (!text.clip_path.IsNull()) text.clip_path.Transform(nesting.matrix);
+  text.Transform(nesting.matrix);
+  if (!text.stroke_style.IsNull()) {
+    float& width = text.stroke_style.GetModify().line_width;
+    width = nesting.matrix.TransformDistance(width);
+  }
+}
+
+}  // namespace
+
+void PropagateOptionalContent(CJXQPDF_PageObject& object, CJXQPDF_FormObject& form) {
+  const CJXQPDF_Dictionary* dictionary = form.form ? form.form->GetDict() : nullptr;
+  if (!dictionary) return;
+  if (CJXQPDF_Dictionary* membership = dictionary->GetDictFor(kLayerTag)) {
+    if (IsDecorationLayer(*membership)) return;
+    for (CJXQPDF_ContentMarks* marks : {&object.content_marks, &form.content_marks}) {
+      if (!marks->HasMark(kLayerTag)) marks->AddMark({kLayerTag, membership});
+    }
+  } else if (const CJXQPDF_MarkedContentItem* mark = FindLayerMark(form); mark && !FindLayerMark(object)) {
+    object.content_marks.AddMark(*mark);
+  }
+}
+
+bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index) {
+  const CJXQPDF_TextObject& text = *content.GetObjectAtIndex(index)->AsText();
+  const CJXQ_FloatRect box = text.CalcTextBox();
+  const float char_width = box.Width() / static_cast<float>(std::max(text.CountChars(), 1));
+  for (const auto& later : std::span(content.GetObjects()).subspan(index + 1)) {
+    if (!(later->IsImage() || later->IsPath()) || !later->bbox.Overlaps(box)) continue;
+    if (later->IsImage()) return true;
+    const CJXQPDF_PathObject& path = *later->AsPath();
+    if (path.path.AsRect() && !IsOpaque(path)) return false;
+    return -pdf::HorizontalGap(box, path.bbox) >= char_width;
+  }
+  return false;
+}
+
+namespace pdf {
+
+// Covered text goes before the form, so that it stays covered; that of nested forms to the very end.
+size_t FormLifter::PlaceFor(size_t index_in_form) {
+  const std::optional<size_t> form_index = owner_.GetObjectIndex(nesting_.form);
+  if (!form_index) return owner_.CountObjects();
+  if (TextCoveredLater(*nesting_.form->form, index_in_form)) return *form_index;
+  return *form_index + ++placed_behind_;
+}
+
+void FormLifter::Lift(CJXQPDF_TextObject& text) {
+  CJXQPDF_Form& content = *nesting_.form->form;
+  const size_t index = content.GetObjectIndex(&text).value();
+  const size_t place = PlaceFor(index);
+  owner_.InsertObject(place, content.RemoveObject(index));
+  FoldInForms(text, nesting_);
+}
+
+}  // namespace pdf

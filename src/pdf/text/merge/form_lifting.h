@@ -1,0 +1,32 @@
+#pragma once
+
+// Moves text out of forms onto the page, where editors can reach it, without changing how it looks.
+
+#include <cstddef>
+
+#include "pdf/text/merge/text_object_merge.h"
+
+// Marks an object of the form as a member of the form's layer.
+void PropagateOptionalContent(CJXQPDF_PageObject& object, CJXQPDF_FormObject& form);
+
+// Whether an image or an opaque rectangle later in the list hides some of the text at `index`.
+bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index);
+
+namespace pdf {
+
+// Lifts the texts of one form in their drawing order.
+class FormLifter {
+ public:
+  FormLifter(CJXQPDF_PageObjects& owner, const FormNesting& nesting) : owner_(owner), nesting_(nesting) {}
+
+  void Lift(CJXQPDF_TextObject& text);
+
+ private:
+  size_t PlaceFor(size_t index_in_form);
+
+  CJXQPDF_PageObjects& owner_;
+  const FormNesting& nesting_;
+  size_t placed_behind_ = 0;
+};
+
+}  // namespace pdf

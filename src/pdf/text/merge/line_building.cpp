@@ -1,0 +1,106 @@
+// Cuts records in reading order into lines.
+
+#include "pdf/text/merge/line_building.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+namespace {
+
+// A superscript or subscript has between these shares of its base's font size.
+constexpr float kLeastScriptSize = 0.49F;
+constexpr float kGreatestScriptSize = 0.77F;
+
+// How far it may stay inside the top or bottom of its base, in points.
+constexpr float kSuperscriptSlack = 1;
+constexpr float kSubscriptSlack = 0.01F;
+
+bool IsScriptSize(float ratio) { return ratio > kLeastScriptSize && ratio < kGreatestScriptSize; }
+
+bool IsLoneSpace(const TextObjAttr& attr) {
+  return pdf::FirstUnitOf(attr) == u' ' && attr.object->CountItems() == 1;
+}
+
+}  // namespace
+
+void pdf::AppendToLine(TextBoxLine& line, const std::shared_ptr<TextObjAttr>& attr) {
+  line.rect = line.objects.empty() ? attr->box : United(line.rect, attr->box);
+  line.objects.push_back(attr);
+}
+
+float pdf::AverageFontSize(const TextGroup& objects) {
+  float sum = 0;
+  for (const auto& attr : objects) sum += attr->font_size;
+  return objects.empty() ? 0 : sum / static_cast<float>(objects.size());
+}
+
+pdf::ScriptPosition ScriptPositionOf(float ascent, float descent, float baseline, const CJXQ_FloatRect& box) {
+  const float top = baseline + ascent, bottom = baseline + descent, middle = (top + bottom) / 2;
+  if (box.top > top - kSuperscriptSlack && pdf::ShareRow({box.left, box.right, middle, top}, box))
+    return pdf::ScriptPosition::Superscript;
+  if (box.bottom < bottom + kSubscriptSlack && pdf::ShareRow({box.left, box.right, bottom, middle}, box))
+    return pdf::ScriptPosition::Subscript;
+  return pdf::ScriptPosition::None;
+}
+
+bool CPDFSDK_TextBoxMerge::IsAttachedScript(const TextObjAttr& previous, const TextObjAttr& candidate) const {
+  const CJXQPDF_Font* font = previous.object ? previous.object->GetFont() : nullptr;
+  if (!font || !IsScriptSize(candidate.font_size / previous.font_size)) return false;
+  const auto first = previous.object->GetCharBox(0, &previous.upright_matrix);
+  if (!first) return false;
+  const float scale = previous.object->GetFontSize() * previous.upright_matrix.a / pdf::kGlyphUnitsPerEm;
+  return ScriptPositionOf(scale * static_cast<float>(font->GetAscent()),
+                          scale * static_cast<float>(font->GetDescent()), first->origin.y,
+                          candidate.box) != pdf::ScriptPosition::None;
+}
+
+bool CPDFSDK_TextBoxMerge::FontSizeCompatible(const TextObjAttr& a, const TextObjAttr& b) const {
+  if (std::abs(a.font_size - b.font_size) < FLT_EPSILON) return true;
+  const float ratio = std::min(a.font_size, b.font_size) / std::max(a.font_size, b.font_size);
+  if (IsScriptSize(ratio)) return a.attached || b.attached;
+  return ratio >= kGreatestScriptSize || (KeepsForms() && (IsLoneSpace(a) || IsLoneSpace(b)));
+}
+
+bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextObjAttr& next,
+                                       const CJXQ_FloatRect& ink, bool has_stacked_marks) const {
+  if (SeparatorBetween(ink, next.box) || ObjectBetweenInContentOrder(previous, next)) return false;
+  if (!has_stacked_marks && next.attached) return true;
+  if (!FontSizeCompatible(previous, next) || !pdf::ContinuesRow(ink, next.box)) return false;
+  // For an editor, text printed over the line is a line of its own.
+  return has_stacked_marks || KeepsForms() || !ink.HorizontalOverlapAtLeast(next.box, pdf::kCoveringOverlap);
+}
+
+std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeObjectsIntoLines(const pdf::TextGroup& group) {
+  const bool has_stacked_marks = GroupHasScript(group, pdf::script_class::kThai | pdf::script_class::kArabic);
+  std::vector<TextBoxLine> lines;
+  for (size_t i = 0; i < group.size();) {
+    TextBoxLine& line = lines.emplace_back();
+    CJXQ_FloatRect ink = group[i]->ink_box;
+    do {
+      ink.Union(group[i]->ink_box);
+      pdf::AppendToLine(line, group[i]);
+      line.fonts.insert(group[i]->object->GetFont());
+      ++i;
+    } while (i < group.size() && CanJoinLine(*group[i - 1], *group[i], ink, has_stacked_marks));
+    line.average_font_size = pdf::AverageFontSize(line.objects);
+    ClaimDecorations(line);
+  }
+  return lines;
+}
+
+std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeLinesSimple(const pdf::TextGroup& group) {
+  const bool has_thai = GroupHasThai(group);
+  std::vector<TextBoxLine> lines;
+  for (const auto& attr : group) {
+    const bool continues = !lines.empty() && pdf::ContinuesRow(lines.back().rect, attr->box) &&
+                           (has_thai || !pdf::OverlapBothWays(lines.back().rect, attr->box, pdf::kCoveringOverlap));
+    pdf::AppendToLine(continues ? lines.back() : lines.emplace_back(), attr);
+  }
+  return lines;
+}

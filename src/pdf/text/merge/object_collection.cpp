@@ -1,0 +1,202 @@
+// From page objects to records.
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/engine_context.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/page/form_object.h"
+#include "pdf/core/page/path_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/merge/form_lifting.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/placed_objects.h"
+#include "pdf/text/merge/text_object_merge.h"
+
+namespace merge_mode = pdf::merge_mode;
+
+namespace {
+
+constexpr float kLeastTextSize = 0.01F;
+constexpr float kVerticalWritingTurn = 270;  // degrees from the text's x axis
+constexpr size_t kMostPathRecords = 1501;
+constexpr size_t kMostOrderedObjects = 40000;  // a larger horizontal group keeps its content order
+
+// Measuring a glyph may raise its font's ascent. With all glyphs seen first, boxes do not depend on the order.
+void SettleFontExtents(const CJXQPDF_PageObjects& owner) {
+  pdf::VisitObjects(owner, [](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+    CJXQPDF_Font* font = object.IsText() ? object.AsText()->GetFont() : nullptr;
+    if (!font) return;
+    for (const pdf::TextItem& item : object.AsText()->GetItems()) {
+      if (!item.IsKerning()) font->WidenAscentAndDescent(font->GetCharBox(item.code));
+    }
+  });
+}
+
+float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
+
+pdf::FormNesting Enter(CJXQPDF_FormObject& form, const pdf::FormNesting& outer) {
+  return {&form, form.matrix * outer.matrix, RoundToByte(form.general_state.GetFillAlpha()) * outer.fill_alpha,
+          RoundToByte(form.general_state.GetStrokeAlpha()) * outer.stroke_alpha};
+}
+
+bool IsTableOfContents(const CJXQPDF_FormObject& form) {
+  if (!form.content_marks.HasMark("TOC") || !form.form || !form.form->GetDict()) return false;
+  const CJXQPDF_Dictionary* piece_info = form.form->GetDict()->GetDictFor("PieceInfo");
+  return piece_info && piece_info->KeyExist("JXQ_TOCType");
+}
+
+bool IsFinite(const CJXQ_FloatRect& box) { return std::isfinite(box.Width() + box.Height()); }
+
+}  // namespace
+
+bool IsContextKindThree() {
+  constexpr uint32_t kEditorContext = 3;
+  const CJXQ_EngineContext* context = GetThreadEngineContext();
+  return context && context->GetOptionWord() == kEditorContext;
+}
+
+pdf::TextGroup pdf::TextGroups::Concatenated() const {
+  TextGroup all;
+  for (const auto* groups : {&horizontal, &vertical}) {
+    for (const auto& [angle, group] : *groups) all.insert(all.end(), group.begin(), group.end());
+  }
+  all.insert(all.end(), contents.begin(), contents.end());
+  return all;
+}
+
+std::vector<CJXQPDF_PageObject*> CPDFSDK_TextObjMerge::TakeTextObjects() {
+  std::vector<CJXQPDF_PageObject*> objects;
+  for (const auto& attr : groups_.Concatenated()) objects.push_back(attr->object);
+  groups_ = {};
+  return objects;
+}
+
+void CPDFSDK_TextObjMerge::AddTextObject(std::shared_ptr<TextObjAttr> attr) {
+  // Rounded: the lines of a scan are skewed by a little to either side.
+  const int degrees = base::RoundToInt(attr->angle) % 360;
+  auto& groups = attr->vertical ? groups_.vertical : groups_.horizontal;
+  groups[degrees].push_back(std::move(attr));
+}
+
+void CPDFSDK_TextObjMerge::ResetMerge() {
+  groups_ = {};
+  content_order_ = {};
+  paths_.clear();
+  claimed_paths_.clear();
+  page_ = nullptr;
+  page_matrix_ = {};
+  mode_ = 0;
+}
+
+void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32_t mode,
+                                              const CJXQ_Matrix* matrix) {
+  ResetMerge();
+  page_ = &owner;
+  mode_ = mode;
+  if (matrix) page_matrix_ = *matrix;
+  SettleFontExtents(owner);
+  WalkObjectList(owner, {.matrix = page_matrix_});
+  if (HasMode(merge_mode::kReading)) content_order_ = groups_;
+
+  for (auto& [angle, group] : groups_.horizontal) {
+    if (group.size() > kMostOrderedObjects) continue;
+    OrderGroup(group);
+    if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, group);
+  }
+  for (auto& [angle, group] : groups_.vertical) {
+    OrderGroup(group);
+    if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, group);
+  }
+  if (HasMode(merge_mode::kJoinObjects)) JoinAdjacentObjects(owner, groups_.contents);
+}
+
+bool CPDFSDK_TextObjMerge::IsFormContentTaken(const CJXQPDF_FormObject& form) const {
+  if (KeepsForms()) return true;
+  return !form.IsWatermarkArtifact() &&
+         (HasMode(merge_mode::kHeadersAndFooters) || !form.IsHeaderFooterArtifact());
+}
+
+void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf::FormNesting& nesting) {
+  CJXQPDF_FormObject* const form = nesting.form;
+  if (form && !form->form) return;
+  const bool is_taken = !form || IsFormContentTaken(*form);
+  const bool lifts = form && is_taken && !KeepsForms();
+  pdf::FormLifter lifter(owner, nesting);
+
+  // Lifting changes the lists, and what it has moved must not be met again.
+  std::vector<CJXQPDF_PageObject*> objects;
+  for (const auto& object : (form ? *form->form : owner).GetObjects()) objects.push_back(object.get());
+
+  for (CJXQPDF_PageObject* object : objects) {
+    if (lifts && !object->IsImage() && !object->IsShading()) PropagateOptionalContent(*object, *form);
+    if (object->IsText() && is_taken) {
+      if (lifts) lifter.Lift(*object->AsText());
+      MakeTextObjAttr(owner, *object->AsText(), nesting);
+    } else if (object->IsPath() && !HasMode(merge_mode::kReading)) {
+      AddPathRect(owner, *object->AsPath(), nesting);
+    } else if (object->IsForm()) {
+      WalkObjectList(owner, Enter(*object->AsForm(), nesting));
+    }
+  }
+}
+
+CJXQ_Matrix CPDFSDK_TextObjMerge::UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const {
+  return MakeRectCenterRotationMatrix((box_owner_ ? *box_owner_ : owner).GetBBox(), degrees, /*reverse=*/true);
+}
+
+bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJXQPDF_TextObject& text,
+                                           const pdf::FormNesting& nesting) {
+  if (!text.GetFont() || (!KeepsForms() && !text.HasVisibleText())) return false;
+  auto attr = std::make_shared<TextObjAttr>();
+  attr->object = &text;
+  attr->vertical = text.GetFont()->IsVerticalCIDFont();
+  if (KeepsForms()) attr->parent_matrix = nesting.matrix;
+
+  const CJXQ_Matrix to_page = text.GetTextMatrix() * attr->parent_matrix;
+  attr->angle = VectorAngleDegrees({to_page.a, to_page.b});
+  attr->upright_matrix = to_page * UprightRotation(owner, attr->angle);
+  attr->font_size = std::abs(attr->upright_matrix.d * text.GetFontSize());
+
+  CJXQ_Matrix to_row = attr->upright_matrix;
+  if (attr->vertical) {
+    attr->angle += kVerticalWritingTurn;
+    if (attr->angle > 360) attr->angle -= 360;
+    to_row = to_page * UprightRotation(owner, attr->angle);
+  }
+  attr->box = text.CalcTextBox(&to_row, pdf::CharExtent::Font);
+  attr->ink_box = text.CalcTextBox(&to_row, pdf::CharExtent::Glyph);
+  if (!IsFinite(attr->box) || !IsFinite(attr->ink_box)) return false;
+  if (attr->box.Width() < kLeastTextSize || attr->box.Height() < kLeastTextSize) return false;
+  if (!KeepsForms()) {
+    for (int i = 0; i < text.CountItems(); ++i) attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
+  }
+
+  if (nesting.form && IsTableOfContents(*nesting.form)) {
+    groups_.contents.push_back(std::move(attr));
+  } else {
+    AddTextObject(std::move(attr));
+  }
+  return true;
+}
+
+void CPDFSDK_TextObjMerge::AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
+                                       const pdf::FormNesting& nesting) {
+  if (paths_.size() >= kMostPathRecords) return;
+  CJXQ_Matrix upright = UprightRotation(owner, VectorAngleDegrees({path.matrix.a, path.matrix.b}));
+  if (nesting.form) upright.Concat(nesting.matrix);
+  const CJXQ_FloatRect rect = pdf::BoxOfPathUnder(path, upright);
+
+  const auto is_equal = [&](const MergePathRect& other) { return FloatPointsNearlyEqual(other.rect, rect); };
+  if (!IsContextKindThree() && std::ranges::any_of(paths_, is_equal)) return;
+  paths_.push_back({.rect = rect, .path = &path, .form = nesting.form});
+}
+
+void CPDFSDK_TextObjMerge::CollectPathsLate() {
+  if (!page_ || !HasMode(merge_mode::kReading) || !paths_.empty()) return;
+  const auto add = [this](CJXQPDF_PageObject& object, CJXQPDF_FormObject* form, const CJXQ_Matrix& matrix) {
+    if (object.IsPath()) AddPathRect(*page_, *object.AsPath(), {form, matrix});
+  };
+  pdf::VisitObjects(*page_, add, page_matrix_);
+}

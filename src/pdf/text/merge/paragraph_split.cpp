@@ -1,0 +1,159 @@
+#include "pdf/text/merge/paragraph_split.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+using pdf::ParagraphSigns;
+using pdf::TextAlignment;
+using enum pdf::TextAlignment;
+
+namespace {
+
+constexpr float kFontSizesPerTolerance = 7.5F;
+constexpr float kSameIndent = 1;  // points
+
+struct KindCounts {
+  size_t& operator[](TextAlignment kind) { return counts[static_cast<size_t>(kind)]; }
+  size_t operator[](TextAlignment kind) const { return counts[static_cast<size_t>(kind)]; }
+
+  std::array<size_t, 4> counts{};
+};
+
+struct LineAlignments {
+  std::vector<TextAlignment> kinds;
+  std::optional<TextAlignment> uniform;
+};
+
+bool IsFlush(const TextBoxLine& line, float edge, float other_edge) {
+  return std::abs(edge - other_edge) < std::abs(line.average_font_size) / kFontSizesPerTolerance;
+}
+
+TextAlignment AlignmentIn(const CJXQ_FloatRect& block, const TextBoxLine& line) {
+  const bool right = IsFlush(line, line.rect.right, block.right);
+  if (IsFlush(line, line.rect.left, block.left)) return right ? Justified : Left;
+  if (right) return Right;
+  if (IsFlush(line, line.rect.Center().x, block.Center().x)) return Centred;
+  return GroupHasScript(line.objects, pdf::script_class::kArabic) ? Right : Left;
+}
+
+LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
+  const std::vector<TextBoxLine>& lines = block.lines;
+  LineAlignments found;
+  KindCounts counts;
+  for (const TextBoxLine& line : lines) ++counts[found.kinds.emplace_back(AlignmentIn(block.rect, line))];
+
+  // Two lines that begin at one place are left-aligned, wherever that is.
+  for (size_t i = 0; i + 1 < lines.size(); ++i) {
+    if (!IsFlush(lines[i], lines[i].rect.left, lines[i + 1].rect.left)) continue;
+    found.kinds[i] = found.kinds[i + 1] = Left;
+    ++i;
+  }
+  // A full line goes with every alignment.
+  for (const TextAlignment kind : {Left, Centred, Right, Justified}) {
+    if (counts[kind] + counts[Justified] != lines.size()) continue;
+    found.uniform = kind == Justified ? Left : kind;
+    break;
+  }
+  return found;
+}
+
+// Of a run of lines that began with a full one.
+TextAlignment PrevailingAlignment(const KindCounts& counts) {
+  if (counts[Left] > 0) return Left;
+  return counts[Centred] > 0 ? Centred : counts[Right] > 0 ? Right : Left;
+}
+
+std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block, std::span<const TextAlignment> kinds) {
+  std::vector<TextBoxBlock> runs(1);
+  runs.back().alignment = kinds[0];
+  KindCounts counts;
+  for (size_t i = 0; i < kinds.size(); ++i) {
+    TextAlignment& current = runs.back().alignment;
+    if (current == Right && counts[Right] == 1 && kinds[i] == Left) {
+      current = Left;  // an indented first line only looked right-aligned
+    } else if (kinds[i] != current && kinds[i] != Justified && current != Justified) {
+      runs.emplace_back().alignment = kinds[i];
+      counts = {};
+    }
+    runs.back().AppendLine(block.lines[i]);
+    ++counts[kinds[i]];
+  }
+  for (TextBoxBlock& run : runs) {
+    if (run.alignment == Justified) run.alignment = PrevailingAlignment(counts);
+    if (run.lines.size() == 1) run.alignment = Left;
+  }
+  return runs;
+}
+
+bool LineOverlapsOtherLine(const TextBoxBlock& block, const CJXQ_FloatRect& rect) {
+  return std::ranges::any_of(block.lines, [&](const TextBoxLine& other) {
+    return pdf::ShareRow(rect, other.rect) && !FloatPointsNearlyEqual(rect, other.rect);
+  });
+}
+
+float FirstCharWidth(const TextBoxLine& line) {
+  const auto first = line.objects.empty() ? std::nullopt : line.objects[0]->object->GetCharBox(0);
+  return first ? first->box.Width() : 0;
+}
+
+bool StartsWithBullet(const TextBoxLine& line) {
+  const char16_t first = line.objects.empty() ? u'\0' : pdf::FirstUnitOf(*line.objects[0]);
+  return first == u'•' || first == u'‣';
+}
+
+// The room between a line and one of its block's edges.
+float Margin(const TextBoxBlock& block, const TextBoxLine& line, bool on_the_left) {
+  return on_the_left ? line.rect.left - block.rect.left : block.rect.right - line.rect.right;
+}
+
+// `index` is above 0.
+bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns signs) {
+  const TextBoxLine &line = block.lines[index], &previous = block.lines[index - 1];
+  const bool starts_left = block.alignment == Left;
+  const float char_width = FirstCharWidth(line);
+  const auto holds_a_char = [&](float room) { return room > 0 && room >= char_width; };
+
+  const bool is_indented = holds_a_char(Margin(block, line, starts_left));
+  const bool starts = signs == ParagraphSigns::Start
+                          ? is_indented && std::abs(previous.rect.left - line.rect.left) >= kSameIndent
+                          : is_indented || holds_a_char(Margin(block, previous, !starts_left));
+  return starts && !LineOverlapsOtherLine(block, line.rect);
+}
+
+void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
+  const bool can_tell = block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
+  if (!can_tell) return out.push_back(block);
+
+  bool is_list = false;  // its continuation lines are indented
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    const bool has_bullet = StartsWithBullet(block.lines[i]);
+    is_list |= has_bullet;
+    if (i == 0 || has_bullet || (!is_list && StartsParagraph(block, i, signs)))
+      out.emplace_back().alignment = block.alignment;
+    out.back().AppendLine(block.lines[i]);
+  }
+}
+
+}  // namespace
+
+void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {
+  std::vector<TextBoxBlock> pieces;
+  for (TextBoxBlock& block : blocks) {
+    if (block.lines.empty()) continue;
+    const LineAlignments found = DetectLineAlignment(block);
+    if (found.uniform) {
+      block.alignment = *found.uniform;
+      SplitIntoParagraphs(block, signs, pieces);
+    } else {
+      for (const TextBoxBlock& run : SplitBlockByKinds(block, found.kinds)) SplitIntoParagraphs(run, signs, pieces);
+    }
+  }
+  for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);
+  blocks = std::move(pieces);
+}

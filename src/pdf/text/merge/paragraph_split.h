@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "pdf/text/merge/merge_records.h"
+
+namespace pdf {
+
+// What tells a new paragraph: an indent or a bullet, or also a short line before it.
+enum class ParagraphSigns : uint8_t { Start = 0, StartOrEnd = 1 };
+
+}  // namespace pdf
+
+// Cuts blocks where their alignment changes and where paragraphs begin, and sets all alignments.
+void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, pdf::ParagraphSigns signs);

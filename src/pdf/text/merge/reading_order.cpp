@@ -1,0 +1,159 @@
+// Puts the records of one direction into rows, and the rows into order.
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <iterator>
+
+#include "host/engine_context.h"
+#include "pdf/core/page/page_objects.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/text_object_merge.h"
+
+using pdf::TextGroup;
+
+namespace {
+
+constexpr float kLeastInkOverlap = 0.1F;
+
+// Edges that differ by rounding errors only get one key.
+double SortKey(float edge) { return std::round(double{edge} / pdf::kEdgeTolerance); }
+
+std::pair<double, double> LeftThenTop(const CJXQ_FloatRect& box) { return {SortKey(box.left), -SortKey(box.top)}; }
+
+// Each key is computed once; equal ones keep their order.
+template <class Iterator, class KeyOf>
+void SortBy(Iterator begin, Iterator end, KeyOf key_of) {
+  if (end - begin < 2) return;
+  std::vector<std::iter_value_t<Iterator>> items(std::make_move_iterator(begin), std::make_move_iterator(end));
+  std::vector<std::pair<decltype(key_of(items[0])), size_t>> keys;
+  keys.reserve(items.size());
+  for (size_t i = 0; i < items.size(); ++i) keys.emplace_back(key_of(items[i]), i);
+  std::ranges::sort(keys);
+  for (const auto& [key, index] : keys) *begin++ = std::move(items[index]);
+}
+
+CJXQ_FloatRect LeftmostNonMarkObject(const TextGroup& records) {
+  CJXQ_FloatRect leftmost{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};
+  for (const auto& attr : records) {
+    if (!pdf::IsArabicMark(pdf::FirstUnitOf(*attr)) && !pdf::AtMost(leftmost.left, attr->box.left))
+      leftmost = attr->box;
+  }
+  return leftmost;
+}
+
+// Arabic marks are drawn before their letter, and stay there.
+void OrderRightToLeftGroup(TextGroup& group) {
+  std::vector<TextGroup> runs(1);
+  for (auto& attr : group) {
+    const bool is_mark = pdf::IsArabicMark(pdf::FirstUnitOf(*attr)) && attr->object->CountItems() == 1;
+    runs.back().push_back(std::move(attr));
+    if (!is_mark) runs.emplace_back();
+  }
+  SortBy(runs.begin(), runs.end(), [](const TextGroup& run) { return LeftThenTop(LeftmostNonMarkObject(run)); });
+  group.clear();
+  for (TextGroup& run : runs) std::ranges::move(run, std::back_inserter(group));
+}
+
+// Two boxes can only share a row if their reaches touch.
+CJXQ_FloatRect ReachOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& ink) {
+  if (ink.IsEmpty()) return {};
+  return {ink.left - ink.Height(), ink.right + ink.Height(), box.bottom, box.top};
+}
+
+bool BelongsToRow(const TextBoxLine& row, const TextObjAttr& attr) {
+  if (!pdf::ShareRow(row.rect, attr.box) || !pdf::AreNeighbours(row.ink_rect, attr.ink_box)) return false;
+  return row.ink_rect.VerticalOverlapAtLeast(attr.ink_box, kLeastInkOverlap) ||
+         (IsContextFeatureEnabled() && pdf::HasScript(attr, pdf::script_class::kThaiMark));
+}
+
+std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjMerge& merge) {
+  std::vector<CJXQ_FloatRect> reaches;
+  for (const auto& attr : group) reaches.push_back(ReachOf(attr->box, attr->ink_box));
+  pdf::BoxIndex waiting(std::move(reaches));
+
+  std::vector<TextBoxLine> rows;
+  for (size_t first = 0; first < group.size(); ++first) {
+    if (waiting.IsRemoved(first)) continue;
+    waiting.Remove(first);
+    const TextObjAttr* base = group[first].get();
+    TextBoxLine& row = rows.emplace_back();
+    row.rect = base->box;
+    row.ink_rect = base->ink_box;
+    row.objects = {group[first]};
+    if (row.ink_rect.IsEmpty()) continue;
+
+    const auto belongs = [&](size_t number) { return BelongsToRow(row, *group[number]); };
+    for (std::optional next = first; (next = waiting.FindFirst(ReachOf(row.rect, row.ink_rect), *next, belongs));) {
+      waiting.Remove(*next);
+      TextObjAttr& attr = *row.objects.emplace_back(group[*next]);
+      if (merge.IsAttachedScript(*base, attr)) {
+        attr.attached = true;  // and must not make the row reach into its neighbours above and below
+        row.rect.right = std::max(row.rect.right, attr.box.right);
+        row.ink_rect.right = std::max(row.ink_rect.right, attr.ink_box.right);
+      } else {
+        row.rect.Union(attr.box);
+        row.ink_rect.Union(attr.ink_box);
+        base = &attr;
+      }
+    }
+  }
+  return rows;
+}
+
+void SortRows(std::vector<TextBoxLine>& rows) {
+  SortBy(rows.begin(), rows.end(), [](const TextBoxLine& row) {
+    return -SortKey((row.ink_rect.IsEmpty() ? row.rect : row.ink_rect).top);
+  });
+  for (auto begin = rows.begin(); begin != rows.end();) {
+    auto end = begin + 1;
+    while (end != rows.end() && pdf::ShareRow(end[-1].rect, end->rect)) ++end;
+    SortBy(begin, end, [](const TextBoxLine& row) { return SortKey(row.rect.left); });
+    begin = end;
+  }
+}
+
+// Objects that stay in a form are not the owner's to destroy.
+bool JoinInto(TextObjAttr& left, TextObjAttr& right, CJXQPDF_PageObjects& owner) {
+  const std::optional<size_t> index = owner.GetObjectIndex(right.object);
+  if (!index || !owner.GetObjectIndex(left.object)) return false;
+  if (!left.object->AppendTextObject(*right.object, pdf::HorizontalGap(left.box, right.box))) return false;
+  left.box.Union(right.box);
+  left.ink_box.Union(right.ink_box);
+  owner.UnregisterObject(right.object);
+  CJXQPDF_PageObject::Destroy(owner.RemoveObject(*index));
+  right.object = nullptr;
+  return true;
+}
+
+}  // namespace
+
+void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
+  if (group.size() < 2) return;
+  if (GroupHasScript(group, pdf::script_class::kArabicMark)) {
+    OrderRightToLeftGroup(group);
+  } else if (!GroupHasThai(group)) {
+    SortBy(group.begin(), group.end(), [](const auto& attr) { return LeftThenTop(attr->box); });
+  }
+  std::vector<TextBoxLine> rows = FormRows(group, *this);
+  SortRows(rows);
+  group.clear();
+  for (TextBoxLine& row : rows) std::ranges::move(row.objects, std::back_inserter(group));
+}
+
+void CPDFSDK_TextObjMerge::JoinAdjacentObjects(CJXQPDF_PageObjects& owner, TextGroup& group) const {
+  TextGroup kept;
+  for (auto& attr : group) {
+    if (!kept.empty()) {
+      const CJXQ_FloatRect& last = kept.back()->box;
+      const bool is_adjacent =
+          pdf::ContinuesRow(last, attr->box) && !last.Overlaps(attr->box) && !SeparatorBetween(last, attr->box);
+      if (is_adjacent && JoinInto(*kept.back(), *attr, owner)) continue;
+    }
+    kept.push_back(std::move(attr));
+  }
+  group = std::move(kept);
+}

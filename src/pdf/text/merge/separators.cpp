@@ -1,0 +1,77 @@
+// What keeps two pieces of text apart although they lie close: a rule between them, or a picture drawn
+// between them.
+
+#include <algorithm>
+
+#include "pdf/core/page/page_objects.h"
+#include "pdf/core/page/path_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/placed_objects.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+namespace {
+
+// Beyond these the tests are left out: they ask every path for every pair of texts.
+constexpr size_t kCrowdedPageObjects = 1500;
+constexpr size_t kMostPaths = 1500;
+constexpr size_t kMostPathsOnCrowdedPage = 200;
+constexpr size_t kMostObjectsBetween = 50;
+constexpr size_t kMostBlockingRects = 50;
+
+constexpr float kGrazingWidth = 1;  // how far a blocking rectangle may reach into a text
+
+bool IsGroundOf(const CJXQ_FloatRect& path, const CJXQ_FloatRect& text) {
+  return pdf::OverlapBothWays(path, text, pdf::kCoveringOverlap) || path.ContainsRect(text);
+}
+
+bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  if (!path.Overlaps(pdf::United(a, b)) || (IsGroundOf(path, a) && IsGroundOf(path, b))) return false;
+  const bool touches_a = path.Overlaps(a), touches_b = path.Overlaps(b);
+  if (!touches_a && !touches_b) return true;
+  if (touches_a && touches_b) return !pdf::ShareRow(a, b);
+  // A frame around one of them.
+  return std::min(a.top, b.top) <= path.top && path.bottom <= std::max(a.bottom, b.bottom) &&
+         path.left <= std::max(a.left, b.left) && std::min(a.right, b.right) <= path.right;
+}
+
+}  // namespace
+
+bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
+  const bool is_crowded = page_ && page_->CountObjects() > kCrowdedPageObjects;
+  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > (is_crowded ? kMostPathsOnCrowdedPage : kMostPaths))
+    return false;
+  return std::ranges::any_of(paths_, [&](const MergePathRect& record) {
+    return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
+  });
+}
+
+bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const {
+  if (HasMode(pdf::merge_mode::kReading) || !page_ || page_->CountObjects() > kCrowdedPageObjects) return false;
+  const std::optional<size_t> index_a = page_->GetObjectIndex(a.object), index_b = page_->GetObjectIndex(b.object);
+  if (!index_a || !index_b) return false;
+  const auto [first, last] = std::minmax(*index_a, *index_b);
+  if (last - first > kMostObjectsBetween) return false;
+
+  const float text_height = std::max(a.box.Height(), b.box.Height());
+  for (size_t i = first + 1; i < last; ++i) {
+    const CJXQPDF_PageObject& object = *page_->GetObjectAtIndex(i);
+    if (object.IsText()) continue;
+    const CJXQPDF_PathObject* path = object.AsPath();
+    if (!path) return true;
+    if (claimed_paths_.contains(path)) continue;
+    const CJXQ_Matrix upright = UprightRotation(*page_, VectorAngleDegrees({path->matrix.a, path->matrix.b}));
+    if (pdf::AtMost(text_height, pdf::BoxOfPathUnder(*path, upright).Height())) return true;
+  }
+  return false;
+}
+
+bool CPDFSDK_TextBoxMerge::RectListSeparates(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
+  if (blocking_rects_.size() > kMostBlockingRects) return false;
+  return std::ranges::any_of(blocking_rects_, [&](const CJXQ_FloatRect& rect) {
+    return rect.Overlaps(pdf::United(a, b)) && pdf::AtMost(rect.Intersected(a).Width(), kGrazingWidth) &&
+           pdf::AtMost(rect.Intersected(b).Width(), kGrazingWidth) &&
+           !pdf::AtMost(rect.right, std::min(a.right, b.right)) &&
+           !pdf::AtMost(std::max(a.left, b.left), rect.left);
+  });
+}
