@@ -96,6 +96,16 @@ std::vector<Numbers> Mirrors() {
   return mirrors;
 }
 
+std::vector<Numbers> LowerCases() {
+  std::vector<Numbers> pairs;
+  for (int c = 0; c <= 0xFFFF; ++c) {
+    const int lower = static_cast<int>(u_tolower(c));
+    if (lower != c && unicode_tables::IsInUnicode12(c) && unicode_tables::IsInUnicode12(lower))
+      pairs.push_back({c, lower});
+  }
+  return pairs;
+}
+
 // The plain characters that somebody would type to find this one.
 std::u16string Folded(char16_t c) {
   UErrorCode status = U_ZERO_ERROR;
@@ -120,6 +130,7 @@ std::u16string Folded(char16_t c) {
 
 void WriteForms(TableFile file) {
   file.Write("constexpr Replacement kMirrors", Mirrors(), true);
+  file.Write("constexpr Replacement kLowerCases", LowerCases(), true);
 
   std::vector<Numbers> decompositions;
   Numbers units;

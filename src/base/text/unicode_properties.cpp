@@ -52,6 +52,8 @@ std::u16string DecomposeUnicodeChar(char16_t c) {
   return {kDecomposedUnits + entry->first_unit, kDecomposedUnits + end};
 }
 
+char16_t base::ToLowerCase(char16_t c) { return Replaced(kLowerCases, c); }
+
 base::ArabicMark ArabicMarkClass(char16_t c) {
   using enum base::ArabicMark;
   static constexpr std::pair<base::ArabicMark, std::u16string_view> kMarks[] = {

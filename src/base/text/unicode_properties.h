@@ -16,6 +16,9 @@ std::u16string DecomposeUnicodeChar(char16_t c);
 
 namespace base {
 
+// One unit for one, so that a text keeps its length.
+char16_t ToLowerCase(char16_t c);
+
 enum class ArabicMark : uint8_t {
   None,
   VowelAbove,

@@ -31,6 +31,8 @@ constexpr Verb kVerbs[] = {
      "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
     {"layout", "FILE PAGE[-LAST] [--lite] [--characters] [--after STEP] [--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
+    {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
+     "the text of the page, or of all pages with a form feed after each, in UTF-8", RunText},
     {"help", "",
      "this text", RunHelp},
 };

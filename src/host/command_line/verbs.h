@@ -16,6 +16,7 @@ void RunInfo(const Arguments& arguments);
 void RunLayout(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
 void RunRender(const Arguments& arguments);
+void RunText(const Arguments& arguments);
 void RunScan(const Arguments& arguments);
 
 }  // namespace host

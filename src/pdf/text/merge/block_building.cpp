@@ -41,7 +41,8 @@ bool Intrudes(const CJXQ_FloatRect& other, const CJXQ_FloatRect& block) {
   return OverlapBothWays(other, block, kIntrudingOverlap);
 }
 
-FreeLines::FreeLines(std::span<const TextBoxLine> lines) : lines_(lines), free_(RectsOf(lines)), obstacles_(free_) {}
+FreeLines::FreeLines(std::span<const TextBoxLine> lines)
+    : lines_(lines), free_(RectsOf(lines)), obstacles_(free_) {}
 
 void FreeLines::Take(size_t line) {
   free_.Remove(line);
@@ -69,7 +70,8 @@ pdf::LineSpacing MedianLineGap(std::span<const TextBoxLine> lines) {
   std::ranges::sort(gaps);
   const size_t outliers = gaps.size() / kOutlierDivisor;
   const std::span<const float> usual = std::span(gaps).subspan(outliers, gaps.size() - 2 * outliers);
-  spacing.gap_limit = 2 * std::accumulate(usual.begin(), usual.end(), 0.0F) / static_cast<float>(usual.size());
+  spacing.gap_limit =
+      2 * std::accumulate(usual.begin(), usual.end(), 0.0F) / static_cast<float>(usual.size());
   return spacing;
 }
 
@@ -89,7 +91,8 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackOneColumn(std::span<const T
                                                                float gap_limit) const {
   std::vector<TextBoxBlock> blocks;
   for (const TextBoxLine& line : lines) {
-    const bool joins = !blocks.empty() && CanJoinBlock(blocks.back().rect, blocks.back().lines.back(), line, gap_limit);
+    const bool joins =
+        !blocks.empty() && CanJoinBlock(blocks.back().rect, blocks.back().lines.back(), line, gap_limit);
     (joins ? blocks.back() : blocks.emplace_back()).AppendLine(line);
   }
   return blocks;
@@ -108,7 +111,8 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackColumns(std::span<const Tex
 
     const auto fits = [&](size_t number) {
       const CJXQ_FloatRect &last = block.lines.back().rect, &rect = lines[number].rect;
-      const bool overprints = pdf::ShareRow(last, rect) && last.HorizontalOverlapAtLeast(rect, pdf::kCoveringOverlap);
+      const bool overprints =
+          pdf::ShareRow(last, rect) && last.HorizontalOverlapAtLeast(rect, pdf::kCoveringOverlap);
       return !overprints && CanJoinBlock(block.rect, lines[first], lines[number], gap_limit);
     };
     const auto reach = [&] {

@@ -16,7 +16,7 @@ namespace {
 constexpr float kMatchingShare = 0.8F;   // of a width or height
 constexpr float kGreatestLength = 1.1F;  // in widths of the line
 constexpr float kThinPerFontSize = 0.2F;
-constexpr float kThinSlack = 0.1F;       // points
+constexpr float kThinSlack = 0.1F;  // points
 constexpr float kUnderlineSlack = 1;
 
 uint32_t FillArgb(const CJXQPDF_PageObject& object, int alpha) {
@@ -54,8 +54,9 @@ Decoration DecorationOfLine(const MergePathRect& record, const TextBoxLine& line
   Decoration found = Decoration::None;
   for (const auto& attr : line.objects) {
     const int alpha = base::ToIntClamped(attr->object->general_state.GetFillAlpha() * 255);
-    const Decoration kind = ClassifyDecoration(path_colour, FillArgb(*attr->object, alpha), record.rect, attr->box,
-                                               base::ToIntClamped(attr->font_size), path.IsFilled());
+    const Decoration kind =
+        ClassifyDecoration(path_colour, FillArgb(*attr->object, alpha), record.rect, attr->box,
+                           base::ToIntClamped(attr->font_size), path.IsFilled());
     if (kind == Decoration::None || !MeetsCharacters(record.rect, *attr)) continue;
     if (kind == Decoration::Highlight && !path.path.AsRect()) continue;
     if (found != Decoration::None && found != kind) return Decoration::None;
@@ -71,7 +72,8 @@ Decoration ClassifyDecoration(uint32_t path_colour, uint32_t text_colour, const 
   if (path.IsEmpty() || text.IsEmpty()) return Decoration::None;
   if (path.Height() >= static_cast<float>(font_size) * kThinPerFontSize + kThinSlack) {
     const float likeness = std::min(path.Height(), text.Height()) / std::max(path.Height(), text.Height());
-    const bool highlights = is_filled && pdf::OverlapBothWays(path, text, kMatchingShare) && likeness > kMatchingShare;
+    const bool highlights =
+        is_filled && pdf::OverlapBothWays(path, text, kMatchingShare) && likeness > kMatchingShare;
     return highlights ? Decoration::Highlight : Decoration::None;
   }
   if (path_colour != text_colour) return Decoration::None;

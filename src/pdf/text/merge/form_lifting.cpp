@@ -23,8 +23,7 @@ const CJXQPDF_MarkedContentItem* FindLayerMark(const CJXQPDF_PageObject& object)
 }
 
 bool IsOpaque(const CJXQPDF_PathObject& path) {
-  return path.IsFilled() &&
-         base::RoundToInt(path.general_state.GetFillAlpha() * 255) == 255;
+  return path.IsFilled() && base::RoundToInt(path.general_state.GetFillAlpha() * 255) == 255;
 }
 
 void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {

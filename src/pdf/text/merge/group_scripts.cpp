@@ -18,8 +18,10 @@ char16_t UnitOf(const TextObjAttr& attr, const TextItem& item) {
 }
 
 uint32_t ScriptClassesOf(char16_t unit) {
-  if (IsThaiChar(unit)) return script_class::kThai | (IsThaiCombiningChar(unit) ? script_class::kThaiMark : 0);
-  if (IsArabicBlockChar(unit)) return script_class::kArabic | (IsArabicMark(unit) ? script_class::kArabicMark : 0);
+  if (IsThaiChar(unit))
+    return script_class::kThai | (IsThaiCombiningChar(unit) ? script_class::kThaiMark : 0);
+  if (IsArabicBlockChar(unit))
+    return script_class::kArabic | (IsArabicMark(unit) ? script_class::kArabicMark : 0);
   return 0;
 }
 

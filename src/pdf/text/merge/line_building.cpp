@@ -98,8 +98,9 @@ std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeLinesSimple(const pdf::TextG
   const bool has_thai = GroupHasThai(group);
   std::vector<TextBoxLine> lines;
   for (const auto& attr : group) {
-    const bool continues = !lines.empty() && pdf::ContinuesRow(lines.back().rect, attr->box) &&
-                           (has_thai || !pdf::OverlapBothWays(lines.back().rect, attr->box, pdf::kCoveringOverlap));
+    const bool continues =
+        !lines.empty() && pdf::ContinuesRow(lines.back().rect, attr->box) &&
+        (has_thai || !pdf::OverlapBothWays(lines.back().rect, attr->box, pdf::kCoveringOverlap));
     pdf::AppendToLine(continues ? lines.back() : lines.emplace_back(), attr);
   }
   return lines;

@@ -40,11 +40,11 @@ struct LineStyle {
 }  // namespace pdf
 
 struct TextObjAttr {
-  CJXQPDF_TextObject* object = nullptr;  // null once it has been joined into its neighbour
-  CJXQ_FloatRect box;                    // by advances, ascent and descent
-  CJXQ_FloatRect ink_box;                // by the glyphs' outlines
-  CJXQ_Matrix upright_matrix;            // from text space to where the glyphs stand upright
-  CJXQ_Matrix parent_matrix;             // of the forms around an object that stays in them
+  CJXQPDF_TextObject* object = nullptr;   // null once it has been joined into its neighbour
+  CJXQ_FloatRect box;                     // by advances, ascent and descent
+  CJXQ_FloatRect ink_box;                 // by the glyphs' outlines
+  CJXQ_Matrix upright_matrix;             // from text space to where the glyphs stand upright
+  CJXQ_Matrix parent_matrix;              // of the forms around an object that stays in them
   std::vector<CJXQ_PointF> char_origins;  // one for each item; not collected when forms are kept
   float angle = 0;                        // of the writing direction, 0 to 360 degrees
   float font_size = 0;                    // on the page
@@ -76,7 +76,7 @@ struct TextBoxLine {
 };
 
 struct TextBoxBlock {
-  void AppendLine(TextBoxLine line);  // and grow around it
+  void AppendLine(TextBoxLine line);           // and grow around it
   void SetAlignment(pdf::TextAlignment kind);  // of its lines too
 
   CJXQ_FloatRect rect;

@@ -23,7 +23,8 @@ constexpr float kVerticalWritingTurn = 270;  // degrees from the text's x axis
 constexpr size_t kMostPathRecords = 1501;
 constexpr size_t kMostOrderedObjects = 40000;  // a larger horizontal group keeps its content order
 
-// Measuring a glyph may raise its font's ascent. With all glyphs seen first, boxes do not depend on the order.
+// Measuring a glyph may raise its font's ascent. With all glyphs seen first, boxes do not depend on the
+// order.
 void SettleFontExtents(const CJXQPDF_PageObjects& owner) {
   pdf::VisitObjects(owner, [](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
     CJXQPDF_Font* font = object.IsText() ? object.AsText()->GetFont() : nullptr;
@@ -37,8 +38,12 @@ void SettleFontExtents(const CJXQPDF_PageObjects& owner) {
 float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
 
 pdf::FormNesting Enter(CJXQPDF_FormObject& form, const pdf::FormNesting& outer) {
-  return {&form, form.matrix * outer.matrix, RoundToByte(form.general_state.GetFillAlpha()) * outer.fill_alpha,
-          RoundToByte(form.general_state.GetStrokeAlpha()) * outer.stroke_alpha};
+  pdf::FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha};
+  if (form.form && form.form->GetTransparency().group) {  // else its objects have inherited the opacity
+    inner.fill_alpha *= RoundToByte(form.general_state.GetFillAlpha());
+    inner.stroke_alpha *= RoundToByte(form.general_state.GetStrokeAlpha());
+  }
+  return inner;
 }
 
 bool IsTableOfContents(const CJXQPDF_FormObject& form) {
@@ -143,7 +148,8 @@ void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf:
 }
 
 CJXQ_Matrix CPDFSDK_TextObjMerge::UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const {
-  return MakeRectCenterRotationMatrix((box_owner_ ? *box_owner_ : owner).GetBBox(), degrees, /*reverse=*/true);
+  return MakeRectCenterRotationMatrix((box_owner_ ? *box_owner_ : owner).GetBBox(), degrees,
+                                      /*reverse=*/true);
 }
 
 bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJXQPDF_TextObject& text,
@@ -170,7 +176,8 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
   if (!IsFinite(attr->box) || !IsFinite(attr->ink_box)) return false;
   if (attr->box.Width() < kLeastTextSize || attr->box.Height() < kLeastTextSize) return false;
   if (!KeepsForms()) {
-    for (int i = 0; i < text.CountItems(); ++i) attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
+    for (int i = 0; i < text.CountItems(); ++i)
+      attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
   }
 
   if (nesting.form && IsTableOfContents(*nesting.form)) {

@@ -127,7 +127,8 @@ bool StartsParagraph(const TextBoxBlock& block, size_t index, ParagraphSigns sig
 }
 
 void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
-  const bool can_tell = block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
+  const bool can_tell =
+      block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
   if (!can_tell) return out.push_back(block);
 
   bool is_list = false;  // its continuation lines are indented
@@ -151,7 +152,8 @@ void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns si
       block.alignment = *found.uniform;
       SplitIntoParagraphs(block, signs, pieces);
     } else {
-      for (const TextBoxBlock& run : SplitBlockByKinds(block, found.kinds)) SplitIntoParagraphs(run, signs, pieces);
+      for (const TextBoxBlock& run : SplitBlockByKinds(block, found.kinds))
+        SplitIntoParagraphs(run, signs, pieces);
     }
   }
   for (TextBoxBlock& piece : pieces) piece.SetAlignment(piece.alignment);

@@ -22,13 +22,16 @@ constexpr float kLeastInkOverlap = 0.1F;
 // Edges that differ by rounding errors only get one key.
 double SortKey(float edge) { return std::round(double{edge} / pdf::kEdgeTolerance); }
 
-std::pair<double, double> LeftThenTop(const CJXQ_FloatRect& box) { return {SortKey(box.left), -SortKey(box.top)}; }
+std::pair<double, double> LeftThenTop(const CJXQ_FloatRect& box) {
+  return {SortKey(box.left), -SortKey(box.top)};
+}
 
 // Each key is computed once; equal ones keep their order.
 template <class Iterator, class KeyOf>
 void SortBy(Iterator begin, Iterator end, KeyOf key_of) {
   if (end - begin < 2) return;
-  std::vector<std::iter_value_t<Iterator>> items(std::make_move_iterator(begin), std::make_move_iterator(end));
+  std::vector<std::iter_value_t<Iterator>> items(std::make_move_iterator(begin),
+                                                 std::make_move_iterator(end));
   std::vector<std::pair<decltype(key_of(items[0])), size_t>> keys;
   keys.reserve(items.size());
   for (size_t i = 0; i < items.size(); ++i) keys.emplace_back(key_of(items[i]), i);
@@ -53,7 +56,8 @@ void OrderRightToLeftGroup(TextGroup& group) {
     runs.back().push_back(std::move(attr));
     if (!is_mark) runs.emplace_back();
   }
-  SortBy(runs.begin(), runs.end(), [](const TextGroup& run) { return LeftThenTop(LeftmostNonMarkObject(run)); });
+  SortBy(runs.begin(), runs.end(),
+         [](const TextGroup& run) { return LeftThenTop(LeftmostNonMarkObject(run)); });
   group.clear();
   for (TextGroup& run : runs) std::ranges::move(run, std::back_inserter(group));
 }
@@ -87,7 +91,8 @@ std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjM
     if (row.ink_rect.IsEmpty()) continue;
 
     const auto belongs = [&](size_t number) { return BelongsToRow(row, *group[number]); };
-    for (std::optional next = first; (next = waiting.FindFirst(ReachOf(row.rect, row.ink_rect), *next, belongs));) {
+    for (std::optional next = first;
+         (next = waiting.FindFirst(ReachOf(row.rect, row.ink_rect), *next, belongs));) {
       waiting.Remove(*next);
       TextObjAttr& attr = *row.objects.emplace_back(group[*next]);
       if (merge.IsAttachedScript(*base, attr)) {
@@ -149,8 +154,8 @@ void CPDFSDK_TextObjMerge::JoinAdjacentObjects(CJXQPDF_PageObjects& owner, TextG
   for (auto& attr : group) {
     if (!kept.empty()) {
       const CJXQ_FloatRect& last = kept.back()->box;
-      const bool is_adjacent =
-          pdf::ContinuesRow(last, attr->box) && !last.Overlaps(attr->box) && !SeparatorBetween(last, attr->box);
+      const bool is_adjacent = pdf::ContinuesRow(last, attr->box) && !last.Overlaps(attr->box) &&
+                               !SeparatorBetween(last, attr->box);
       if (is_adjacent && JoinInto(*kept.back(), *attr, owner)) continue;
     }
     kept.push_back(std::move(attr));

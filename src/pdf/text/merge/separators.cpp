@@ -39,7 +39,8 @@ bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJ
 
 bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) const {
   const bool is_crowded = page_ && page_->CountObjects() > kCrowdedPageObjects;
-  if (HasMode(pdf::merge_mode::kReading) || paths_.size() > (is_crowded ? kMostPathsOnCrowdedPage : kMostPaths))
+  if (HasMode(pdf::merge_mode::kReading) ||
+      paths_.size() > (is_crowded ? kMostPathsOnCrowdedPage : kMostPaths))
     return false;
   return std::ranges::any_of(paths_, [&](const MergePathRect& record) {
     return PathSeparates(record.rect, a, b) && !claimed_paths_.contains(record.path);
@@ -47,8 +48,10 @@ bool CPDFSDK_TextObjMerge::SeparatorBetween(const CJXQ_FloatRect& a, const CJXQ_
 }
 
 bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const {
-  if (HasMode(pdf::merge_mode::kReading) || !page_ || page_->CountObjects() > kCrowdedPageObjects) return false;
-  const std::optional<size_t> index_a = page_->GetObjectIndex(a.object), index_b = page_->GetObjectIndex(b.object);
+  if (HasMode(pdf::merge_mode::kReading) || !page_ || page_->CountObjects() > kCrowdedPageObjects)
+    return false;
+  const std::optional<size_t> index_a = page_->GetObjectIndex(a.object),
+                              index_b = page_->GetObjectIndex(b.object);
   if (!index_a || !index_b) return false;
   const auto [first, last] = std::minmax(*index_a, *index_b);
   if (last - first > kMostObjectsBetween) return false;

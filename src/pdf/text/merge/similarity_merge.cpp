@@ -17,9 +17,10 @@ constexpr float kClosingOverlap = 0.2F;  // a line of another style this much un
 constexpr float kSameCentre = 0.1F;      // points
 
 pdf::LineStyle StyleOf(const TextBoxLine& line) {
-  return {.font_size = base::ToIntClamped(line.average_font_size),
-          .bold = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsBold(); }),
-          .italic = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsItalic(); })};
+  return {
+      .font_size = base::ToIntClamped(line.average_font_size),
+      .bold = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsBold(); }),
+      .italic = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsItalic(); })};
 }
 
 pdf::TextAlignment AlignmentOf(const TextBoxBlock& block) {
@@ -31,7 +32,8 @@ pdf::TextAlignment AlignmentOf(const TextBoxBlock& block) {
   };
   if (block.lines.size() == 1) return pdf::TextAlignment::Left;
   if (std::ranges::all_of(block.lines, is_centred)) return pdf::TextAlignment::Centred;
-  return std::ranges::all_of(block.lines, is_flush_right) ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
+  return std::ranges::all_of(block.lines, is_flush_right) ? pdf::TextAlignment::Right
+                                                          : pdf::TextAlignment::Left;
 }
 
 bool IntrudesOnAny(std::span<const TextBoxBlock> blocks, const CJXQ_FloatRect& grown) {
@@ -47,8 +49,8 @@ bool IntrudesOnAny(std::span<const TextBoxBlock> blocks, const CJXQ_FloatRect& g
 bool CPDFSDK_SimilarityMerge::ContinuesLine(const TextBoxLine& line, const TextObjAttr& next) const {
   const bool overprints =
       line.rect.HorizontalOverlapAtLeast(next.box, pdf::kCoveringOverlap) && next.object->CountItems() > 1;
-  return pdf::ContinuesRow(line.rect, next.box) && !overprints && FontSizeCompatible(*line.objects.back(), next) &&
-         !SeparatorBetween(line.rect, next.box);
+  return pdf::ContinuesRow(line.rect, next.box) && !overprints &&
+         FontSizeCompatible(*line.objects.back(), next) && !SeparatorBetween(line.rect, next.box);
 }
 
 std::vector<TextBoxLine> CPDFSDK_SimilarityMerge::MergeObjectsIntoLines(const pdf::TextGroup& group) {
@@ -96,7 +98,8 @@ std::vector<TextBoxBlock> CPDFSDK_SimilarityMerge::MergeLinesIntoBlocks(std::spa
     for (std::optional next = first; (next = free.FindFirst(column(), *next, joins_or_ends));) {
       const TextBoxLine& line = lines[*next];
       const CJXQ_FloatRect grown = pdf::United(block.rect, line.rect);
-      if (!IsStyleSimilar(block, gap_sum, line) || free.IsAnyInTheWay(grown, *next) || IntrudesOnAny(blocks, grown))
+      if (!IsStyleSimilar(block, gap_sum, line) || free.IsAnyInTheWay(grown, *next) ||
+          IntrudesOnAny(blocks, grown))
         break;
       free.Take(*next);
       gap_sum += std::max(0.0F, block.lines.back().rect.bottom - line.rect.top);

@@ -20,7 +20,8 @@ constexpr size_t kMostLinesForBlocks = 9999;  // of one horizontal group
 bool HasBlocksSideBySide(std::span<const TextBoxBlock> blocks) {
   std::vector<CJXQ_FloatRect> rects;
   for (const TextBoxBlock& block : blocks) rects.push_back(block.rect);
-  std::ranges::sort(rects, {}, [](const CJXQ_FloatRect& r) { return std::tuple(r.bottom, r.top, r.left, r.right); });
+  std::ranges::sort(rects, {},
+                    [](const CJXQ_FloatRect& r) { return std::tuple(r.bottom, r.top, r.left, r.right); });
   rects.erase(std::unique(rects.begin(), rects.end(), FloatPointsNearlyEqual), rects.end());
 
   for (size_t i = 0; i < rects.size(); ++i) {
@@ -83,7 +84,8 @@ std::vector<CJXQ_FloatRect> CPDFSDK_TextBoxMerge::GetRects(pdf::MergeRects kind)
   switch (kind) {
     case pdf::MergeRects::Paths:
       CollectPathsLate();
-      for (const MergePathRect& record : paths_) rects.emplace_back(record.path->bbox.Normalized()).Inflate(1, 1);
+      for (const MergePathRect& record : paths_)
+        rects.emplace_back(record.path->bbox.Normalized()).Inflate(1, 1);
       break;
     case pdf::MergeRects::Texts:
       for (const auto& [angle, group] : groups_.horizontal) {
@@ -116,8 +118,9 @@ pdf::TextBoxTable CPDFSDK_TextBoxMerge::BuildTextPageBoxTable() const {
 }
 
 bool CPDFSDK_TextBoxMerge::HasThaiText() const {
-  return GroupHasThai(groups_.contents) ||
-         std::ranges::any_of(groups_.horizontal, [](const auto& entry) { return GroupHasThai(entry.second); });
+  return GroupHasThai(groups_.contents) || std::ranges::any_of(groups_.horizontal, [](const auto& entry) {
+           return GroupHasThai(entry.second);
+         });
 }
 
 void CPDFSDK_TextBoxMerge::ClearBlockContents() { std::ranges::fill(blocks_, TextBoxBlock{}); }

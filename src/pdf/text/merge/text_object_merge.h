@@ -64,7 +64,8 @@ class CPDFSDK_TextObjMerge {
   // Files a record, unless nothing of the object shows.
   bool MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJXQPDF_TextObject& text,
                        const pdf::FormNesting& nesting);
-  void AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path, const pdf::FormNesting& nesting);
+  void AddPathRect(const CJXQPDF_PageObjects& owner, CJXQPDF_PathObject& path,
+                   const pdf::FormNesting& nesting);
   // For kReading, whose walk passes over paths.
   void CollectPathsLate();
   CJXQ_Matrix UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const;

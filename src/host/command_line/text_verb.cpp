@@ -1,0 +1,45 @@
+#include <cstdio>
+#include <string>
+
+#include "base/utf8.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/verbs.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/page/page.h"
+#include "pdf/text/text_page.h"
+
+namespace host {
+
+namespace {
+
+// With the line ends of this system, and hyphenated words whole.
+std::string PageText(CJXQPDF_Document& document, int index) {
+  CJXQPDF_Page page;
+  page.Load(&document, document.GetPage(index), /*create_render_cache=*/false);
+  page.ParseContent({.text_only = true});
+  CJXQPDF_TextPage text_page(&page, {.text_only = true});
+  text_page.ExtractPage();
+
+  CJXQ_WideString text = text_page.GetRangeText(0, pdf::kToTheEnd);
+  std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == pdf::kHyphenMarkerText; });
+  if (!text.empty()) text += u'\n';
+  return Utf16ToUtf8String(text);
+}
+
+void Print(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stdout); }
+
+}  // namespace
+
+void RunText(const Arguments& arguments) {
+  const OpenedDocument opened(arguments.Operands()[0], arguments);
+  CJXQPDF_Document& document = opened.Document();
+  if (arguments.Operands().size() > 1)
+    return Print(PageText(document, opened.PageIndex(arguments.Operands()[1])));
+
+  for (int index = 0; index < document.GetPageCount(); ++index) {
+    if (document.GetPage(index)) Print(PageText(document, index));
+    Print("\f");
+  }
+}
+
+}  // namespace host

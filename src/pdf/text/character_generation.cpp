@@ -1,0 +1,228 @@
+#include "pdf/text/character_generation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "base/utf8.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/page/text_metrics.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace pdf {
+
+namespace {
+
+constexpr float kBlankSize = 0.01F;
+constexpr int kWidestSpace = 333;  // in 1/1000 em; a wider one is a typewriter's, or not to be trusted
+
+bool IsPrintable(char16_t unit) {
+  constexpr char16_t kDelete = 0x7F, kPadding = 0x80;
+  return unit >= u' ' && unit != kDelete && unit != kPadding && unit < base::kReplacementCharacter;
+}
+
+// Distances between the characters of one object, in thousandths of its font size and in writing direction.
+class Spacing {
+ public:
+  explicit Spacing(const MeasuredText& text) : forwards_(text.is_vertical ? -1 : 1) {
+    const CJXQPDF_TextObject& object = *text.object;
+    const float size = object.GetFontSize();
+    if (size != 0) char_spacing_ = forwards_ * object.text_state->char_spacing * kGlyphUnitsPerEm / size;
+
+    // In letter-spaced text only what exceeds the narrowest gap counts.
+    constexpr int kFewestItems = 3;
+    if (char_spacing_ == 0 || object.CountItems() < kFewestItems) return;
+    usual_ = char_spacing_;
+    for (const TextItem& item : object.GetItems()) {
+      if (!item.IsKerning()) continue;
+      usual_ = object.CountItems() == kFewestItems
+                   ? 0
+                   : std::min(usual_, char_spacing_ - forwards_ * item.position);
+    }
+    usual_ = std::max(usual_, 0.0F);
+  }
+
+  float ExtraGap(float kerning) const { return char_spacing_ - forwards_ * kerning - usual_; }
+
+ private:
+  float forwards_;
+  float char_spacing_ = 0;
+  float usual_ = 0;
+};
+
+// Half of the font's space, or else a share of the glyph that follows: the wider, the smaller.
+bool IsWordGap(float gap, const GlyphFacts& next, GlyphTable& glyphs) {
+  if (gap <= 0) return false;
+  const int space = glyphs.SpaceWidth();
+  if (space > 0 && space <= kWidestSpace) return gap >= static_cast<float>(space) / 2;
+  const int width = next.advance;
+  const int threshold = width / (width < 300 ? 2 : width < 500 ? 4 : width < 700 ? 5 : 6);
+  return threshold > 0 && gap >= static_cast<float>(threshold);
+}
+
+CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item, const GlyphBox& glyph) {
+  const float size = text.object->GetFontSize();
+  CJXQ_FloatRect box{ScaleToFontSize(glyph.left, size), ScaleToFontSize(glyph.right, size),
+                     ScaleToFontSize(glyph.bottom, size), ScaleToFontSize(glyph.top, size)};
+  if (std::abs(box.Height()) < kBlankSize) box.top = box.bottom + size;
+  if (std::abs(box.Width()) < kBlankSize)
+    box.right = box.left + std::abs(text.object->GetCharAdvance(item.code));
+  box.Translate(item.origin.x, item.origin.y);
+  return text.to_page.TransformRect(box);
+}
+
+PageCharRecord GeneratedAt(char16_t unicode, CJXQ_PointF origin, const CJXQ_Matrix& form_matrix) {
+  return {.unicode = unicode,
+          .flag = CharFlag::Generated,
+          .origin = origin,
+          .box = {origin.x, origin.x, origin.y, origin.y},
+          .matrix = form_matrix};
+}
+
+}  // namespace
+
+CharacterGenerator::CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow,
+                                       GapRule gap_rule, PageCharacters& page)
+    : options_(options), page_flow_(page_flow), gap_rule_(std::move(gap_rule)), line_(options, page) {}
+
+void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
+  GlyphTable& glyphs = glyph_tables_.Of(*placed.object->GetFont());
+  const std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs);
+  if (!text) return;
+  // The gap that a blank object leaves becomes a space by itself.
+  const bool is_blank = text->object->bbox.Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
+  const std::optional<Replacement> replacement = CheckActualText(*text->object);
+  if (options_.compact_mode && is_blank && !replacement) return;
+
+  if (!replacement || !replacement->is_emitted) {
+    if (!BridgeGap(*text)) return;
+    replacement ? EmitActualText(*text, replacement->text) : EmitGlyphs(*text, glyphs);
+  }
+  if (!anchor_ || !text->IsOnlyMarks()) anchor_ = text;
+}
+
+std::optional<CharacterGenerator::Replacement> CharacterGenerator::CheckActualText(
+    const CJXQPDF_TextObject& object) {
+  const CJXQPDF_Dictionary* const before = std::exchange(last_replacement_, nullptr);
+  for (const CJXQPDF_MarkedContentItem& mark : std::views::reverse(object.content_marks.GetItems())) {
+    const CJXQPDF_Dictionary* properties = mark.GetProperties();
+    if (!properties || !properties->KeyExist("ActualText")) continue;
+    // Properties from the resources may serve several sequences.
+    const bool is_emitted = properties == before || emitted_replacements_.contains(properties);
+    CJXQ_WideString text = is_emitted ? CJXQ_WideString() : properties->GetUnicodeTextFor("ActualText");
+    if (!is_emitted && text.empty()) return std::nullopt;
+    last_replacement_ = properties;
+    if (mark.direct) emitted_replacements_.insert(properties);
+    const bool says_nothing = std::ranges::none_of(text, IsPrintable);
+    return Replacement{std::move(text), says_nothing};
+  }
+  return std::nullopt;
+}
+
+bool CharacterGenerator::BridgeGap(const MeasuredText& next) {
+  if (!anchor_) {
+    line_box_ = next.box;
+    return true;
+  }
+  const char16_t first = next.first.glyph->text[0];
+  const GapInsert insert =
+      gap_rule_({*anchor_, next, line_box_, page_flow_, line_.EndsWithJoinHyphen(first)});
+  const bool ends_line = insert == GapInsert::LineBreak || insert == GapInsert::Hyphen;
+  line_box_ = ends_line ? next.box : United(line_box_, next.box);
+
+  if (insert == GapInsert::Space) {
+    if (const auto space = MakeGeneratedChar(u' ', next.form_matrix)) line_.Append(*space);
+  } else if (insert == GapInsert::LineBreak) {
+    BreakLine(next.form_matrix);
+  } else if (insert == GapInsert::Hyphen && !options_.keep_hyphens) {
+    if (next.object->CountItems() == 1 && IsHyphen(first)) return false;
+    line_.MarkHyphen();
+  }
+  return true;
+}
+
+void CharacterGenerator::BreakLine(const CJXQ_Matrix& form_matrix) {
+  line_.FlushPendingLine();
+  for (const char16_t unit : {u'\r', u'\n'}) {
+    if (const auto record = MakeGeneratedChar(unit, form_matrix)) line_.AppendLineBreak(*record);
+  }
+}
+
+// It stands where the last character ends.
+std::optional<PageCharRecord> CharacterGenerator::MakeGeneratedChar(char16_t unicode,
+                                                                    const CJXQ_Matrix& form_matrix) {
+  const PageCharRecord* last = line_.LastRecord();
+  if (!last) return std::nullopt;
+  CJXQ_PointF origin = last->origin;
+  if (last->text_object && last->code != kNoCharCode) {
+    const CJXQ_Matrix& m = last->matrix;
+    const bool is_vertical = last->text_object->GetFont()->IsVerticalCIDFont();
+    const CJXQ_PointF forwards = is_vertical ? CJXQ_PointF{m.c, m.d} : CJXQ_PointF{m.a, m.b};
+    origin = origin + forwards * last->text_object->GetCharAdvance(last->code);
+  }
+  return GeneratedAt(unicode, origin, form_matrix);
+}
+
+void CharacterGenerator::EmitActualText(const MeasuredText& text, std::u16string_view replacement) {
+  for (char16_t unit : replacement) {
+    if (unit >= base::kReplacementCharacter) continue;
+    if (!IsPrintable(unit)) unit = u' ';
+    line_.Append(
+        {.text_object = text.object,
+         .code = options_.text_only ? kNoCharCode : text.object->GetFont()->CharCodeFromUnicode(unit),
+         .unicode = unit,
+         .flag = CharFlag::Piece,
+         .origin = {text.to_page.e, text.to_page.f},
+         .box = text.box,
+         .matrix = text.to_page});
+  }
+}
+
+void CharacterGenerator::EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs) {
+  const std::span<const TextItem> items = text.object->GetItems();
+  const Spacing spacing(text);
+  const size_t start = line_.size();
+  float kerning = 0;
+  for (int i = 0; i < text.object->CountItems(); ++i) {
+    if (items[i].IsKerning()) {
+      kerning += items[i].position;
+      continue;
+    }
+    const GlyphFacts& glyph = glyphs[items[i].code];
+    const float gap = spacing.ExtraGap(std::exchange(kerning, 0));
+    if (line_.size() > start && line_.LastRecord()->unicode != u' ' && IsWordGap(gap, glyph, glyphs)) {
+      PageCharRecord space =
+          GeneratedAt(u' ', text.to_page.Transform(text.object->GetItemInfo(i).origin), text.form_matrix);
+      space.text_object = text.object;
+      space.item_index = i;
+      line_.Append(space);
+    }
+    EmitGlyph(text, i, glyph);
+  }
+
+  // Under a mirroring matrix, right-to-left text is written in the order in which it is read.
+  const CJXQ_Matrix& m = text.to_page;
+  if (m.a * m.d - m.b * m.c < 0 && IsMostlyRightToLeft(line_.From(start))) ReverseGlyphs(line_.From(start));
+}
+
+void CharacterGenerator::EmitGlyph(const MeasuredText& text, int item_index, const GlyphFacts& glyph) {
+  PageCharRecord record{
+      .text_object = text.object,
+      .flag = glyph.has_unicode || glyph.text[0] == 0 ? CharFlag::Normal : CharFlag::NoUnicode,
+      .matrix = text.to_page,
+      .item_index = item_index};
+  if (!options_.text_only) {
+    const TextItemInfo item = text.object->GetItemInfo(item_index);
+    record.code = item.code;
+    record.origin = text.to_page.Transform(item.origin);
+    record.box = GlyphBoxOnPage(text, item, glyph.box);
+    record.item_marker = text.object->GetItemAdjustment(item_index).flag;
+  }
+  for (const char16_t unit : glyph.text) {
+    record.unicode = unit;
+    line_.Append(record);
+  }
+}
+
+}  // namespace pdf

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <unordered_set>
+
+#include "pdf/core/objects/fwd.h"
+#include "pdf/text/gap_rules.h"
+#include "pdf/text/pending_line.h"
+
+namespace pdf {
+
+// Turns text objects, given in reading order, into characters, with the spaces and line breaks that the page
+// shows without drawing them.
+class CharacterGenerator {
+ public:
+  using GapRule = std::function<GapInsert(const TextGap&)>;
+
+  CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow, GapRule gap_rule,
+                     PageCharacters& page);
+
+  void EmitTextObject(const PlacedText& text);
+  void Finish() { line_.FlushPendingLine(); }
+
+ private:
+  // The "ActualText" that stands for all objects of a marked sequence.
+  struct Replacement {
+    CJXQ_WideString text;
+    bool is_emitted = false;  // with an earlier object
+  };
+
+  std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
+  // False if the object is a hyphen that repeats the one before it.
+  bool BridgeGap(const MeasuredText& next);
+  void BreakLine(const CJXQ_Matrix& form_matrix);
+  std::optional<PageCharRecord> MakeGeneratedChar(char16_t unicode, const CJXQ_Matrix& form_matrix);
+  void EmitActualText(const MeasuredText& text, std::u16string_view replacement);
+  void EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs);
+  void EmitGlyph(const MeasuredText& text, int item_index, const GlyphFacts& glyph);
+
+  const TextPageOptions& options_;
+  const std::optional<base::Axis> page_flow_;
+  const GapRule gap_rule_;
+  PendingLine line_;
+  GlyphTables glyph_tables_;
+  std::optional<MeasuredText> anchor_;  // the last object that had more than marks
+  CJXQ_FloatRect line_box_;
+  std::unordered_set<const CJXQPDF_Dictionary*> emitted_replacements_;
+  const CJXQPDF_Dictionary* last_replacement_ = nullptr;
+};
+
+}  // namespace pdf

@@ -1,0 +1,209 @@
+#include "pdf/text/gap_rules.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "pdf/core/page/page.h"
+#include "pdf/core/page/text_metrics.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/pending_line.h"
+
+using base::Axis;
+
+namespace pdf {
+
+namespace {
+
+constexpr float kSinFiveDegrees = 0.0872F;
+
+// Lower boxes, in points, are dots and dashes: they say nothing about their line.
+constexpr float kLeastTellingHeight = 4.5F;
+constexpr float kLeastTellingWidth = 0.1F;  // in font sizes
+
+// How far the baseline may move within a line, in widths of the wider neighbour.
+constexpr float kGreatestRise = 0.5F;
+constexpr float kGreatestDrop = 0.75F;
+
+constexpr float kDenseFlow = 0.8F;  // the share of its extent that text covers along an axis
+
+float FontSizeOf(const MeasuredText& text) { return std::abs(text.object->GetFontSize()); }
+
+// The way in which the text advances by one unit of its positions.
+CJXQ_PointF WritingVector(const MeasuredText& text) {
+  const CJXQ_Matrix& m = text.to_page;
+  return text.is_vertical ? CJXQ_PointF{m.c, m.d} : CJXQ_PointF{m.a, m.b};
+}
+
+float Length(CJXQ_PointF vector) { return std::hypot(vector.x, vector.y); }
+
+// Nothing for oblique text.
+std::optional<Axis> GetObjectDirection(const MeasuredText& text) {
+  const CJXQ_PointF vector = WritingVector(text);
+  const float level = kSinFiveDegrees * Length(vector);
+  if (std::abs(vector.y) < level) return Axis::X;
+  if (std::abs(vector.x) < level) return Axis::Y;
+  return std::nullopt;
+}
+
+std::optional<Axis> DirectionAt(const TextGap& gap) {
+  if (const auto own = GetObjectDirection(gap.next)) return own;
+  return gap.page_flow ? gap.page_flow : GetObjectDirection(gap.previous);
+}
+
+bool LieOnDifferentLines(const TextGap& gap) {
+  const CJXQ_FloatRect &previous = gap.previous.box, &next = gap.next.box;
+  const std::optional<Axis> direction = DirectionAt(gap);
+  if (direction == Axis::X) {
+    return previous.Height() > kLeastTellingHeight && next.Height() > kLeastTellingHeight &&
+           std::max(previous.bottom, next.bottom) >= std::min(previous.top, next.top);
+  }
+  const auto is_telling = [](const MeasuredText& text) {
+    return text.box.Width() > kLeastTellingWidth * FontSizeOf(text) * Length(WritingVector(text));
+  };
+  return direction == Axis::Y && is_telling(gap.previous) && is_telling(gap.next) &&
+         HorizontalGap(next, gap.line_box) >= 0;
+}
+
+// Where the next object begins, seen from the previous one's last character. All in the previous object's
+// text space.
+struct Step {
+  float along = 0;   // from that character's origin, in the writing direction
+  float across = 0;  // upwards
+  float last_width = 0, next_width = 0;
+  float last_size = 0, next_size = 0;  // font sizes
+};
+
+Step MeasureStep(const MeasuredText& previous, const MeasuredText& next) {
+  const auto on_line = [](const MeasuredText& text, float position) {
+    return text.is_vertical ? CJXQ_PointF{0, position} : CJXQ_PointF{position, 0};
+  };
+  const CJXQ_PointF start = next.to_page.Transform(on_line(next, next.first.position));
+  const CJXQ_PointF offset =
+      previous.to_page.InverseOrIdentity().Transform(start) - on_line(previous, previous.last.position);
+  const float forwards = previous.object->GetFontSize() < 0 ? -1 : 1;
+
+  Step step;
+  step.along = forwards * (previous.is_vertical ? -offset.y : offset.x);
+  step.across = forwards * (previous.is_vertical ? offset.x : offset.y);
+  step.last_size = FontSizeOf(previous);
+  step.next_size = FontSizeOf(next) * Length(WritingVector(next)) / Length(WritingVector(previous));
+  step.last_width = ScaleToFontSize(previous.last.glyph->advance, step.last_size);
+  step.next_width = ScaleToFontSize(next.first.glyph->advance, step.next_size);
+  return step;
+}
+
+// A superscript or a formula moves the baseline too, but stays within the height of its neighbour.
+bool StaysInBand(const TextGap& gap) {
+  const auto holds = [](const MeasuredText& text, const MeasuredText& other) {
+    return text.box.bottom <= other.to_page.f && other.to_page.f <= text.box.top;
+  };
+  return gap.previous.object->CountItems() > 1 && GetObjectDirection(gap.previous) == Axis::X &&
+         (holds(gap.previous, gap.next) || holds(gap.next, gap.previous));
+}
+
+bool LeavesBaseline(const TextGap& gap, const Step& step) {
+  if (DirectionAt(gap) == Axis::Y) return false;
+  const float width = std::max(step.last_width, step.next_width);
+  const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
+  const float distance = std::abs(step.across);
+  return moves && (distance >= 1 || distance > std::abs(step.along + gap.previous.last.position)) &&
+         !StaysInBand(gap);
+}
+
+// The share of the wider neighbour's width that counts as a space: the wider, the smaller.
+float SpaceThreshold(const TextGap& gap, const Step& step) {
+  const int last = gap.previous.last.glyph->advance, next = gap.next.first.glyph->advance;
+  const int units = std::max(last, next);
+  const float divisor = units <= 400 ? 2 : units < 700 ? 4 : units <= 800 ? 5 : 6;
+  return (last < next ? step.next_width : step.last_width) / divisor;
+}
+
+bool NeedsSpace(const TextGap& gap, const Step& step) {
+  if (gap.previous.last.glyph->text.back() == u' ' || gap.next.first.glyph->text[0] == u' ') return false;
+  const float threshold = SpaceThreshold(gap, step);
+  const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
+  if (std::abs(ahead) <= threshold) return false;
+  return ahead > std::min(threshold, step.next_width) || behind > threshold;
+}
+
+GapInsert LineEnd(const TextGap& gap) {
+  return gap.follows_join_hyphen ? GapInsert::Hyphen : GapInsert::LineBreak;
+}
+
+struct Coverage {
+  float extent = 0;
+  float share = 0;
+};
+
+Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
+  const auto low = [axis](const CJXQ_FloatRect& box) { return base::EdgeOf(box, base::LowSide(axis)); };
+  std::ranges::sort(boxes, {}, low);
+  float covered = 0, reached = low(boxes[0]);
+  for (const CJXQ_FloatRect& box : boxes) {
+    const float high = std::max(reached, base::EdgeOf(box, base::HighSide(axis)));
+    covered += high - std::max(reached, low(box));
+    reached = high;
+  }
+  const float extent = reached - low(boxes[0]);
+  return {extent, covered / extent};
+}
+
+}  // namespace
+
+std::optional<MeasuredText> MeasuredText::Of(const PlacedText& text, GlyphTable& glyphs) {
+  const auto boundary = [&](auto&& items) {
+    BoundaryChar found;
+    for (const TextItem& item : items) {
+      if (item.IsKerning()) continue;
+      found = {&glyphs[item.code], item.position};
+      if (!found.glyph->is_mark) break;
+    }
+    return found;
+  };
+  const std::span<const TextItem> items = text.object->GetItems();
+  const BoundaryChar first = boundary(items);
+  if (!first.glyph) return std::nullopt;
+  return MeasuredText{text.object,
+                      text.form_matrix,
+                      text.ToPage(),
+                      text.Box(),
+                      first,
+                      boundary(std::views::reverse(items)),
+                      text.object->GetFont()->IsVerticalCIDFont()};
+}
+
+GapInsert DecideGapByGeometry(const TextGap& gap) {
+  if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
+  if (LieOnDifferentLines(gap)) return LineEnd(gap);
+  const Step step = MeasureStep(gap.previous, gap.next);
+  if (LeavesBaseline(gap, step)) return LineEnd(gap);
+  if (gap.follows_join_hyphen && gap.next.object->CountItems() == 1 &&
+      IsHyphen(gap.next.first.glyph->text[0]))
+    return GapInsert::Hyphen;
+  return NeedsSpace(gap, step) ? GapInsert::Space : GapInsert::None;
+}
+
+GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line) {
+  if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
+  return !on_one_line || LieOnDifferentLines(gap) ? LineEnd(gap) : GapInsert::None;
+}
+
+// Lines leave gaps across their direction, and hardly any along it.
+std::optional<Axis> DetectPageFlowDirection(const CJXQPDF_Page& page) {
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQ_FloatRect box = object->bbox.Intersected(page.GetBBox());
+    if (object->IsText() && box.Width() > 0 && box.Height() > 0) boxes.push_back(box);
+  }
+  if (boxes.empty()) return std::nullopt;
+  const float two_lines = 2 * boxes[0].Height();
+  const Coverage x = CoverageAlong(Axis::X, boxes), y = CoverageAlong(Axis::Y, boxes);
+  if (y.extent < two_lines) return Axis::X;
+  if (x.extent < two_lines) return Axis::Y;
+  if (x.share > kDenseFlow || x.share > y.share) return Axis::X;
+  return y.share > x.share ? std::optional(Axis::Y) : std::nullopt;
+}
+
+}  // namespace pdf

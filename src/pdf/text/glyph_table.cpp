@@ -1,0 +1,45 @@
+#include "pdf/text/glyph_table.h"
+
+#include <cstdlib>
+#include <string>
+
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/thai_forms.h"
+#include "pdf/text/merge/group_scripts.h"
+
+namespace pdf {
+
+namespace {
+
+int GetCodeAdvance(const CJXQPDF_Font& font, uint32_t code, const GlyphBox& box) {
+  if (font.IsVerticalCIDFont())
+    return std::abs(font.AsCIDFont()->GetVertWidth(font.AsCIDFont()->CIDFromCharCode(code)));
+  const int width = font.GetCharAdvance(code);
+  return std::abs(width != 0 ? width : box.right - box.left);
+}
+
+}  // namespace
+
+const GlyphFacts& GlyphTable::operator[](uint32_t code) {
+  const auto [entry, is_new] = glyphs_.try_emplace(code);
+  GlyphFacts& glyph = entry->second;
+  if (!is_new) return glyph;
+
+  glyph.text = font_.UnicodeFromCharCode(code);
+  glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
+  if (!glyph.has_unicode) glyph.text.assign(1, static_cast<char16_t>(code));
+  glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));
+  glyph.box = font_.GetCharBox(code);
+  glyph.advance = GetCodeAdvance(font_, code, glyph.box);
+  return glyph;
+}
+
+int GlyphTable::SpaceWidth() {
+  if (!space_width_) {
+    const uint32_t code = font_.CharCodeFromUnicode(u' ');
+    space_width_ = code == kNoCharCode || (*this)[code].text != u" " ? 0 : font_.GetCharAdvance(code);
+  }
+  return *space_width_;
+}
+
+}  // namespace pdf

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <unordered_map>
+
+#include "base/wide_string.h"
+#include "pdf/font/fonts/font_types.h"
+#include "pdf/font/fonts/fwd.h"
+
+namespace pdf {
+
+// What text extraction asks of a character code again and again.
+struct GlyphFacts {
+  CJXQ_WideString text;  // never empty: without Unicode it is the code itself
+  bool has_unicode = false;
+  bool is_mark = false;  // stands above or below a letter
+  int advance = 0;       // along the writing direction, in 1/1000 em; guessed if the font has none
+  GlyphBox box;
+};
+
+// The facts of one font, looked up on first use.
+class GlyphTable {
+ public:
+  explicit GlyphTable(const CJXQPDF_Font& font) : font_(font) {}
+
+  const GlyphFacts& operator[](uint32_t code);
+  // In 1/1000 em; 0 if the font has no space.
+  int SpaceWidth();
+
+ private:
+  const CJXQPDF_Font& font_;
+  std::unordered_map<uint32_t, GlyphFacts> glyphs_;
+  std::optional<int> space_width_;
+};
+
+class GlyphTables {
+ public:
+  GlyphTable& Of(const CJXQPDF_Font& font) { return tables_.try_emplace(&font, font).first->second; }
+
+ private:
+  std::unordered_map<const CJXQPDF_Font*, GlyphTable> tables_;
+};
+
+}  // namespace pdf

@@ -1,0 +1,122 @@
+#include "pdf/text/link_extraction.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "base/ascii.h"
+
+namespace {
+
+constexpr size_t kNowhere = std::u16string_view::npos;
+constexpr size_t kShortestAddress = 6;
+constexpr std::u16string_view kSeparators = u" \u00A0（），；？";
+constexpr std::u16string_view kClosingPunctuation = u"),.>];\"”’。";
+
+struct Address {
+  CJXQ_WideString url;
+  size_t end = 0;  // in the word
+};
+
+bool IsLetterOrDigit(char16_t unit) { return base::IsAsciiLower(unit) || base::IsAsciiDigit(unit); }
+bool IsMailboxChar(char16_t unit) { return IsLetterOrDigit(unit) || unit == u'_' || unit == u'.'; }
+bool IsHostChar(char16_t unit) { return IsLetterOrDigit(unit) || unit == u'-' || unit == u'.'; }
+
+// The leftmost prefix wins: the address of an archived page holds another one.
+std::optional<Address> NormalizeWebAddress(std::u16string_view word, std::u16string_view lower) {
+  const size_t with_scheme = std::min(lower.find(u"http://"), lower.find(u"https://"));
+  const size_t start = std::min(with_scheme, lower.find(u"www."));
+  if (start == kNowhere) return std::nullopt;
+  Address address{start == with_scheme ? u"" : u"http://", word.size()};
+  address.url += word.substr(start);
+  return address;
+}
+
+std::optional<Address> NormalizeMailAddress(std::u16string_view lower) {
+  const size_t at = lower.find(u'@');
+  if (at == kNowhere || at == 0 || !IsLetterOrDigit(lower[at - 1])) return std::nullopt;
+  size_t start = at;
+  while (start > 0 && IsMailboxChar(lower[start - 1])) --start;
+
+  const size_t last_dot = lower.rfind(u'.');
+  if (last_dot == kNowhere || last_dot <= at + 1) return std::nullopt;
+  size_t end = last_dot + 1;
+  while (end < lower.size() && IsLetterOrDigit(lower[end])) ++end;
+  if (end == last_dot + 1 || !std::ranges::all_of(lower.substr(at + 1, last_dot - at), IsHostChar))
+    return std::nullopt;
+
+  Address address{u"mailto:", end};
+  address.url += lower.substr(start, end - start);
+  return address;
+}
+
+}  // namespace
+
+CJXQ_WideString CJXQPDF_LinkExtract::GetLinkText(const IJXQPDF_TextPage* text_page) {
+  return text_page ? text_page->GetRangeText(0, pdf::kToTheEnd) : CJXQ_WideString();
+}
+
+bool CJXQPDF_LinkExtract::DetectLinks(const IJXQPDF_TextPage* text_page) {
+  if (!text_page || !text_page->IsPageExtracted()) return false;
+  text_page_ = text_page;
+  links_.clear();
+  if (GetLinkText(text_page).empty()) return false;
+  ScanForLinks();
+  is_detected_ = true;
+  return true;
+}
+
+void CJXQPDF_LinkExtract::ScanForLinks() {
+  int start = 0;
+  for (int index = 0; index <= text_page_->GetCharCount(); ++index) {
+    const std::optional<PageCharInfo> character = text_page_->DescribeChar(index);
+    if (character && character->flag != pdf::CharFlag::Generated &&
+        kSeparators.find(character->unicode) == kNowhere)
+      continue;
+    TryCandidate({start, index - start});
+    start = index + 1;
+  }
+}
+
+void CJXQPDF_LinkExtract::TryCandidate(pdf::CharRange range) {
+  // Character by character: a range of text would grow to the whole "ActualText" around it.
+  CJXQ_WideString word;
+  std::vector<int> indexes;
+  for (int index = range.start; index < range.End(); ++index) {
+    if (text_page_->CharIndexToTextPos(index) == pdf::kNoIndex) continue;
+    const PageCharInfo character = *text_page_->DescribeChar(index);
+    word += character.flag == pdf::CharFlag::HyphenMarker
+                ? u'-'
+                : character.unicode;  // nobody adds one to an address
+    indexes.push_back(index);
+  }
+  word.TrimRightChars(kClosingPunctuation);
+  if (word.size() < kShortestAddress) return;
+
+  CJXQ_WideString lower = word;
+  lower.MakeLower();
+  std::optional<Address> address = NormalizeWebAddress(word, lower);
+  if (!address) address = NormalizeMailAddress(lower);
+  if (address)
+    links_.push_back({{range.start, indexes[address->end - 1] + 1 - range.start}, std::move(address->url)});
+}
+
+CJXQ_WideString CJXQPDF_LinkExtract::GetLinkUrl(int index) const {
+  return GetLinkRange(index) ? links_[index].url : CJXQ_WideString();
+}
+
+std::optional<pdf::CharRange> CJXQPDF_LinkExtract::GetLinkRange(int index) const {
+  return index >= 0 && index < GetLinkCount() ? std::optional(links_[index].range) : std::nullopt;
+}
+
+std::vector<CJXQ_FloatRect> CJXQPDF_LinkExtract::GetLinkRects(int index) const {
+  std::vector<CJXQ_FloatRect> rects;
+  if (const std::optional<pdf::CharRange> range = GetLinkRange(index)) {
+    for (const pdf::SelectionRect& piece : text_page_->GetRangeRects(range->start, range->count))
+      rects.push_back(piece.rect);
+  }
+  return rects;
+}
+
+std::unique_ptr<IJXQPDF_LinkExtract> CJXQPDF_LinkExtractCreate() {
+  return std::make_unique<CJXQPDF_LinkExtract>();
+}

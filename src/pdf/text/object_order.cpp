@@ -1,0 +1,110 @@
+#include "pdf/text/object_order.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "pdf/core/page/page.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+namespace pdf {
+
+namespace {
+
+// From so many text objects on, a page gets no lines and blocks, or is not merged at all.
+constexpr size_t kObjectsWithoutLines = 20000;
+constexpr size_t kObjectsWithoutMerge = 100000;
+
+constexpr size_t kDuplicateReach = 5;  // how far apart twins may be drawn on a page that is not merged
+
+// How far a twin may be moved: in widths of its last character, and in its own size.
+constexpr float kTwinShiftX = 0.9F;
+constexpr float kTwinShiftY = 0.125F;
+
+CJXQ_FloatRect LevelBox(const PlacedText& text, const CJXQ_Matrix& to_level) {
+  const CJXQ_Matrix matrix = text.ToPage() * to_level;
+  return text.object->CalcTextBox(&matrix);
+}
+
+bool IsDuplicateTextObject(const PlacedText& first, const PlacedText& second) {
+  const std::span<const TextItem> items = second.object->GetItems();
+  if (items.empty() || first.object->GetFontSize() != second.object->GetFontSize() ||
+      !std::ranges::equal(first.object->GetItems(), items, {}, &TextItem::code, &TextItem::code))
+    return false;
+
+  const CJXQ_Matrix to_page = second.ToPage();
+  CJXQ_Matrix to_level = MakeRectCenterRotationMatrix({}, VectorAngleDegrees({to_page.a, to_page.b}), true);
+  const CJXQ_PointF shift = to_level.Transform(second.Position() - first.Position());
+  const float last_width =
+      to_page.TransformXDistance(std::abs(second.object->GetCharAdvance(items.back().code)));
+  if (std::abs(shift.x) > kTwinShiftX * last_width) return false;
+
+  const CJXQ_FloatRect box = LevelBox(second, to_level);
+  return std::abs(shift.y) <= kTwinShiftY * std::max(box.Width(), box.Height()) &&
+         OverlapBothWays(LevelBox(first, to_level), box, kCoveringOverlap);
+}
+
+// The direction in which the objects of a line follow each other on the page.
+CJXQ_PointF LineDirection(const PlacedText& text, const CJXQPDF_Page& page) {
+  const CJXQ_Matrix m = text.ToPage();
+  const CJXQ_Matrix& shown = page.GetPageMatrix();
+  if (m.a * m.d - m.b * m.c < 0) return {shown.a, shown.c};  // mirrored: as the reader sees it
+  const CJXQ_PointF forwards =
+      text.object->GetFont()->IsVerticalCIDFont() ? CJXQ_PointF{-m.c, -m.d} : CJXQ_PointF{m.a, m.b};
+  return text.object->GetFontSize() < 0 ? forwards * -1 : forwards;
+}
+
+void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
+  for (auto begin = texts.objects.begin(), end = begin; begin != texts.objects.end(); begin = end) {
+    end = std::find_if(begin, texts.objects.end(), [&](const PlacedText& text) {
+      return !texts.lines.OnSameLine(begin->object, text.object);
+    });
+    const CJXQ_PointF direction = LineDirection(*begin, page);
+    const auto progress = [&](const PlacedText& text) {
+      const CJXQ_PointF position = text.Position();
+      return double{position.x} * direction.x + double{position.y} * direction.y;
+    };
+    if (!std::ranges::is_sorted(begin, end, {}, progress)) std::ranges::stable_sort(begin, end, {}, progress);
+  }
+}
+
+std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page) {
+  std::vector<PlacedText> kept;
+  for (const PlacedText& text : CollectTextObjects(page)) {
+    const auto is_twin = [&](const PlacedText& earlier) { return IsDuplicateTextObject(earlier, text); };
+    if (std::ranges::none_of(std::span(kept).last(std::min(kept.size(), kDuplicateReach)), is_twin))
+      kept.push_back(text);
+  }
+  return kept;
+}
+
+size_t CountTextObjects(const CJXQPDF_Page& page) {
+  size_t count = 0;
+  VisitObjects(page, [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+    count += object.IsText();
+  });
+  return count;
+}
+
+}  // namespace
+
+OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
+  const size_t count = CountTextObjects(page);
+  if (count >= kObjectsWithoutMerge) return {InContentOrder(page), {}};
+
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&page, merge_mode::kReading | (count < kObjectsWithoutLines ? merge_mode::kBlocks : 0));
+  OrderedTexts texts{{}, merge.BuildTextPageBoxTable()};
+  for (const auto& attr : merge.GetOrderedTextObjects()) {
+    const PlacedText text{attr->object, attr->parent_matrix};
+    if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
+    texts.objects.push_back(text);
+  }
+  if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);
+  return texts;
+}
+
+}  // namespace pdf

@@ -1,0 +1,190 @@
+#include "pdf/text/pending_line.h"
+
+#include <algorithm>
+
+#include "base/text/bidi_runs.h"
+#include "base/text/unicode_properties.h"
+#include "base/utf8.h"
+
+using base::BidiDirection;
+using base::BidiRun;
+
+namespace pdf {
+
+namespace {
+
+constexpr char16_t kFirstRightToLeft = 0x590;
+
+bool HasText(const PageCharRecord& record) {
+  constexpr char16_t kControls[] = {0, 2, 3, 0x93, 0x94, 0x96, 0x97, 0x98, 0xFFFE};
+  return record.flag == CharFlag::HyphenMarker || std::ranges::count(kControls, record.unicode) == 0;
+}
+
+bool IsLatinLigature(char16_t unit) { return base::InRange(unit, 0xFB00, 0xFB06); }
+
+// Ligatures, and the shapes that Hebrew and Arabic letters take among their neighbours.
+bool IsPresentationForm(char16_t unit) {
+  return base::InRange(unit, 0xFB00, 0xFDFF) || base::InRange(unit, 0xFE70, 0xFEFF);
+}
+
+bool IsCasedLetter(char16_t unit) { return base::HasCase(GetUnicodeCharFlags(unit)); }
+
+size_t EndOfGlyph(std::span<const PageCharRecord> records, size_t start) {
+  size_t end = start + 1;
+  while (end < records.size() && records[end].IsSameGlyph(records[start])) ++end;
+  return end;
+}
+
+// The first one that has a direction.
+char32_t DecidingCharOf(std::span<const PageCharRecord> glyph) {
+  char32_t c = 0;
+  for (size_t i = 0; i < glyph.size() && base::DirectionOf(c) == BidiDirection::Neutral; ++i) {
+    c = glyph[i].unicode;
+    if (base::IsHighSurrogate(c) && i + 1 < glyph.size()) c = base::CombineSurrogates(c, glyph[++i].unicode);
+  }
+  return c;
+}
+
+// No run ends within a glyph. Empty for a text without any right-to-left character.
+std::vector<BidiRun> FindRuns(std::span<const PageCharRecord> records) {
+  const auto may_run_backwards = [](const PageCharRecord& record) {
+    return record.unicode >= kFirstRightToLeft;
+  };
+  if (std::ranges::none_of(records, may_run_backwards)) return {};
+
+  std::vector<BidiRun> runs;
+  CJXQ_BidiChar segmenter;
+  for (size_t i = 0; i < records.size();) {
+    const size_t end = EndOfGlyph(records, i);
+    for (const char32_t c = DecidingCharOf(records.subspan(i, end - i)); i < end; ++i) {
+      if (segmenter.AppendChar(c) && segmenter.GetBidiInfo().length > 0)
+        runs.push_back(segmenter.GetBidiInfo());
+    }
+  }
+  if (segmenter.EndChar()) runs.push_back(segmenter.GetBidiInfo());
+  if (std::ranges::count(runs, BidiDirection::RightToLeft, &BidiRun::direction) == 0) runs.clear();
+  return runs;
+}
+
+BidiDirection PrevailingDirection(std::span<const BidiRun> runs) {
+  const auto count = [&](BidiDirection direction) {
+    return std::ranges::count(runs, direction, &BidiRun::direction);
+  };
+  return !runs.empty() && count(BidiDirection::RightToLeft) >= count(BidiDirection::LeftToRight)
+             ? BidiDirection::RightToLeft
+             : BidiDirection::LeftToRight;
+}
+
+// Spaces and punctuation between two runs of one direction join them; elsewhere they go with the line.
+std::vector<BidiRun> ResolveNeutrals(std::span<const BidiRun> runs, BidiDirection line) {
+  std::vector<BidiRun> resolved;
+  for (size_t i = 0; i < runs.size(); ++i) {
+    BidiRun run = runs[i];
+    if (run.direction == BidiDirection::Neutral) {
+      const bool is_enclosed = i > 0 && i + 1 < runs.size() && runs[i - 1].direction == runs[i + 1].direction;
+      run.direction = is_enclosed ? runs[i - 1].direction : line;
+    }
+    if (!resolved.empty() && resolved.back().direction == run.direction) {
+      resolved.back().length += run.length;
+    } else {
+      resolved.push_back(run);
+    }
+  }
+  return resolved;
+}
+
+}  // namespace
+
+bool IsHyphen(char16_t unit) { return unit == u'-' || unit == u'\u00AD'; }
+
+bool IsMostlyRightToLeft(std::span<const PageCharRecord> records) {
+  return PrevailingDirection(FindRuns(records)) == BidiDirection::RightToLeft;
+}
+
+void ReverseGlyphs(std::span<PageCharRecord> records) {
+  for (size_t start = 0, end = 0; start < records.size(); start = end) {
+    end = EndOfGlyph(records, start);
+    std::ranges::reverse(records.subspan(start, end - start));
+  }
+  std::ranges::reverse(records);
+}
+
+const PageCharRecord* PendingLine::LastRecord() const {
+  return !records_.empty() ? &records_.back() : last_flushed_ ? &*last_flushed_ : nullptr;
+}
+
+bool PendingLine::EndsWithJoinHyphen(char16_t next) const {
+  auto last = records_.rbegin();
+  while (last != records_.rend() && last->unicode == u' ') ++last;
+  if (last == records_.rend() || !IsHyphen(last->unicode)) return false;
+  if (last == records_.rbegin() && last->flag == CharFlag::Piece) return true;  // the producer says so
+  return last + 1 != records_.rend() && IsCasedLetter(last[1].unicode) && IsCasedLetter(next);
+}
+
+void PendingLine::MarkHyphen() {
+  while (records_.back().unicode == u' ') records_.pop_back();
+  records_.back().unicode = kHyphenMarkerUnicode;
+  records_.back().flag = CharFlag::HyphenMarker;
+}
+
+void PendingLine::FlushPendingLine() {
+  if (records_.empty()) return;
+  if (options_.compact_mode) {
+    const auto both_spaces = [](const auto& a, const auto& b) {
+      return a.unicode == u' ' && b.unicode == u' ';
+    };
+    records_.erase(std::unique(records_.begin(), records_.end(), both_spaces), records_.end());
+  }
+  last_flushed_ = records_.back();
+
+  std::vector<BidiRun> runs = FindRuns(records_);
+  if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
+  const BidiDirection direction = PrevailingDirection(runs);
+  runs = ResolveNeutrals(runs, direction);
+  if (direction == BidiDirection::RightToLeft) std::ranges::reverse(runs);
+
+  for (const BidiRun& run : runs) {
+    const std::span<PageCharRecord> records = std::span(records_).subspan(run.start, run.length);
+    if (run.direction == BidiDirection::RightToLeft) {
+      ReverseGlyphs(records);
+      for (const PageCharRecord& record : records) AppendCharMirrored(record);
+    } else {
+      for (const PageCharRecord& record : records) AppendCharForward(record);
+    }
+  }
+  records_.clear();
+}
+
+void PendingLine::AppendCharForward(const PageCharRecord& record) {
+  IsLatinLigature(record.unicode) ? CommitPieces(record) : Commit(record);
+}
+
+void PendingLine::AppendCharMirrored(PageCharRecord record) {
+  if (!HasText(record) || record.IsGenerated() || record.flag == CharFlag::HyphenMarker)
+    return Commit(record);
+  // An "ActualText" already says what is meant, not what is seen.
+  if (record.flag != CharFlag::Piece)
+    record.unicode = GetUnicodeCharProps(record.unicode, /*mirror=*/true, false);
+  record.flag = CharFlag::Piece;
+  IsPresentationForm(record.unicode) ? CommitPieces(record) : Commit(record);
+}
+
+void PendingLine::CommitPieces(PageCharRecord record) {
+  record.flag = CharFlag::Piece;
+  for (const char16_t unit : DecomposeUnicodeChar(record.unicode)) {
+    record.unicode = unit;
+    Commit(record);
+  }
+}
+
+void PendingLine::Commit(const PageCharRecord& record) {
+  if (!options_.text_only) page_.records.push_back(record);
+  if (!HasText(record)) return;
+  if (!options_.text_only) {
+    page_.records.back().text_index = page_.text.GetLength();
+    page_.record_of_text.push_back(static_cast<int>(page_.records.size()) - 1);
+  }
+  page_.text += record.flag == CharFlag::HyphenMarker ? kHyphenMarkerText : record.unicode;
+}
+
+}  // namespace pdf

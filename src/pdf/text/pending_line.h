@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "pdf/text/char_records.h"
+
+namespace pdf {
+
+// Whether right-to-left runs are at least as many as left-to-right ones.
+bool IsMostlyRightToLeft(std::span<const PageCharRecord> records);
+
+// Turns the order of the glyphs around; the units of each keep theirs.
+void ReverseGlyphs(std::span<PageCharRecord> records);
+
+// The line that is being collected, as it is drawn from left to right. Once complete it goes into the page
+// text in the order in which it is read.
+class PendingLine {
+ public:
+  PendingLine(const TextPageOptions& options, PageCharacters& page) : options_(options), page_(page) {}
+
+  void Append(const PageCharRecord& record) { records_.push_back(record); }
+  size_t size() const { return records_.size(); }
+  std::span<PageCharRecord> From(size_t index) { return std::span(records_).subspan(index); }
+  // Of this line or the one before; null at the start of the page.
+  const PageCharRecord* LastRecord() const;
+
+  // Whether the line ends in a hyphen that parts a word, which goes on with `next`.
+  bool EndsWithJoinHyphen(char16_t next) const;
+  // Only after EndsWithJoinHyphen.
+  void MarkHyphen();
+
+  void FlushPendingLine();
+  // Straight into the page; the line must have been flushed.
+  void AppendLineBreak(const PageCharRecord& record) { Commit(record); }
+
+ private:
+  void AppendCharForward(const PageCharRecord& record);
+  void AppendCharMirrored(PageCharRecord record);
+  void CommitPieces(PageCharRecord record);
+  void Commit(const PageCharRecord& record);
+
+  const TextPageOptions& options_;
+  PageCharacters& page_;
+  std::vector<PageCharRecord> records_;
+  std::optional<PageCharRecord> last_flushed_;
+};
+
+bool IsHyphen(char16_t unit);
+
+}  // namespace pdf

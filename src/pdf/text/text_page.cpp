@@ -1,0 +1,54 @@
+#include "pdf/text/text_page.h"
+
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/character_generation.h"
+#include "pdf/text/object_order.h"
+
+namespace {
+
+// One for each item, and a line break for each object.
+size_t EstimateRecords(std::span<const pdf::PlacedText> texts) {
+  size_t count = 0;
+  for (const pdf::PlacedText& text : texts) count += text.object->GetItems().size() + 2;
+  return count;
+}
+
+}  // namespace
+
+bool CJXQPDF_TextPage::ExtractPage() {
+  is_extracted_ = false;
+  chars_ = {};
+  cached_rects_.clear();
+  cached_segments_.clear();
+  if (!page_) return false;
+
+  pdf::OrderedTexts texts = pdf::OrderTextObjects(*page_, options_.sort_line_objects);
+  box_table_ = std::move(texts.lines);
+  if (!options_.text_only) chars_.records.reserve(EstimateRecords(texts.objects));
+
+  const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
+  pdf::CharacterGenerator generator(
+      options_, flow, [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); }, chars_);
+  for (const pdf::PlacedText& text : texts.objects) generator.EmitTextObject(text);
+  generator.Finish();
+  is_extracted_ = true;
+  return true;
+}
+
+pdf::GapInsert CJXQPDF_TextPage::DecideGapInsert(const pdf::TextGap& gap) const {
+  return pdf::DecideGapByGeometry(gap);
+}
+
+pdf::GapInsert CJXQPDF_TextPageFixed::DecideGapInsert(const pdf::TextGap& gap) const {
+  return pdf::DecideGapByLines(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
+}
+
+std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFactoryCreate(CJXQPDF_Page* page,
+                                                                const TextPageOptions& options) {
+  return std::make_unique<CJXQPDF_TextPage>(page, options);
+}
+
+std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFixedCreate(CJXQPDF_Page* page,
+                                                              const TextPageOptions& options) {
+  return std::make_unique<CJXQPDF_TextPageFixed>(page, options);
+}
