@@ -4,7 +4,10 @@
 #include "base/utf8.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
+#include "pdf/annot/annotation_display.h"
+#include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/page/form_object.h"
 #include "pdf/core/page/page.h"
 #include "pdf/text/text_page.h"
 
@@ -12,11 +15,25 @@ namespace host {
 
 namespace {
 
+// Filled-in fields and notes are read where they show. Only this copy of the page gets them.
+void AddAppearances(CJXQPDF_Page& page) {
+  CJXQPDF_AnnotList list(page);
+  AnnotListForEachShown(list, {}, [&](CJXQPDF_Annot& annot) {
+    const auto [form, matrix] =
+        AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
+    if (!form) return;
+    CJXQPDF_FormObject& object = page.AppendObject(std::make_unique<CJXQPDF_FormObject>());
+    object.form = form->Clone();
+    object.matrix = matrix;
+  });
+}
+
 // With the line ends of this system, and hyphenated words whole.
 std::string PageText(CJXQPDF_Document& document, int index) {
   CJXQPDF_Page page;
   page.Load(&document, document.GetPage(index), /*create_render_cache=*/false);
   page.ParseContent({.text_only = true});
+  AddAppearances(page);
   CJXQPDF_TextPage text_page(&page, {.text_only = true});
   text_page.ExtractPage();
 

@@ -32,7 +32,7 @@ constexpr Verb kVerbs[] = {
     {"layout", "FILE PAGE[-LAST] [--lite] [--characters] [--after STEP] [--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
-     "the text of the page, or of all pages with a form feed after each, in UTF-8", RunText},
+     "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},
     {"help", "",
      "this text", RunHelp},
 };

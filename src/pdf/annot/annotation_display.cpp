@@ -33,18 +33,6 @@ bool IsShown(const CJXQPDF_Annot& annot, const AnnotDisplay& display) {
   return !box.Intersected(*display.clip).IsEmpty();
 }
 
-void ForEachShown(CJXQPDF_AnnotList& list, const AnnotDisplay& display,
-                  const std::function<void(CJXQPDF_Annot&)>& draw) {
-  const std::scoped_lock lock(list.GetMutex());
-  for (const bool widget_pass : {false, true}) {
-    if (!(widget_pass ? display.widgets : display.ordinary)) continue;
-    for (size_t i = 0; i < list.GetAnnots().size(); ++i) {  // a callback may change the list
-      const pdf::AnnotPtr annot = list.GetAnnots()[i];
-      if (AnnotIsWidget(*annot) == widget_pass && IsShown(*annot, display)) draw(*annot);
-    }
-  }
-}
-
 // Empty if nobody is to be told.
 std::function<void()> ReportOf(CJXQPDF_Annot& annot, const AnnotDisplay& display) {
   if (!display.on_drawn) return {};
@@ -77,8 +65,20 @@ void RenderNow(CJXQPDF_Page& page, CJXQPDF_Form& form, const CJXQ_Matrix& matrix
 
 }  // namespace
 
+void AnnotListForEachShown(CJXQPDF_AnnotList& list, const AnnotDisplay& display,
+                           const std::function<void(CJXQPDF_Annot&)>& draw) {
+  const std::scoped_lock lock(list.GetMutex());
+  for (const bool widget_pass : {false, true}) {
+    if (!(widget_pass ? display.widgets : display.ordinary)) continue;
+    for (size_t i = 0; i < list.GetAnnots().size(); ++i) {  // a callback may change the list
+      const pdf::AnnotPtr annot = list.GetAnnots()[i];
+      if (AnnotIsWidget(*annot) == widget_pass && IsShown(*annot, display)) draw(*annot);
+    }
+  }
+}
+
 void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQPDF_RenderContext& context, const AnnotDisplay& display) {
-  ForEachShown(list, display, [&](CJXQPDF_Annot& annot) {
+  AnnotListForEachShown(list, display, [&](CJXQPDF_Annot& annot) {
     const CJXQ_ByteString subtype = AnnotGetSubtype(annot);
     if (display.printing && (subtype == "FreeText" || subtype == "Link")) AnnotClearAppearanceCache(annot);
     if (AnnotDrawToRenderContext(annot, list.GetPage(), context, AppearanceMode::Normal, display)) return;
@@ -87,7 +87,7 @@ void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQPDF_RenderContext& context, c
 }
 
 void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQ_RenderDevice& device, const AnnotDisplay& display) {
-  ForEachShown(list, display, [&](CJXQPDF_Annot& annot) {
+  AnnotListForEachShown(list, display, [&](CJXQPDF_Annot& annot) {
     if (AnnotRenderAppearance(annot, list.GetPage(), device, AppearanceMode::Normal, display)) return;
     AnnotDrawBorder(annot, device, display.user_matrix, display.options, display.printing);
   });

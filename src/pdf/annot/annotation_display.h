@@ -49,6 +49,10 @@ enum class NoZoom : bool { Ignore, Obey };
 }  // namespace pdf
 
 // All that the flags and the optional content let show: widgets last, otherwise in the order of the list.
+void AnnotListForEachShown(CJXQPDF_AnnotList& list, const pdf::AnnotDisplay& display,
+                           const std::function<void(CJXQPDF_Annot&)>& draw);
+
+// Draws those.
 // A context gets layers, and the annotations must last until it has rendered them.
 void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQPDF_RenderContext& context,
                       const pdf::AnnotDisplay& display);

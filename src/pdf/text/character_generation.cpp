@@ -53,7 +53,6 @@ class Spacing {
 
 // Half of the font's space, or else a share of the glyph that follows: the wider, the smaller.
 bool IsWordGap(float gap, const GlyphFacts& next, GlyphTable& glyphs) {
-  if (gap <= 0) return false;
   const int space = glyphs.SpaceWidth();
   if (space > 0 && space <= kWidestSpace) return gap >= static_cast<float>(space) / 2;
   const int width = next.advance;
@@ -180,6 +179,7 @@ void CharacterGenerator::EmitActualText(const MeasuredText& text, std::u16string
 }
 
 void CharacterGenerator::EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs) {
+  if (!text.visual_order.empty()) return EmitGlyphsByPosition(text, glyphs);
   const std::span<const TextItem> items = text.object->GetItems();
   const Spacing spacing(text);
   const size_t start = line_.size();
@@ -189,21 +189,36 @@ void CharacterGenerator::EmitGlyphs(const MeasuredText& text, GlyphTable& glyphs
       kerning += items[i].position;
       continue;
     }
-    const GlyphFacts& glyph = glyphs[items[i].code];
     const float gap = spacing.ExtraGap(std::exchange(kerning, 0));
-    if (line_.size() > start && line_.LastRecord()->unicode != u' ' && IsWordGap(gap, glyph, glyphs)) {
-      PageCharRecord space =
-          GeneratedAt(u' ', text.to_page.Transform(text.object->GetItemInfo(i).origin), text.form_matrix);
-      space.text_object = text.object;
-      space.item_index = i;
-      line_.Append(space);
-    }
-    EmitGlyph(text, i, glyph);
+    if (line_.size() > start) EmitSpaceIfApart(text, i, gap, glyphs);
+    EmitGlyph(text, i, glyphs[items[i].code]);
   }
 
   // Under a mirroring matrix, right-to-left text is written in the order in which it is read.
   const CJXQ_Matrix& m = text.to_page;
   if (m.a * m.d - m.b * m.c < 0 && IsMostlyRightToLeft(line_.From(start))) ReverseGlyphs(line_.From(start));
+}
+
+void CharacterGenerator::EmitGlyphsByPosition(const MeasuredText& text, GlyphTable& glyphs) {
+  std::optional<float> reached;
+  for (const int index : text.visual_order) {
+    const TextItem& item = text.object->GetItems()[index];
+    const float start = item.position * kGlyphUnitsPerEm / text.object->GetFontSize();
+    if (reached) EmitSpaceIfApart(text, index, start - *reached, glyphs);
+    EmitGlyph(text, index, glyphs[item.code]);
+    reached = std::max(reached.value_or(start), start + static_cast<float>(glyphs[item.code].advance));
+  }
+}
+
+void CharacterGenerator::EmitSpaceIfApart(const MeasuredText& text, int item_index, float gap,
+                                          GlyphTable& glyphs) {
+  if (gap <= 0 || line_.LastRecord()->unicode == u' ') return;
+  const TextItemInfo item = text.object->GetItemInfo(item_index);
+  if (!IsWordGap(gap, glyphs[item.code], glyphs)) return;
+  PageCharRecord space = GeneratedAt(u' ', text.to_page.Transform(item.origin), text.form_matrix);
+  space.text_object = text.object;
+  space.item_index = item_index;
+  line_.Append(space);
 }
 
 void CharacterGenerator::EmitGlyph(const MeasuredText& text, int item_index, const GlyphFacts& glyph) {

@@ -152,28 +152,6 @@ Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
 
 }  // namespace
 
-std::optional<MeasuredText> MeasuredText::Of(const PlacedText& text, GlyphTable& glyphs) {
-  const auto boundary = [&](auto&& items) {
-    BoundaryChar found;
-    for (const TextItem& item : items) {
-      if (item.IsKerning()) continue;
-      found = {&glyphs[item.code], item.position};
-      if (!found.glyph->is_mark) break;
-    }
-    return found;
-  };
-  const std::span<const TextItem> items = text.object->GetItems();
-  const BoundaryChar first = boundary(items);
-  if (!first.glyph) return std::nullopt;
-  return MeasuredText{text.object,
-                      text.form_matrix,
-                      text.ToPage(),
-                      text.Box(),
-                      first,
-                      boundary(std::views::reverse(items)),
-                      text.object->GetFont()->IsVerticalCIDFont()};
-}
-
 GapInsert DecideGapByGeometry(const TextGap& gap) {
   if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
   if (LieOnDifferentLines(gap)) return LineEnd(gap);

@@ -6,33 +6,11 @@
 #include <optional>
 
 #include "base/axis.h"
-#include "pdf/text/glyph_table.h"
-#include "pdf/text/merge/placed_objects.h"
+#include "pdf/text/measured_text.h"
 
 namespace pdf {
 
 enum class GapInsert : uint8_t { None = 0, Space = 1, LineBreak = 2, Hyphen = 3 };
-
-// The first or last character of an object, marks aside.
-struct BoundaryChar {
-  const GlyphFacts* glyph = nullptr;
-  float position = 0;  // along the writing direction, in text space
-};
-
-// A text object with what the rules ask of it.
-struct MeasuredText {
-  // Nothing for an object without characters.
-  static std::optional<MeasuredText> Of(const PlacedText& text, GlyphTable& glyphs);
-
-  bool IsOnlyMarks() const { return first.glyph->is_mark; }
-
-  const CJXQPDF_TextObject* object = nullptr;
-  CJXQ_Matrix form_matrix;
-  CJXQ_Matrix to_page;
-  CJXQ_FloatRect box;  // on the page
-  BoundaryChar first, last;
-  bool is_vertical = false;
-};
 
 struct TextGap {
   const MeasuredText& previous;

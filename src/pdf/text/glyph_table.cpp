@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "base/text/bidi_runs.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/text/merge/group_scripts.h"
@@ -29,6 +30,7 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
   glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
   if (!glyph.has_unicode) glyph.text.assign(1, static_cast<char16_t>(code));
   glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));
+  glyph.is_right_to_left = base::DirectionOf(glyph.text[0]) == base::BidiDirection::RightToLeft;
   glyph.box = font_.GetCharBox(code);
   glyph.advance = GetCodeAdvance(font_, code, glyph.box);
   return glyph;

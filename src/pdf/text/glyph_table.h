@@ -14,6 +14,7 @@ namespace pdf {
 struct GlyphFacts {
   CJXQ_WideString text;  // never empty: without Unicode it is the code itself
   bool has_unicode = false;
+  bool is_right_to_left = false;
   bool is_mark = false;  // stands above or below a letter
   int advance = 0;       // along the writing direction, in 1/1000 em; guessed if the font has none
   GlyphBox box;

@@ -1,0 +1,81 @@
+#include "pdf/text/measured_text.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "base/text/unicode_classes.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+
+namespace pdf {
+
+namespace {
+
+bool IsDrawnBackwards(const CJXQPDF_TextObject& object, GlyphTable& glyphs) {
+  const std::span<const TextItem> items = object.GetItems();
+  int balance = 0;
+  for (size_t i = 1; i + 1 < items.size(); ++i) {
+    const TextItem &before = items[i - 1], &after = items[i + 1];
+    if (!items[i].IsKerning() || before.IsKerning() || after.IsKerning()) continue;
+    if (glyphs[before.code].is_right_to_left && glyphs[after.code].is_right_to_left)
+      balance += after.position < before.position ? 1 : -1;
+  }
+  return balance > 0 && object.GetFontSize() > 0;
+}
+
+// A mark goes with the letter before it, wherever it is drawn.
+std::vector<int> OrderFromLeftToRight(std::span<const TextItem> items, GlyphTable& glyphs) {
+  std::vector<int> order;
+  std::vector<float> places(items.size());
+  for (int i = 0; i < std::ssize(items); ++i) {
+    if (items[i].IsKerning()) continue;
+    const bool is_mark = base::MajorClassOf(glyphs[items[i].code].text[0]) == base::MajorClass::Mark;
+    places[i] = is_mark && !order.empty() ? places[order.back()] : items[i].position;
+    order.push_back(i);
+  }
+  std::ranges::sort(order, [&](int a, int b) {
+    const auto relation = std::strong_order(places[a], places[b]);
+    return relation != 0 ? relation < 0 : a > b;
+  });
+  return order;
+}
+
+template <class Items>
+BoundaryChar FirstLetterOf(Items&& items, GlyphTable& glyphs) {
+  BoundaryChar found;
+  for (const TextItem& item : items) {
+    if (item.IsKerning()) continue;
+    found = {&glyphs[item.code], item.position};
+    if (!found.glyph->is_mark) break;
+  }
+  return found;
+}
+
+template <class Items>
+void SetBoundaries(MeasuredText& text, Items&& items, GlyphTable& glyphs) {
+  text.first = FirstLetterOf(items, glyphs);
+  text.last = FirstLetterOf(std::views::reverse(items), glyphs);
+}
+
+}  // namespace
+
+std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTable& glyphs) {
+  MeasuredText text;
+  text.object = placed.object;
+  text.form_matrix = placed.form_matrix;
+  text.to_page = placed.ToPage();
+  text.box = placed.Box();
+  text.is_vertical = placed.object->GetFont()->IsVerticalCIDFont();
+
+  const std::span<const TextItem> items = placed.object->GetItems();
+  if (!text.is_vertical && IsDrawnBackwards(*placed.object, glyphs)) {
+    text.visual_order = OrderFromLeftToRight(items, glyphs);
+    SetBoundaries(text, text.visual_order | std::views::transform([&](int i) { return items[i]; }), glyphs);
+  } else {
+    SetBoundaries(text, items, glyphs);
+  }
+  if (!text.first.glyph) return std::nullopt;
+  return text;
+}
+
+}  // namespace pdf
