@@ -15,7 +15,8 @@ namespace pdf {
 namespace {
 
 constexpr float kBlankSize = 0.01F;
-constexpr int kWidestSpace = 333;  // in 1/1000 em; a wider one is a typewriter's, or not to be trusted
+constexpr float kJumpBack = -2000;  // in 1/1000 em; further than any accent steps back
+constexpr int kWidestSpace = 333;   // in 1/1000 em; a wider one is a typewriter's, or not to be trusted
 
 bool IsPrintable(char16_t unit) {
   constexpr char16_t kDelete = 0x7F, kPadding = 0x80;
@@ -71,6 +72,15 @@ CJXQ_FloatRect GlyphBoxOnPage(const MeasuredText& text, const TextItemInfo& item
   return text.to_page.TransformRect(box);
 }
 
+// As the cells of a right-to-left table do.
+bool GoesOnToTheLeft(const MeasuredText& previous, const MeasuredText& next) {
+  const auto is_right_to_left = [](const MeasuredText& text) {
+    return text.first.glyph->is_right_to_left || text.last.glyph->is_right_to_left;
+  };
+  return next.to_page.a > std::abs(next.to_page.b) && next.box.right <= previous.box.left &&
+         !next.IsOnlyMarks() && (is_right_to_left(previous) || is_right_to_left(next));
+}
+
 PageCharRecord GeneratedAt(char16_t unicode, CJXQ_PointF origin, const CJXQ_Matrix& form_matrix) {
   return {.unicode = unicode,
           .flag = CharFlag::Generated,
@@ -87,18 +97,22 @@ CharacterGenerator::CharacterGenerator(const TextPageOptions& options, std::opti
 
 void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   GlyphTable& glyphs = glyph_tables_.Of(*placed.object->GetFont());
-  const std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs);
+  std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs);
   if (!text) return;
-  // The gap that a blank object leaves becomes a space by itself.
+
   const bool is_blank = text->object->bbox.Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
   const std::optional<Replacement> replacement = CheckActualText(*text->object);
-  if (options_.compact_mode && is_blank && !replacement) return;
+  if (options_.compact_mode && is_blank && !replacement) {
+    has_space_object_ |= text->first.glyph->text == u" ";
+    return;
+  }
 
   if (!replacement || !replacement->is_emitted) {
     if (!BridgeGap(*text)) return;
     replacement ? EmitActualText(*text, replacement->text) : EmitGlyphs(*text, glyphs);
   }
-  if (!anchor_ || !text->IsOnlyMarks()) anchor_ = text;
+  has_space_object_ = false;
+  if (!anchor_ || !text->IsOnlyMarks()) anchor_ = std::move(text);
 }
 
 std::optional<CharacterGenerator::Replacement> CharacterGenerator::CheckActualText(
@@ -126,11 +140,14 @@ bool CharacterGenerator::BridgeGap(const MeasuredText& next) {
   }
   const char16_t first = next.first.glyph->text[0];
   const GapInsert insert =
-      gap_rule_({*anchor_, next, line_box_, page_flow_, line_.EndsWithJoinHyphen(first)});
+      gap_rule_({*anchor_, next, line_box_, page_flow_, line_.EndsWithJoinHyphen(first), has_space_object_});
   const bool ends_line = insert == GapInsert::LineBreak || insert == GapInsert::Hyphen;
   line_box_ = ends_line ? next.box : United(line_box_, next.box);
 
-  if (insert == GapInsert::Space) {
+  if (!ends_line && GoesOnToTheLeft(*anchor_, next)) {
+    line_.FlushPendingLine();  // these two are already in the order in which they are read
+    if (const auto space = MakeGeneratedChar(u' ', next.form_matrix)) line_.AppendToPage(*space);
+  } else if (insert == GapInsert::Space) {
     if (const auto space = MakeGeneratedChar(u' ', next.form_matrix)) line_.Append(*space);
   } else if (insert == GapInsert::LineBreak) {
     BreakLine(next.form_matrix);
@@ -144,7 +161,7 @@ bool CharacterGenerator::BridgeGap(const MeasuredText& next) {
 void CharacterGenerator::BreakLine(const CJXQ_Matrix& form_matrix) {
   line_.FlushPendingLine();
   for (const char16_t unit : {u'\r', u'\n'}) {
-    if (const auto record = MakeGeneratedChar(unit, form_matrix)) line_.AppendLineBreak(*record);
+    if (const auto record = MakeGeneratedChar(unit, form_matrix)) line_.AppendToPage(*record);
   }
 }
 
@@ -212,9 +229,9 @@ void CharacterGenerator::EmitGlyphsByPosition(const MeasuredText& text, GlyphTab
 
 void CharacterGenerator::EmitSpaceIfApart(const MeasuredText& text, int item_index, float gap,
                                           GlyphTable& glyphs) {
-  if (gap <= 0 || line_.LastRecord()->unicode == u' ') return;
+  if ((gap <= 0 && gap > kJumpBack) || line_.LastRecord()->unicode == u' ') return;
   const TextItemInfo item = text.object->GetItemInfo(item_index);
-  if (!IsWordGap(gap, glyphs[item.code], glyphs)) return;
+  if (gap > 0 && !IsWordGap(gap, glyphs[item.code], glyphs)) return;
   PageCharRecord space = GeneratedAt(u' ', text.to_page.Transform(item.origin), text.form_matrix);
   space.text_object = text.object;
   space.item_index = item_index;

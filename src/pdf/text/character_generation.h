@@ -48,6 +48,7 @@ class CharacterGenerator {
   GlyphTables glyph_tables_;
   std::optional<MeasuredText> anchor_;  // the last object that had more than marks
   CJXQ_FloatRect line_box_;
+  bool has_space_object_ = false;  // since the anchor
   std::unordered_set<const CJXQPDF_Dictionary*> emitted_replacements_;
   const CJXQPDF_Dictionary* last_replacement_ = nullptr;
 };

@@ -26,7 +26,8 @@ constexpr float kLeastTellingWidth = 0.1F;  // in font sizes
 constexpr float kGreatestRise = 0.5F;
 constexpr float kGreatestDrop = 0.75F;
 
-constexpr float kDenseFlow = 0.8F;  // the share of its extent that text covers along an axis
+constexpr float kNarrowestSpace = 0.03F;  // in font sizes; one that leaves less room parts nothing
+constexpr float kDenseFlow = 0.8F;        // the share of its extent that text covers along an axis
 
 float FontSizeOf(const MeasuredText& text) { return std::abs(text.object->GetFontSize()); }
 
@@ -96,15 +97,17 @@ Step MeasureStep(const MeasuredText& previous, const MeasuredText& next) {
 
 // A superscript or a formula moves the baseline too, but stays within the height of its neighbour.
 bool StaysInBand(const TextGap& gap) {
-  const auto holds = [](const MeasuredText& text, const MeasuredText& other) {
-    return text.box.bottom <= other.to_page.f && other.to_page.f <= text.box.top;
+  const std::optional<Axis> direction = GetObjectDirection(gap.previous);
+  const auto holds = [&](const MeasuredText& text, const MeasuredText& other) {
+    return direction == Axis::X ? text.box.bottom <= other.to_page.f && other.to_page.f <= text.box.top
+                                : text.box.left <= other.to_page.e && other.to_page.e <= text.box.right;
   };
-  return gap.previous.object->CountItems() > 1 && GetObjectDirection(gap.previous) == Axis::X &&
+  return gap.previous.object->CountItems() > 1 && direction && direction == GetObjectDirection(gap.next) &&
          (holds(gap.previous, gap.next) || holds(gap.next, gap.previous));
 }
 
 bool LeavesBaseline(const TextGap& gap, const Step& step) {
-  if (DirectionAt(gap) == Axis::Y) return false;
+  if (gap.previous.is_vertical || gap.next.is_vertical) return false;
   const float width = std::max(step.last_width, step.next_width);
   const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
   const float distance = std::abs(step.across);
@@ -120,11 +123,18 @@ float SpaceThreshold(const TextGap& gap, const Step& step) {
   return (last < next ? step.next_width : step.last_width) / divisor;
 }
 
+// Spacing between only two characters is a way to draw a space.
+float LetterSpacingOf(const MeasuredText& text) {
+  return text.object->CountItems() > 2 ? std::max(text.object->text_state->char_spacing, 0.0F) : 0;
+}
+
 bool NeedsSpace(const TextGap& gap, const Step& step) {
   if (gap.previous.last.glyph->text.back() == u' ' || gap.next.first.glyph->text[0] == u' ') return false;
   const float threshold = SpaceThreshold(gap, step);
   const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
-  if (std::abs(ahead) <= threshold) return false;
+  if (gap.has_space_object && ahead > kNarrowestSpace * step.last_size) return true;
+  const float letter_spacing = LetterSpacingOf(gap.previous);
+  if (ahead >= -threshold && ahead <= threshold + letter_spacing) return false;
   return ahead > std::min(threshold, step.next_width) || behind > threshold;
 }
 

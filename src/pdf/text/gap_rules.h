@@ -18,6 +18,7 @@ struct TextGap {
   CJXQ_FloatRect line_box;  // around the line so far
   std::optional<base::Axis> page_flow;
   bool follows_join_hyphen = false;
+  bool has_space_object = false;  // between the two, and left out
 };
 
 // By the geometry of the two objects.

@@ -20,9 +20,9 @@ constexpr size_t kObjectsWithoutMerge = 100000;
 
 constexpr size_t kDuplicateReach = 5;  // how far apart twins may be drawn on a page that is not merged
 
-// How far a twin may be moved: in widths of its last character, and in its own size.
-constexpr float kTwinShiftX = 0.9F;
-constexpr float kTwinShiftY = 0.125F;
+// How far a twin may be moved sideways: in widths of its last character, and of itself.
+constexpr float kTwinShift = 0.9F;
+constexpr float kTwinOverlap = 0.6F;
 
 CJXQ_FloatRect LevelBox(const PlacedText& text, const CJXQ_Matrix& to_level) {
   const CJXQ_Matrix matrix = text.ToPage() * to_level;
@@ -36,15 +36,16 @@ bool IsDuplicateTextObject(const PlacedText& first, const PlacedText& second) {
     return false;
 
   const CJXQ_Matrix to_page = second.ToPage();
-  CJXQ_Matrix to_level = MakeRectCenterRotationMatrix({}, VectorAngleDegrees({to_page.a, to_page.b}), true);
+  const CJXQ_Matrix to_level =
+      MakeRectCenterRotationMatrix({}, VectorAngleDegrees({to_page.a, to_page.b}), true);
   const CJXQ_PointF shift = to_level.Transform(second.Position() - first.Position());
   const float last_width =
       to_page.TransformXDistance(std::abs(second.object->GetCharAdvance(items.back().code)));
-  if (std::abs(shift.x) > kTwinShiftX * last_width) return false;
+  if (std::abs(shift.x) > kTwinShift * last_width) return false;
 
-  const CJXQ_FloatRect box = LevelBox(second, to_level);
-  return std::abs(shift.y) <= kTwinShiftY * std::max(box.Width(), box.Height()) &&
-         OverlapBothWays(LevelBox(first, to_level), box, kCoveringOverlap);
+  const CJXQ_FloatRect box = LevelBox(first, to_level), other_box = LevelBox(second, to_level);
+  return box.HorizontalOverlapAtLeast(other_box, kTwinOverlap) &&
+         box.VerticalOverlapAtLeast(other_box, kCoveringOverlap);
 }
 
 // The direction in which the objects of a line follow each other on the page.

@@ -66,13 +66,17 @@ std::vector<BidiRun> FindRuns(std::span<const PageCharRecord> records) {
   return runs;
 }
 
-BidiDirection PrevailingDirection(std::span<const BidiRun> runs) {
-  const auto count = [&](BidiDirection direction) {
-    return std::ranges::count(runs, direction, &BidiRun::direction);
+// Numbers have no say: they run from left to right in every script.
+BidiDirection PrevailingDirection(std::span<const PageCharRecord> records, std::span<const BidiRun> runs) {
+  const auto is_word = [&](const BidiRun& run) {
+    return run.direction == BidiDirection::LeftToRight &&
+           std::ranges::any_of(records.subspan(run.start, run.length), [](const PageCharRecord& record) {
+             return GetUnicodeBidiClass(record.unicode) == base::BidiClass::L;
+           });
   };
-  return !runs.empty() && count(BidiDirection::RightToLeft) >= count(BidiDirection::LeftToRight)
-             ? BidiDirection::RightToLeft
-             : BidiDirection::LeftToRight;
+  const auto backwards = std::ranges::count(runs, BidiDirection::RightToLeft, &BidiRun::direction);
+  return backwards > 0 && backwards >= std::ranges::count_if(runs, is_word) ? BidiDirection::RightToLeft
+                                                                            : BidiDirection::LeftToRight;
 }
 
 // Spaces and punctuation between two runs of one direction join them; elsewhere they go with the line.
@@ -93,12 +97,25 @@ std::vector<BidiRun> ResolveNeutrals(std::span<const BidiRun> runs, BidiDirectio
   return resolved;
 }
 
+// A bracket in right-to-left text faces the other way, and most fonts name it by its looks. Some name it by
+// its meaning: then, seen from the left, the line's brackets close before they open.
+bool AreBracketsAsMeant(std::span<const PageCharRecord> records) {
+  const auto closes = [](const PageCharRecord& record) {
+    return GetUnicodeCharFlags(record.unicode) == base::CharClass::ClosePunctuation;
+  };
+  const auto opens = [](const PageCharRecord& record) {
+    return GetUnicodeCharFlags(record.unicode) == base::CharClass::OpenPunctuation;
+  };
+  return std::ranges::count_if(records, closes) == std::ranges::count_if(records, opens) &&
+         std::ranges::find_if(records, closes) < std::ranges::find_if(records, opens);
+}
+
 }  // namespace
 
 bool IsHyphen(char16_t unit) { return unit == u'-' || unit == u'\u00AD'; }
 
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records) {
-  return PrevailingDirection(FindRuns(records)) == BidiDirection::RightToLeft;
+  return PrevailingDirection(records, FindRuns(records)) == BidiDirection::RightToLeft;
 }
 
 void ReverseGlyphs(std::span<PageCharRecord> records) {
@@ -139,15 +156,17 @@ void PendingLine::FlushPendingLine() {
 
   std::vector<BidiRun> runs = FindRuns(records_);
   if (runs.empty()) runs = {{BidiDirection::LeftToRight, 0, static_cast<int>(records_.size())}};
-  const BidiDirection direction = PrevailingDirection(runs);
+  const BidiDirection direction = PrevailingDirection(records_, runs);
   runs = ResolveNeutrals(runs, direction);
   if (direction == BidiDirection::RightToLeft) std::ranges::reverse(runs);
 
+  const bool mirrors =
+      (runs.size() > 1 || direction == BidiDirection::RightToLeft) && !AreBracketsAsMeant(records_);
   for (const BidiRun& run : runs) {
     const std::span<PageCharRecord> records = std::span(records_).subspan(run.start, run.length);
     if (run.direction == BidiDirection::RightToLeft) {
       ReverseGlyphs(records);
-      for (const PageCharRecord& record : records) AppendCharMirrored(record);
+      for (const PageCharRecord& record : records) AppendCharMirrored(record, mirrors);
     } else {
       for (const PageCharRecord& record : records) AppendCharForward(record);
     }
@@ -159,12 +178,12 @@ void PendingLine::AppendCharForward(const PageCharRecord& record) {
   IsLatinLigature(record.unicode) ? CommitPieces(record) : Commit(record);
 }
 
-void PendingLine::AppendCharMirrored(PageCharRecord record) {
+void PendingLine::AppendCharMirrored(PageCharRecord record, bool mirrors) {
   if (!HasText(record) || record.IsGenerated() || record.flag == CharFlag::HyphenMarker)
     return Commit(record);
   // An "ActualText" already says what is meant, not what is seen.
   if (record.flag != CharFlag::Piece)
-    record.unicode = GetUnicodeCharProps(record.unicode, /*mirror=*/true, false);
+    record.unicode = GetUnicodeCharProps(record.unicode, mirrors, /*vertical=*/false);
   record.flag = CharFlag::Piece;
   IsPresentationForm(record.unicode) ? CommitPieces(record) : Commit(record);
 }

@@ -8,7 +8,7 @@
 
 namespace pdf {
 
-// Whether right-to-left runs are at least as many as left-to-right ones.
+// Whether right-to-left runs are at least as many as left-to-right words.
 bool IsMostlyRightToLeft(std::span<const PageCharRecord> records);
 
 // Turns the order of the glyphs around; the units of each keep theirs.
@@ -33,11 +33,11 @@ class PendingLine {
 
   void FlushPendingLine();
   // Straight into the page; the line must have been flushed.
-  void AppendLineBreak(const PageCharRecord& record) { Commit(record); }
+  void AppendToPage(const PageCharRecord& record) { Commit(record); }
 
  private:
   void AppendCharForward(const PageCharRecord& record);
-  void AppendCharMirrored(PageCharRecord record);
+  void AppendCharMirrored(PageCharRecord record, bool mirrors);
   void CommitPieces(PageCharRecord record);
   void Commit(const PageCharRecord& record);
 

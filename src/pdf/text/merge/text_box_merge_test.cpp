@@ -1,0 +1,166 @@
+#include "pdf/text/merge/text_box_merge.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "base/utf8.h"
+#include "pdf/core/page/form_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/text/merge/box_index.h"
+#include "pdf/text/merge/similarity_merge.h"
+#include "testing/test_content.h"
+
+namespace {
+
+using namespace pdf::merge_mode;
+using pdf::TextAlignment;
+
+// Courier is 6 wide at size 10.
+std::string Typed(const std::string& operators) {
+  return "BT /M 10 Tf 14 TL 20 150 Td " + operators + " ET ";
+}
+
+// Objects are parted by "+", lines by "/", blocks stand in brackets.
+std::string Describe(CPDFSDK_TextBoxMerge& merge) {
+  std::string text;
+  for (const TextBoxBlock& block : merge.GetBlocks()) {
+    text += '[';
+    for (const TextBoxLine& line : block.lines) {
+      for (const auto& attr : line.objects) text += Utf16ToUtf8String(attr->object->GetUnicodeText()) + '+';
+      text.back() = '/';
+    }
+    text.back() = ']';
+  }
+  return text;
+}
+
+TEST(TextBoxMerge, FormsLinesAndBlocks) {
+  struct Case {
+    const char* what;
+    std::string content;
+    uint32_t mode;
+    const char* blocks;
+  };
+  const std::string ruled = Typed("(aa) Tj 0 -20 Td (bb) Tj") + "0 142 100 1 re f";
+  const std::string short_line = Typed("(aaaaa) Tj (bb) ' (ccccc) '");
+  const Case cases[] = {
+      {"a wide gap", Typed("(a) Tj (b) ' (c) ' (d) ' 0 -40 Td (e) Tj"), kBlocks, "[a/b/c/d][e]"},
+      {"columns", Typed("(a) Tj 80 0 Td (x) Tj -80 -14 Td (b) Tj 80 0 Td (y) Tj"), kBlocks, "[a/b][x/y]"},
+      {"a title over columns", Typed("(aaaaaaaaaaaaaaaa) Tj (b) ' 80 0 Td (y) Tj"), kBlocks,
+       "[aaaaaaaaaaaaaaaa][b][y]"},
+      {"a rule", ruled, kBlocks, "[aa][bb]"},
+      {"a rule, for reading", ruled, kBlocks | kReading, "[aa/bb]"},
+      {"an underline", Typed("(aa) Tj 0 -20 Td (bb) Tj") + "20 147.5 12 .5 re f", kBlocks, "[aa/bb]"},
+      {"a superscript", Typed("(a) Tj /M 6 Tf 6 3.5 Td (2) Tj"), kBlocks, "[a+2]"},
+      {"much smaller text", Typed("(a) Tj /M 4 Tf (2) Tj"), kBlocks, "[a][2]"},
+      {"overprinted", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks, "[aaa][b]"},
+      {"overprinted, keeping forms", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks | kKeepForms, "[aaa+b]"},
+      {"an indent", Typed("(aaaaa) Tj (bb) ' 12 0 Td (ccc) ' -12 0 Td (ddddd) '"), kBlocks,
+       "[aaaaa/bb][ccc/ddddd]"},
+      {"a short line", short_line, kBlocks, "[aaaaa/bb/ccccc]"},
+      {"a short line ends a paragraph", short_line, kBlocks | kReading | kParagraphs, "[aaaaa/bb][ccccc]"},
+      {"bullets", Typed("(\\267 aaa) Tj 7 0 Td (bb) ' -7 0 Td (\\267 c) '"), kBlocks, "[• aaa/bb][• c]"},
+      {"a centred title", Typed("18 0 Td (t) Tj -18 0 Td (aaaaaaa) ' (bb) '"), kBlocks, "[t][aaaaaaa/bb]"},
+      {"simple lines", Typed("(a) Tj (b) Tj 80 0 Td (c) Tj 0 -90 Td (d) Tj"), kSimpleLines, "[a+b/c/d]"},
+      {"joined", Typed("(a) Tj 7 0 Td (b) Tj 1 0 0 rg 7 0 Td (c) Tj"), kBlocks | kJoinObjects, "[ab+c]"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestContent page(c.content);
+    CPDFSDK_TextBoxMerge merge;
+    ASSERT_TRUE(merge.Merge(&*page, c.mode));
+    EXPECT_EQ(Describe(merge), c.blocks);
+  }
+}
+
+TEST(TextBoxMerge, TellsAlignments) {
+  const std::pair<const char*, TextAlignment> cases[] = {
+      {"0", TextAlignment::Left}, {"3", TextAlignment::Centred}, {"6", TextAlignment::Right}};
+  for (const auto& [indent, alignment] : cases) {
+    const test::TestContent page(Typed(std::string("(aaaaa) Tj ") + indent + " 0 Td (bbbb) '"));
+    CPDFSDK_TextBoxMerge boxes;
+    CPDFSDK_SimilarityMerge similar;
+    for (CPDFSDK_TextBoxMerge* merge : {&boxes, static_cast<CPDFSDK_TextBoxMerge*>(&similar)}) {
+      merge->Merge(&*page, kBlocks);
+      ASSERT_EQ(merge->GetBlocks().size(), 1u);
+      EXPECT_EQ(merge->GetBlocks()[0].lines[1].alignment, alignment) << indent;
+    }
+  }
+}
+
+TEST(TextBoxMerge, ClaimsDecorations) {
+  using enum pdf::Decoration;
+  const std::pair<const char*, pdf::Decoration> cases[] = {
+      {"20 148 24 .5 re f", Underline},           {"20 152 24 .5 re f", Strikeout},
+      {"1 0 0 rg 20 148 24 .5 re f", None},       {"20 148 48 .5 re f", None},
+      {"1 1 0 rg 20 148 24 9.5 re f", Highlight}, {"1 1 0 rg 20 142 24 22 re f", None}};
+  for (const auto& [path, kind] : cases) {
+    const test::TestContent page(std::string("q ") + path + " Q " + Typed("(word) Tj"));
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kLines);
+    const std::vector<MergePathRect>& found = merge.GetLines().at(0).decorations;
+    EXPECT_EQ(found.empty() ? None : found[0].kind, kind) << path;
+  }
+}
+
+TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
+  test::PdfBuilder pdf;
+  const std::string layer = pdf.Add("<</Type/OCG/Name(Notes)>>");
+  const std::string form = pdf.AddStream(
+      "/Subtype/Form/BBox[0 0 200 200]/Group<</S/Transparency>>/OC " + layer,
+      Typed("(hidden) Tj") + "0 140 100 30 re f /Span BMC " + Typed("0 -50 Td (one) Tj (two) '") + "EMC");
+  const test::TestContent page("/G gs 1 0 0 1 5 0 cm /X Do",
+                               "/ExtGState<</G<</ca .2>>>>/XObject<</X " + form + ">>", pdf);
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kLines | kReading);
+  EXPECT_EQ(page.size(), 1u);
+  EXPECT_EQ(merge.GetRects(pdf::MergeRects::Paths).size(), 1u);
+
+  for (int run = 0; run < 2; ++run) {
+    merge.Merge(&*page, kLines);
+    EXPECT_EQ(merge.GetLines().size(), 3u);
+  }
+  ASSERT_EQ(page.size(), 4u);
+  EXPECT_EQ(page.Text(0).GetUnicodeText(), u"hidden");
+  EXPECT_EQ(page.Form(1).form->CountObjects(), 1u);
+  const CJXQPDF_TextObject& one = page.Text(2);
+  EXPECT_EQ(one.GetPosition(), (CJXQ_PointF{25, 100}));
+  EXPECT_FLOAT_EQ(one.general_state.GetFillAlpha(), 0.2F);
+  EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
+}
+
+TEST(SimilarityMerge, StacksLinesOfOneSizeAndWeight) {
+  const test::TestContent page(
+      Typed("2 Tr (bold) Tj 0 Tr (a) ' 80 0 Td (x) Tj -80 0 Td /M 11.9 Tf (b) ' /M 12 Tf (c) '"));
+  CPDFSDK_SimilarityMerge merge;
+  merge.Merge(&*page, kBlocks);
+  EXPECT_EQ(Describe(merge), "[bold][a/b][x][c]");
+}
+
+TEST(BoxIndex, AgreesWithLookingAtEveryBox) {
+  std::mt19937 random(1);
+  const auto make_box = [&] {
+    const auto x = static_cast<float>(random() % 100), y = static_cast<float>(random() % 100);
+    return CJXQ_FloatRect{x, x + static_cast<float>(random() % 30), y, y + static_cast<float>(random() % 30)};
+  };
+  for (const size_t count : {1, 8, 9, 17, 64, 65, 500}) {
+    std::vector<CJXQ_FloatRect> boxes(count);
+    std::ranges::generate(boxes, make_box);
+    pdf::BoxIndex index(boxes);
+    for (size_t round = 0; round < 2 * count; ++round) {
+      const CJXQ_FloatRect region = make_box();
+      const size_t from = random() % count;
+      std::optional<size_t> expected;
+      for (size_t i = count; i-- > from;) {
+        if (!boxes[i].IsEmpty() && boxes[i].Overlaps(region) && i % 3 != 1) expected = i;
+      }
+      ASSERT_EQ(index.FindFirst(region, from, [](size_t i) { return i % 3 != 1; }), expected);
+      const size_t removed = random() % count;
+      index.Remove(removed);
+      boxes[removed] = {};
+    }
+  }
+}
+
+}  // namespace

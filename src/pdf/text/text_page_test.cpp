@@ -1,0 +1,317 @@
+#include "pdf/text/text_page.h"
+
+#include <gmock/gmock.h>
+
+#include <climits>
+#include <ctime>
+
+#include "base/utf8.h"
+#include "pdf/core/page/form_object.h"
+#include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/text/link_extraction.h"
+#include "pdf/text/text_search.h"
+#include "testing/test_rendering.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
+// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é.
+test::TestContent MakePage(const std::string& content, const std::string& form = "") {
+  test::PdfBuilder pdf;
+  const std::string map = pdf.AddStream(
+      "",
+      "1 begincodespacerange <00> <FF> endcodespacerange 10 beginbfchar <61> <05D0> <62> <05D1> <63> <05D2> "
+      "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
+      "endbfchar");
+  const std::string courier = "/Type/Font/Subtype/Type1/BaseFont/Courier";
+  const std::string fonts = "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>>>";
+  const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
+  return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
+}
+
+struct Extracted {
+  explicit Extracted(const std::string& operators, const TextPageOptions& options = {})
+      : page(MakePage("BT /M 10 Tf 20 150 Td " + operators + " ET")), text(&*page, options) {
+    text.ExtractPage();
+  }
+
+  test::TestContent page;
+  CJXQPDF_TextPage text;
+};
+
+// With "|" for a line break and "~" for a hyphen marker.
+std::string Shown(CJXQ_WideString text) {
+  text.Replace(u"\r\n", u"|");
+  std::ranges::replace(text, pdf::kHyphenMarkerText, u'~');
+  return Utf16ToUtf8String(text);
+}
+
+std::string TextOf(const CJXQPDF_TextPage& page) { return Shown(page.GetRangeText(0, pdf::kToTheEnd)); }
+
+TEST(TextPage, ReadsWhatThePageShows) {
+  struct Case {
+    const char *what, *operators, *text;
+  };
+  const Case cases[] = {
+      {"nothing", "", ""},
+      {"a word in two objects", "(on) Tj 12.5 0 Td (e) Tj", "one"},
+      {"a gap between objects", "(on) Tj 16 0 Td (e) Tj", "on e"},
+      {"a narrow space object", "(on) Tj 12 0 Td ( ) Tj 1 0 Td (e) Tj", "on e"},
+      {"kerning and a word gap", "[(o) -30 (n) -300 (e)] TJ", "on e"},
+      {"letter spacing", "4 Tc (wid) Tj 30 0 Td (e) Tj", "wide"},
+      {"runs of spaces", "(a   b) Tj", "a b"},
+      {"a line drawn backwards", "24 0 Td (two) Tj -24 0 Td (one) Tj", "one two"},
+      {"lines drawn upwards", "(low) Tj 0 12 Td (high) Tj", "high|low"},
+      {"columns", "(a1) Tj 0 -12 Td (a2) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2"},
+      {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
+      {"bold by repeating", "(hi) Tj .3 0 Td (hi) Tj", "hi"},
+      {"a double letter", "(l) Tj 6 0 Td (l) Tj", "ll"},
+      {"a hyphen", "(hy-) Tj 0 -12 Td (phen) Tj", "hy~phen"},
+      {"a minus", "(19-) Tj 0 -12 Td (20) Tj", "19-|20"},
+      {"turned, by letters", "0 1 -1 0 50 50 Tm (u) Tj 6 0 Td (p) Tj -6 -12 Td (on) Tj", "up|on"},
+      {"upside down", "-1 0 0 -1 150 50 Tm (one) Tj 24 0 Td (two) Tj", "one two"},
+      {"a skewed scan", "1 -.002 0 1 20 150 Tm (one) Tj 1 .002 0 1 20 138 Tm (two) Tj", "one|two"},
+      {"a replacement", "/Span<</ActualText(ten)>>BDC (1) Tj (0) Tj EMC (th) Tj", "tenth"},
+      {"a ligature", "/U 10 Tf (Fn) Tj", "fin"},
+      {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
+      {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
+      {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
+      {"the units of a glyph keep their order", "/U 10 Tf (SLa) Tj", "\u05D0\u0644\u0627\U00010900"},
+      {"brackets as they look", "/U 10 Tf (\\(b\\) a) Tj", "\u05D0 (\u05D1)"},
+      {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},
+      {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
+      {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    Extracted extracted(c.operators);
+    EXPECT_EQ(TextOf(extracted.text), c.text);
+    EXPECT_EQ(TextOf(Extracted(c.operators, {.text_only = true}).text), c.text);
+    extracted.text.ExtractPage();
+    EXPECT_EQ(TextOf(extracted.text), c.text);
+  }
+}
+
+TEST(TextPage, HeedsItsOptions) {
+  EXPECT_EQ(TextOf(Extracted("(hy-) Tj 0 -12 Td (phen) Tj", {.keep_hyphens = true}).text), "hy-phen");
+  EXPECT_EQ(TextOf(Extracted("(a   b) Tj", {.compact_mode = false}).text), "a   b");
+  EXPECT_EQ(Extracted("(a) Tj", {.text_only = true}).text.HitTestChar(22, 152, 5, 5), pdf::kNotAvailable);
+
+  const Extracted plain("(on) Tj 16 0 Td (e) Tj 80 0 Td (far) Tj");
+  const auto fixed = CJXQPDF_TextPageFixedCreate(&*plain.page, {});
+  fixed->ExtractPage();
+  EXPECT_EQ(TextOf(plain.text), "on e far");
+  EXPECT_EQ(TextOf(*fixed), "one|far");
+}
+
+TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {
+  const test::TestContent page = MakePage("/X Do 1 0 0 1 0 -50 cm /X Do", "BT /M 10 Tf 20 150 Td (hi) Tj ET");
+  CJXQPDF_TextPage text(&*page);
+  text.ExtractPage();
+  EXPECT_EQ(TextOf(text), "hi|hi");
+  EXPECT_EQ(page.Form(1).form->CountObjects(), 1u);
+  const std::vector<pdf::SelectionRect> rects = text.GetRangeRects(4, 2);
+  ASSERT_EQ(rects.size(), 1u);
+  EXPECT_NEAR(rects[0].rect.bottom, 100, 0.5);
+  EXPECT_NEAR(rects[0].quad.corners[0].y, 100, 0.5);
+}
+
+TEST(TextPage, RangesCountCharactersAndKeepGlyphsWhole) {
+  const Extracted extracted("/U 10 Tf (x\\003Fn) Tj 0 -12 Td (no) Tj");
+  const CJXQPDF_TextPage& text = extracted.text;
+  EXPECT_EQ(text.CharIndexToTextPos(1), pdf::kNoIndex);
+  EXPECT_EQ(text.TextPosToCharIndex(1), 2);
+  EXPECT_EQ(text.GetRangeText(1, 1), u"");
+  EXPECT_EQ(text.GetRangeText(0, 3), u"xfi");
+  EXPECT_EQ(text.GetRangeText(3, 2), u"fin");
+  EXPECT_EQ(Shown(text.GetRangeText(4, INT_MAX)), "n|no");
+  EXPECT_THAT(text.GetTextRuns(4, pdf::kToTheEnd), ElementsAre(u"n\r\n", u"no"));
+}
+
+TEST(TextPage, PointsAndSteps) {
+  using enum pdf::StepDirection;
+  const Extracted extracted("(ab, cd) Tj 0 -12 Td (e.gh) Tj");  // the second line begins at 8
+  const CJXQPDF_TextPage& text = extracted.text;
+  EXPECT_EQ(text.HitTestChar(29, 152, 0, 0), 1);
+  EXPECT_EQ(text.HitTestChar(29, 160, 0, 0), pdf::kNoIndex);
+  EXPECT_EQ(text.HitTestChar(29, 160, 1, 5), 1);
+  EXPECT_EQ(text.StepCharIndex(5, Right), 8);
+  EXPECT_EQ(text.StepCharIndex(11, Right), pdf::kBeyondTheEnd);
+  EXPECT_EQ(text.StepCharIndex(2, Down), 10);
+  EXPECT_EQ(text.StepCharIndex(9, Up), 1);
+  EXPECT_EQ(text.StepCharIndex(1, Up), pdf::kNoIndex);
+  EXPECT_EQ(text.GetAsciiWordEdge(0, Right), 2);
+  EXPECT_EQ(text.GetAsciiWordEdge(5, Left), 3);
+}
+
+TEST(TextPage, GoesBetweenRectanglesAndRanges) {
+  Extracted extracted("(one) Tj 24 0 Td (two) Tj -24 -12 Td (three) Tj");
+  CJXQPDF_TextPage& text = extracted.text;
+  const std::vector<pdf::SelectionRect> rects = text.GetRectsWithCharIndexes(2, 9);
+  ASSERT_EQ(rects.size(), 2u);
+  EXPECT_THAT(rects[0].char_indexes, ElementsAre(2, 3, 4, 5, 6));
+  EXPECT_THAT(rects[1].char_indexes, ElementsAre(9, 10));
+
+  const CJXQ_FloatRect first_letters{19, 32.2F, 130, 165};
+  EXPECT_EQ(Shown(text.GetTextInRect(first_letters)), "on|th");
+  EXPECT_EQ(text.CountCharsInRect(first_letters), (pdf::CharRange{0, 11}));
+  EXPECT_EQ(text.ComputeRectSegments(first_letters, /*contain=*/true), 2);
+  EXPECT_EQ(text.GetRectSegment(1), (pdf::CharRange{9, 2}));
+  EXPECT_EQ(Extracted("0 1 -1 0 50 50 Tm (up) Tj").text.GetRectBaselineAngle({0, 200, 0, 200}), 270);
+}
+
+TEST(TextPage, TellsEditorsOfItsFonts) {
+  const Extracted extracted("(ab) Tj 1 0 0 rg /U 12 Tf (\\(a) Tj /M 10 Tf (c) Tj");
+  const pdf::GlyphUsage usage = extracted.text.CollectGlyphUsage(0, 1);
+  ASSERT_EQ(usage.placements.size(), 1u);
+  EXPECT_EQ(usage.placements.begin()->second.size(), 3u);
+
+  const std::vector<pdf::TextStyle> styles = extracted.text.GetTextStyles();
+  ASSERT_EQ(styles.size(), 3u);
+  EXPECT_EQ(std::pair(styles[1].font_size, styles[1].red), (std::pair<float, uint8_t>(12, 255)));
+
+  pdf::FontSet fonts;
+  extracted.text.CollectFontUnicode(fonts);
+  EXPECT_EQ(fonts.size(), 2u);
+  EXPECT_THAT(extracted.page.Text(1).GetFont()->GetAddedUnicodes(),
+              ElementsAre(std::pair(u'(', u'('), std::pair(u'a', u'\u05D0')));
+}
+
+// Each is the worst case of some search: one column, one row, one heap, and beyond the merge.
+TEST(TextPage, TakesNoLongerPerObjectOnHugePages) {
+  const std::pair<int, std::string> cases[] = {{19000, "(a) Tj 30 0 Td (b) Tj -30.01 -9 Td "},
+                                               {19000, "(a) Tj -6 0 Td (b) Tj -6 0 Td "},
+                                               {39000, "(a) Tj .01 -9 Td (b) Tj -.02 -9 Td "},
+                                               {39000, "(a) Tj -6 0 Td (b) Tj 6 0 Td "},
+                                               {100000, "(a) Tj (b) Tj "}};
+  for (const auto& [count, two_objects] : cases) {
+    SCOPED_TRACE(two_objects);
+    std::string operators;
+    for (int i = 0; i < count; i += 2) operators += two_objects;
+    const test::TestContent page = MakePage("BT /M 10 Tf " + operators + " ET");
+    CJXQPDF_TextPage text(&*page);
+    const std::clock_t start = std::clock();
+    text.ExtractPage();
+    EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
+    const int last = text.GetCharCount() - 1;
+    EXPECT_EQ(text.TextPosToCharIndex(text.CharIndexToTextPos(last)), last);
+  }
+}
+
+TEST(TextSearch, FindsTheSameForwardsAndBackwards) {
+  const Extracted extracted(
+      "12 TL (The cat scatters; a) Tj (Cat con-) ' (cat well-) ' (known e-mail aaa) ' /U 10 Tf (Et- XY) ' "
+      "(XEt-) ' (e) '");
+  struct Case {
+    const char16_t* phrase;
+    pdf::SearchFlags flags;
+    std::vector<std::string> found;
+  };
+  const Case cases[] = {
+      {u"cat", {}, {"cat", "cat", "Cat", "cat"}},
+      {u"Cat", {.match_case = true}, {"Cat"}},
+      {u"cat", {.whole_words = true}, {"cat", "Cat"}},
+      {u"a cat", {}, {"a|Cat"}},
+      {u"the scatters", {}, {}},
+      {u"concat", {.whole_words = true}, {"con~cat"}},
+      {u"well-known", {}, {"well~known"}},
+      {u"email", {}, {"e-mail"}},
+      {u" a", {.whole_words = true}, {" a"}},
+      {u" cat scat", {}, {" cat scat"}},
+      {u"at ", {}, {"at", "at", "at"}},
+      {u"aa", {}, {"aa"}},
+      {u"aa", {.consecutive = true}, {"aa", "aa"}},
+      {u"ÉTÉ", {}, {"Ét~é"}},
+      {u"中文中", {}, {"中文|中"}},
+      {u"", {}, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.phrase));
+    CJXQPDF_TextPageFind find(extracted.text);
+    const auto match = [&] {
+      return Shown(extracted.text.GetRangeText(find.GetMatchCharStart(), find.GetMatchCharCount()));
+    };
+    std::vector<std::string> forwards, backwards;
+    find.StartSearch(c.phrase, c.flags);
+    while (find.SearchForward()) forwards.push_back(match());
+    find.StartSearch(c.phrase, c.flags, pdf::kFromTheEnd);
+    while (find.SearchBackward()) backwards.insert(backwards.begin(), match());
+    EXPECT_EQ(forwards, c.found);
+    EXPECT_EQ(backwards, c.found);
+  }
+}
+
+// The phrase is red and all else black.
+TEST(TextSearch, BoxesLieOnTheDrawnWords) {
+  for (const std::string matrix :
+       {"1 0 0 1 20 150", "0 1 -1 0 50 20", "-1 0 0 -1 180 50", "1.4 0 0 2 10 90"}) {
+    SCOPED_TRACE(matrix);
+    const Extracted extracted(
+        matrix + " Tm /M 14 Tf 18 TL (an ) Tj 1 0 0 rg [(lo) 40 (ng hy-)] TJ (phen) ' 0 g ( end) Tj");
+    CJXQPDF_TextPageFind find(extracted.text);
+    find.StartSearch(u"long hyphen");
+    ASSERT_TRUE(find.SearchForward());
+    ASSERT_EQ(find.GetResultRects().size(), 2u);
+
+    const CJXQ_DIBitmap picture = test::Render(*extracted.page);
+    int red = 0, misplaced = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) {
+        const bool is_red = test::Shows(picture, {x, y, 0xFF0000, 120});
+        if (!is_red && !test::Shows(picture, {x, y, 0, 120})) continue;
+        const bool is_covered = std::ranges::any_of(find.GetResultRects(), [&](pdf::SelectionRect piece) {
+          piece.rect.Inflate(1, 1);
+          return piece.rect.ContainsPoint(static_cast<float>(x) + 0.5F, static_cast<float>(y) + 0.5F);
+        });
+        red += is_red;
+        misplaced += is_red != is_covered;
+      }
+    }
+    EXPECT_GT(red, 30);
+    EXPECT_EQ(misplaced, 0);
+  }
+}
+
+TEST(LinkExtract, FindsAddressesInSentences) {
+  struct Case {
+    const char *text, *url, *printed;
+  };
+  const Case cases[] = {
+      {"see http://a.org/X.", "http://a.org/X", "http://a.org/X"},
+      {"[WWW.a.org], too", "http://WWW.a.org", "[WWW.a.org"},
+      {"https://old.org/http://www.a.org ", "https://old.org/http://www.a.org",
+       "https://old.org/http://www.a.org"},
+      {"www.my-) Tj 0 -12 Td (site.org", "http://www.my-site.org", "www.my~site.org"},
+      {"to Joe.Doe@a-b.org;", "mailto:joe.doe@a-b.org", "Joe.Doe@a-b.org"},
+      {"joe@site.org/x", "mailto:joe@site.org", "joe@site.org"},
+      {"mailto:joe@site.org", "mailto:joe@site.org", "mailto:joe@site.org"},
+      {"joe.@site.org j.d@site @site.org joe@si$te.org www.a", nullptr, nullptr},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.text);
+    const Extracted extracted(std::string("(") + c.text + ") Tj");
+    CJXQPDF_LinkExtract links;
+    EXPECT_EQ(links.GetLinkCount(), -1);
+    links.DetectLinks(&extracted.text);
+    ASSERT_EQ(links.GetLinkCount(), c.url ? 1 : 0);
+    if (!c.url) continue;
+    EXPECT_EQ(Shown(links.GetLinkUrl(0)), c.url);
+    EXPECT_EQ(Shown(extracted.text.GetRangeText(links.GetLinkRange(0)->start, links.GetLinkRange(0)->count)),
+              c.printed);
+  }
+}
+
+TEST(LinkExtract, BoxCoversTheAddressOnly) {
+  const Extracted extracted("(at www.a.org, or) Tj");
+  CJXQPDF_LinkExtract links;
+  links.DetectLinks(&extracted.text);
+  const std::vector<CJXQ_FloatRect> rects = links.GetLinkRects(0);
+  ASSERT_EQ(rects.size(), 1u);
+  EXPECT_NEAR(rects[0].left, 20 + 3 * 6, 1);
+  EXPECT_NEAR(rects[0].right, 20 + 12 * 6, 1);
+}
+
+}  // namespace
