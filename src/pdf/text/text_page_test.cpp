@@ -214,6 +214,7 @@ TEST(TextSearch, FindsTheSameForwardsAndBackwards) {
       {u"cat", {}, {"cat", "cat", "Cat", "cat"}},
       {u"Cat", {.match_case = true}, {"Cat"}},
       {u"cat", {.whole_words = true}, {"cat", "Cat"}},
+      {u"MA\u0130L", {}, {"mail"}},
       {u"a cat", {}, {"a|Cat"}},
       {u"the scatters", {}, {}},
       {u"concat", {.whole_words = true}, {"con~cat"}},
@@ -256,8 +257,11 @@ TEST(TextSearch, BoxesLieOnTheDrawnWords) {
     ASSERT_TRUE(find.SearchForward());
     ASSERT_EQ(find.GetResultRects().size(), 2u);
 
-    const CJXQ_DIBitmap picture = test::Render(*extracted.page);
-    int red = 0, misplaced = 0;
+    CJXQPDF_RenderOptions without_fringes;
+    without_fringes.flags = pdf::render_flag::kThirdPixelText;
+    const CJXQ_DIBitmap picture = test::Render(*extracted.page, without_fringes);
+    int red = 0;
+    std::vector<std::pair<int, int>> misplaced;
     for (int y = 0; y < picture.height(); ++y) {
       for (int x = 0; x < picture.width(); ++x) {
         const bool is_red = test::Shows(picture, {x, y, 0xFF0000, 120});
@@ -267,11 +271,11 @@ TEST(TextSearch, BoxesLieOnTheDrawnWords) {
           return piece.rect.ContainsPoint(static_cast<float>(x) + 0.5F, static_cast<float>(y) + 0.5F);
         });
         red += is_red;
-        misplaced += is_red != is_covered;
+        if (is_red != is_covered) misplaced.emplace_back(x, y);
       }
     }
     EXPECT_GT(red, 30);
-    EXPECT_EQ(misplaced, 0);
+    EXPECT_THAT(misplaced, testing::IsEmpty());
   }
 }
 

@@ -71,14 +71,15 @@ std::optional<TextMatch> MatchAt(std::u16string_view text, std::u16string_view w
 
 bool CJXQPDF_TextPageFind::StartSearch(std::u16string_view phrase, pdf::SearchFlags flags, int start) {
   text_ = text_page_.GetRangeText(0, pdf::kToTheEnd);
-  words_ = SplitSearchWords(phrase);
-  has_leading_space_ = !words_.empty() && phrase.front() == u' ';
-  has_trailing_space_ = !words_.empty() && phrase.back() == u' ';
-  if (words_.empty() && !phrase.empty()) words_.emplace_back(phrase);
+  std::u16string wanted(phrase);
   if (!flags.match_case) {
     std::ranges::transform(text_, text_.begin(), base::ToLowerCase);
-    for (CJXQ_WideString& word : words_) std::ranges::transform(word, word.begin(), base::ToLowerCase);
+    std::ranges::transform(wanted, wanted.begin(), base::ToLowerCase);
   }
+  words_ = SplitSearchWords(wanted);
+  has_leading_space_ = !words_.empty() && wanted.front() == u' ';
+  has_trailing_space_ = !words_.empty() && wanted.back() == u' ';
+  if (words_.empty() && !wanted.empty()) words_.emplace_back(wanted);
   flags_ = flags;
   next_start_ = start;
   previous_end_ = start == pdf::kFromTheEnd ? text_.GetLength() - 1 : start;
