@@ -14,6 +14,7 @@ namespace pdf {
 namespace {
 
 constexpr char16_t kFirstRightToLeft = 0x590;
+constexpr int kMostTrailingSpaces = 200;  // after a hyphen; the line is asked once for every object
 
 bool HasText(const PageCharRecord& record) {
   constexpr char16_t kControls[] = {0, 2, 3, 0x93, 0x94, 0x96, 0x97, 0x98, 0xFFFE};
@@ -132,7 +133,8 @@ const PageCharRecord* PendingLine::LastRecord() const {
 
 bool PendingLine::EndsWithJoinHyphen(char16_t next) const {
   auto last = records_.rbegin();
-  while (last != records_.rend() && last->unicode == u' ') ++last;
+  while (last != records_.rend() && last->unicode == u' ' && last - records_.rbegin() < kMostTrailingSpaces)
+    ++last;
   if (last == records_.rend() || !IsHyphen(last->unicode)) return false;
   if (last == records_.rbegin() && last->flag == CharFlag::Piece) return true;  // the producer says so
   return last + 1 != records_.rend() && IsCasedLetter(last[1].unicode) && IsCasedLetter(next);
