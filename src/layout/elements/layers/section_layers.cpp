@@ -153,11 +153,15 @@ ElementList MoveElementsContainedInLayer(const CJXQDFLR_SectRecipeLayer& layer, 
   return TakeElementsIf(elements, [&](const auto& element) { return layer.ContainsElement(element); });
 }
 
+bool ProjectionRefLess(const LayerRef& a, const LayerRef& b) {
+  const CJXQDFLR_IntRangeSet &first = a->index_ranges(), &second = b->index_ranges();
+  return first.Count() == 1 && second.Count() == 1 && first.Front().Less(second.Front());
+}
+
 bool SortProjectionsBySingleRange(LayerList& layers) {
   const auto is_one_run = [](const LayerRef& layer) { return layer->index_ranges().Count() == 1; };
   if (layers.size() > 1 && !std::ranges::all_of(layers, is_one_run)) return false;
-  std::ranges::stable_sort(layers, &CJXQDFLR_IntRange::Less,
-                           [](const LayerRef& layer) { return layer->index_ranges().Front(); });
+  std::ranges::stable_sort(layers, ProjectionRefLess);
   return true;
 }
 

@@ -44,6 +44,8 @@ LayerList SplitBitmapIntoRunLayers(const KeyBitmap& source, BlockOrientation ori
 // Takes what the layer contains out of `elements`. Both lists keep their order.
 ElementList MoveElementsContainedInLayer(const CJXQDFLR_SectRecipeLayer& layer, ElementList& elements);
 
+// By painting order; false unless each is one run of it.
+bool ProjectionRefLess(const LayerRef& a, const LayerRef& b);
 // Into painting order. Of several layers each must be one run of it; else false, and nothing changes.
 bool SortProjectionsBySingleRange(LayerList& layers);
 

@@ -1,31 +1,87 @@
 #pragma once
 
-// The ruling lines of a key-colour picture. Lines along X are its rows.
+// The ruling lines of a key-colour picture. Lines along X are its rows, and "ink" is its rule pixels.
 
 #include <optional>
 #include <vector>
 
 #include "layout/elements/layers/key_bitmap.h"
+#include "layout/elements/layers/ruled_boxes.h"
 
 namespace layout {
 
-struct BitmapRun {
-  int line = 0;
-  int length = 0;  // of the longest run of rule pixels; of a dotted ruling, from its first dot to its last
-  bool dotted = false;
-  CJXQDFLR_IntRangeSet ink;
+// Shorter runs are dots, or where other rulings cross.
+inline constexpr int kShortestRuling = 3;
+
+inline int LineLength(const KeyBitmap& bitmap, Axis axis) { return Along(bitmap.Bounds(), axis).end; }
+inline int LineCount(const KeyBitmap& bitmap, Axis axis) { return LineLength(bitmap, Other(axis)); }
+inline int LastLine(const KeyBitmap& bitmap, Axis axis) { return LineCount(bitmap, axis) - 1; }
+
+// ---- One line
+
+struct LineInk {
+  // In ascending order; what touches the run before lengthens it.
+  void Add(CJXQDFLR_IntRange run);
+  // Whether dots, one pixel apart, run over most of a line of that length.
+  bool IsDotted(int length, int too_few_dots, float too_few_per_pixel) const;
+
+  int pixels = 0, runs = 0;
+  int longest_run = 0, last_run = 0, widest_gap = 0;
+  CJXQDFLR_IntRange extent;
 };
 
+LineInk MeasureInk(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange span);
+inline LineInk MeasureInk(const KeyBitmap& bitmap, Axis axis, int line) {
+  return MeasureInk(bitmap, axis, line, Along(bitmap.Bounds(), axis));
+}
+
+struct BitmapRun {
+  int line = 0;
+  int length = 0;  // of the longest run; of a dotted ruling, from its first dot to its last
+  bool dotted = false;
+};
+
+// For the runs themselves there is KeyBitmap::Project.
 BitmapRun FindBitmapRunsInRange(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange span);
-// The lines that have a run of that length, ascending.
-std::vector<BitmapRun> FindBitmapRuns(const KeyBitmap& bitmap, Axis axis, int least_length = 3);
 
-// The indices of rows (x) and columns (y), ascending.
-using BitmapLineSet = PerAxis<std::vector<int>>;
-BitmapLineSet FindBitmapLines(const KeyBitmap& bitmap, int least_length = 3);
+// ---- All lines that have a run of some length, ascending
 
-// For rows and columns, the share of neighbours in the list that lie side by side, as in a thick ruling.
-// Nothing when there are no such.
+using BitmapLineSet = PerAxis<std::vector<int>>;  // the indices of rows (x) and columns (y)
+using RunMaps = PerAxis<RunMap>;                  // the same with their lengths
+
+std::vector<BitmapRun> FindBitmapRuns(const KeyBitmap& bitmap, Axis axis, int least_length = kShortestRuling);
+// Rows and columns in one pass.
+RunMaps FindRunMaps(const KeyBitmap& bitmap, PerAxis<int> least_length = {kShortestRuling, kShortestRuling});
+BitmapLineSet FindBitmapLines(const KeyBitmap& bitmap, int least_length = kShortestRuling);
+
+BitmapLineSet LinesOf(const RunMaps& runs);
+// 0 for a line that is no ruling.
+int RunOf(const RunMap& runs, int line);
+
+template <class Test>
+std::vector<int> LinesWhere(const RunMap& runs, Test length_passes) {
+  std::vector<int> lines;
+  for (const auto& [line, length] : runs) {
+    if (length_passes(length)) lines.push_back(line);
+  }
+  return lines;
+}
+
+// ---- Thick rulings
+
+// For rows and columns, the share of neighbours in the list that lie side by side. Nothing when there are no
+// such.
 std::optional<PerAxis<float>> AdjacentIndexRatios(const BitmapLineSet& lines);
+// The same, but their ink must lie side by side too.
+std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap, const BitmapLineSet& lines);
+// Whether no two rulings have three pixels side by side.
+bool AdjacentLinesBlueRunsDisjoint(const KeyBitmap& bitmap, const RunMaps& runs);
+
+// Whether a range of each have two positions in common, or three.
+bool InkRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
+bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
+
+// Every line that crosses a thick ruling seems a ruling itself. Removes those along `axis` that are no more.
+void RemoveLinesMatchingCrossPattern(const KeyBitmap& bitmap, BitmapLineSet& lines, RunMaps& runs, Axis axis);
 
 }  // namespace layout

@@ -1,0 +1,84 @@
+#pragma once
+
+// Small questions about the lines and blocks of a key-colour picture. Lines along X are its rows; what lies
+// outside the picture has no mark.
+
+#include "layout/elements/layers/connected_region.h"
+#include "layout/elements/scans/bitmap_runs.h"
+#include "layout/framework/edition.h"
+
+namespace layout {
+
+constexpr bool IsGraphicOrRulePixel(Argb pixel) { return IsGraphicPixel(pixel) || IsRulePixel(pixel); }
+// Where no two graphics overlap.
+constexpr bool IsSingleGraphicPixel(Argb pixel) {
+  return (pixel & kGraphicChannel) == (kKeyGraphic & kGraphicChannel);
+}
+template <PixelTest kMark>
+constexpr bool Lacks(Argb pixel) {
+  return !kMark(pixel);
+}
+
+// ---- One line
+
+template <PixelTest kMark>
+int CountOnLine(const KeyBitmap& bitmap, Axis axis, int line) {
+  return bitmap.Count<kMark>(bitmap.Line(axis, line));
+}
+
+inline CJXQDFLR_IntRangeSet CollectStrongBlueRuns(const KeyBitmap& bitmap, Axis axis, int line) {
+  return bitmap.Runs<IsRulePixel>(axis, line);
+}
+inline CJXQDFLR_IntRangeSet CollectStrongGreenOrBlueRuns(const KeyBitmap& bitmap, Axis axis, int line) {
+  return bitmap.Runs<IsGraphicOrRulePixel>(axis, line);
+}
+
+bool BitmapLineAllStrongBlue(const KeyBitmap& bitmap, Axis axis, int line);
+// More than four fifths of it have no mark.
+bool BitmapLineMostlyDarkRgb(const KeyBitmap& bitmap, Axis axis, int line);
+
+// ---- Blocks
+
+// The lines of the box that have the mark from end to end.
+template <PixelTest kMark>
+int CountUnbrokenLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis) {
+  const PixelRect inside = box.Intersection(bitmap.Bounds());
+  return Across(inside, axis).Length() - bitmap.Project<Lacks<kMark>>(inside, Other(axis)).TotalLength();
+}
+
+// The stretches of X and of Y that have the mark somewhere.
+template <PixelTest kMark>
+PerAxis<CJXQDFLR_IntRangeSet> ProjectMark(const KeyBitmap& bitmap) {
+  return {bitmap.Project<kMark>(bitmap.Bounds(), Axis::X), bitmap.Project<kMark>(bitmap.Bounds(), Axis::Y)};
+}
+int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
+
+// Two or more gutters run through the text, in one direction.
+bool TextSplitIntoBlocks(const KeyBitmap& bitmap);
+
+// False for an empty box.
+bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box);
+
+// Of any picture: the lines of the box that have a pixel whose alpha exceeds `level`.
+CJXQDFLR_IntRangeSet CollectOpaqueLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis, int level);
+
+// The shading of a table's head: a few rows of graphics across the top. The full edition wants text on it.
+std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition edition);
+
+// From the first that is painted to the last. Of a blank picture the last alone, of an empty one null.
+CJXQDFLR_IntRange GetBitmapContentColumns(const KeyBitmap& bitmap);
+CJXQDFLR_IntRange GetBitmapContentRows(const KeyBitmap& bitmap);
+
+// ---- Regions; see connected_region.h for `marks` and `level`
+
+// Nothing for a seed that is blank, taken or not accepted, and for pictures of different sizes.
+std::optional<CJXQDFLR_PickoutConnectedRegionDiff::Region> FloodFillRegion(const KeyBitmap& source,
+                                                                           const KeyBitmap& marks,
+                                                                           PixelPoint seed,
+                                                                           PixelPairTest* same_region,
+                                                                           int level = 1);
+inline void SetPixelRedMark(const KeyBitmap& marks, PixelPoint pixel, uint8_t level) {
+  marks.Set({pixel.x, pixel.y, 1, 1}, kKeyBlank | Argb{level} << 16);
+}
+
+}  // namespace layout

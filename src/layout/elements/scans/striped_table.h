@@ -1,0 +1,12 @@
+#pragma once
+
+#include "layout/elements/layers/colour_histogram.h"
+
+namespace layout {
+
+// A large table without a frame: shaded stripes run one way, thin rules the other. The picture is that of the
+// section, the histogram that of the picture. Also known as LayerLooksLikeBorderedBlock.
+bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+                                  const KeyBitmap& bitmap);
+
+}  // namespace layout

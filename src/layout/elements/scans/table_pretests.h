@@ -1,0 +1,26 @@
+#pragma once
+
+// May a section be a table whose cells are told apart by shading rather than by rules? The histogram is that
+// of the whole picture. `strict` is for the picture that the generator has prepared itself.
+
+#include "layout/elements/layers/colour_histogram.h"
+#include "layout/framework/edition.h"
+
+namespace layout {
+
+// All cells are shaded, with at most hairlines between them, and the text comes near an edge.
+bool ShadedTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+                        Edition edition);
+// Its second chance: all is shaded, much is ruled, and the text is in columns. Also known as
+// IsFilledTableLayer.
+bool ShadedTableRowsPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, Edition edition);
+
+// The first row is shaded and about half of the others.
+bool HalfRuledTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
+                           Edition edition);
+// Its second chance: half is shaded, in stripes, and no text crosses the edge of a stripe.
+bool TextInRuledCells(ElementSpan elements, const ColourHistogram& histogram, const KeyBitmap& bitmap);
+bool SectionTextInRuledCells(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
+                             const KeyBitmap& bitmap);
+
+}  // namespace layout
