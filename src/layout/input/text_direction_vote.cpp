@@ -15,6 +15,7 @@
 #include "base/text/unicode_classes.h"
 #include "layout/elements/page_object_link.h"
 #include "layout/elements/paths/ruling_pieces.h"
+#include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/turns.h"
 #include "layout/input/page_object_readers.h"
@@ -193,22 +194,10 @@ bool IsBlank(const CJXQDFLR_PageObjectElement& link) {
   return !GetElementFontUtils(link).TrimIgnorableChars(text, {0, text.CountItems()}).HasLength();
 }
 
-bool IsMostlyMongolian(const CJXQDFLR_PageObjectElement& link) {
-  constexpr float kShare = 0.4f;
-  const CJXQPDF_TextObject* text = GetTextObjectOfElement(link);
-  if (!text) return false;
-  CJXQDFLR_FontUtils& fonts = GetElementFontUtils(link);
-  const auto mongolian = std::ranges::count_if(text->GetItems(), [&](const pdf::TextItem& item) {
-    return !item.IsKerning() &&
-           IsMongolianChar(fonts.GetCodeTextSource(text->GetFont(), item.code).code_point);
-  });
-  return mongolian > kShare * text->CountChars();
-}
-
 int TurnWantedBy(const CJXQDFLR_PageObjectElement& link) {
   const int angle = MatrixQuarterTurnAngle(link.GetMatrix());
   // Mongolian is written downwards with glyphs that lie on their side.
-  if (Within(angle, 255, 285) && IsMostlyMongolian(link)) return 0;
+  if (Within(angle, 255, 285) && IsMostlyMongolianPageObject(link)) return 0;
   // What stands on its head within an upright page or form is taken to be meant so.
   if (Within(angle, 175, 185) && MatrixQuarterTurnAngle(link.GetParent()->GetMatrix()) == 0) return 0;
   if (Within(angle, 76, 165)) return 1;

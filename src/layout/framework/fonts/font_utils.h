@@ -13,6 +13,9 @@
 
 namespace layout {
 
+class CJXQDFLR_TextRecognizer;
+enum class RecognizerKind : uint8_t;
+
 // What a font's style is judged by: its name, or its descriptor, its face and how the text is painted.
 enum class StyleBy : uint8_t { kName, kFontData };
 
@@ -108,6 +111,9 @@ class CJXQDFLR_FontUtils {
 
   // Without the kernings, spaces and inkless glyphs at both ends; has no length if there is nothing else.
   [[nodiscard]] CJXQDFLR_IntRange TrimIgnorableChars(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range);
+
+  // See characters/text_recognizers.h.
+  std::unique_ptr<CJXQDFLR_TextRecognizer> CreateTextRecognizer(RecognizerKind kind);
 
   // ---- Text from pictures of glyphs
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/ascii.h"
+#include "base/roman_numerals.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/number_tree.h"
 
@@ -12,18 +13,6 @@ namespace {
 // Both keep a label to about a thousand letters.
 constexpr int64_t kRomanPeriod = 1'000'000;
 constexpr int64_t kLetterCountPeriod = 1000;
-
-std::string RomanNumeral(int64_t number) {
-  static constexpr std::pair<int, std::string_view> kSigns[] = {
-      {1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"}, {90, "xc"}, {50, "l"},
-      {40, "xl"},  {10, "x"},   {9, "ix"},  {5, "v"},    {4, "iv"},  {1, "i"}};
-  std::string numeral;
-  number %= kRomanPeriod;
-  for (const auto& [value, sign] : kSigns) {
-    for (; number >= value; number -= value) numeral += sign;
-  }
-  return numeral;
-}
 
 // a to z, then aa to zz, and so on.
 std::string Letters(int64_t number) {
@@ -35,7 +24,7 @@ std::string Letters(int64_t number) {
 std::string NumberInStyle(int64_t number, std::string_view style) {
   if (style == "D") return std::to_string(number);
   std::string text;
-  if (style == "r" || style == "R") text = RomanNumeral(number);
+  if (style == "r" || style == "R") text = base::RomanNumeral(number % kRomanPeriod);
   if (style == "a" || style == "A") text = Letters(number);
   if (style == "R" || style == "A") std::ranges::transform(text, text.begin(), base::ToAsciiUpper<char>);
   return text;

@@ -1,0 +1,131 @@
+#include "layout/framework/characters/element_scripts.h"
+
+#include "base/ascii.h"
+#include "base/text/unicode_classes.h"
+#include "base/utf8.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "layout/input/page_object_readers.h"
+#include "pdf/core/page/text_object.h"
+
+namespace layout {
+namespace {
+
+CJXQ_WideString TextIfAny(const CJXQDFLR_ContentElement& element) {
+  return element.IsText() ? element.GetText() : CJXQ_WideString();
+}
+
+// Whether it is text, and what each of its codes stands for passes `test`.
+template <class Test>
+bool AllCodesPass(const CJXQDFLR_ContentElement& element, Test test) {
+  const CJXQDFLR_TextElement* text = AsTextElement(&element);
+  if (!text) return false;
+  CJXQDFLR_FontUtils& fonts = text->GetFontUtils();
+  const CJXQPDF_Font* font = text->GetFont();
+  const CJXQDFLR_IntRange range = text->GetCharIntRange();
+  for (int index = range.begin; index < range.end; ++index) {
+    const int code = text->GetCharCode(index);
+    if (code != kNoCharCode && !test(fonts.GetCodeTextSource(font, code))) return false;
+  }
+  return true;
+}
+
+template <class Test>
+bool ConsistsOf(const CJXQDFLR_ContentElement& element, Test test) {
+  return AllCodesPass(element, [&](const CodeText& c) { return AllCharsMatch(c.text, test); });
+}
+
+struct LabelCounts {
+  // False for a character that no label has.
+  bool Add(char32_t c) {
+    const base::MajorClass kind = base::MajorClassOf(c);
+    if (kind == base::MajorClass::Letter) return ++letters;
+    if (kind == base::MajorClass::Punctuation) return ++punctuation;
+    return base::IsAsciiDigit(c) && ++digits;
+  }
+
+  int letters = 0, digits = 0, punctuation = 0, pictures = 0;
+};
+
+}  // namespace
+
+bool IsMostlyArabicElement(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyArabicText(TextIfAny(element));
+}
+bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyHebrewText(TextIfAny(element));
+}
+bool IsMostlyScript9Element(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyScript9Text(TextIfAny(element));
+}
+bool IsMostlyScript22Element(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyScript22Text(TextIfAny(element));
+}
+bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element) {
+  return IsMostlyMongolianText(TextIfAny(element));
+}
+bool IsThaiElement(const CJXQDFLR_ContentElement& element) { return IsThaiText(TextIfAny(element)); }
+bool IsTibetanElement(const CJXQDFLR_ContentElement& element) { return IsTibetanText(TextIfAny(element)); }
+
+bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link) {
+  const CJXQPDF_TextObject* text = GetTextObjectOfElement(link);
+  if (!text) return false;
+  CJXQDFLR_FontUtils& fonts = GetElementFontUtils(link);
+  const CJXQDFLR_IntRange inked = fonts.TrimIgnorableChars(*text, {0, text->CountItems()});
+  std::u16string characters;
+  for (int index = inked.begin; index < inked.end; ++index) {
+    const pdf::TextItem& item = text->GetItems()[index];
+    if (!item.IsKerning())
+      base::AppendUtf16CodePoint(characters, fonts.GetCharUnicode(text->GetFont(), item.code));
+  }
+  return IsMostlyMongolianText(characters);
+}
+
+bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element) {
+  return element.IsText() &&
+         !AllCodesPass(element, [](const CodeText& c) { return !base::IsCjk(c.code_point); });
+}
+
+bool AnyTextElementHasScriptGroupAChar(ElementSpan elements) {
+  return std::ranges::any_of(elements,
+                             [](const auto* element) { return TextElementHasScriptGroupAChar(*element); });
+}
+
+bool TextElementIsWestern(const CJXQDFLR_ContentElement& element) {
+  const Edition edition = element.GetVersion();
+  return AllCodesPass(element, [edition](const CodeText& c) { return IsWesternText(c.text, edition); });
+}
+
+bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element) {
+  const Edition edition = element.GetVersion();
+  return ConsistsOf(element, [edition](char32_t c) { return IsWesternOrMathChar(c, edition); });
+}
+
+bool TextElementIsSummationSign(const CJXQDFLR_ContentElement& element) {
+  return ConsistsOf(element, CharSet(U"\u01A9\u03A3\u2211"));
+}
+
+bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element) {
+  return ConsistsOf(element, CharSet(U"√∛∜"));
+}
+
+bool ElementGroupLooksLikeLabel(ElementSpan elements) {
+  constexpr int kMostPictures = 2, kMostDigits = 4, kMostPunctuationWithLetters = 2;
+  LabelCounts counts;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsImage()) {
+      ++counts.pictures;
+    } else if (!AllCodesPass(*element, [&](const CodeText& c) { return counts.Add(c.code_point); })) {
+      return false;
+    }
+  }
+  if (counts.pictures > kMostPictures || counts.digits > kMostDigits) return false;
+  if (counts.letters > 0 && counts.punctuation > kMostPunctuationWithLetters) return false;
+  // Two pictures may be the brackets around a label; one must be the label itself.
+  const bool has_text = counts.letters + counts.digits > 0;
+  return counts.pictures == kMostPictures || has_text == (counts.pictures == 0);
+}
+
+}  // namespace layout

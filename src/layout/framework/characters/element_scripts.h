@@ -1,0 +1,32 @@
+#pragma once
+
+// The questions of script_tests.h for elements. The answer is false for one that is no text.
+
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+bool IsMostlyArabicElement(const CJXQDFLR_ContentElement& element);
+bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element);
+bool IsMostlyScript9Element(const CJXQDFLR_ContentElement& element);   // Devanagari
+bool IsMostlyScript22Element(const CJXQDFLR_ContentElement& element);  // Myanmar
+bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element);
+bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link);
+bool IsThaiElement(const CJXQDFLR_ContentElement& element);
+bool IsTibetanElement(const CJXQDFLR_ContentElement& element);
+
+// Whether there is a Chinese, Japanese or Korean character.
+bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element);
+bool AnyTextElementHasScriptGroupAChar(ElementSpan elements);
+
+// These hold when they do for every character, so also for a text without any.
+bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);
+bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element);
+bool TextElementIsSummationSign(const CJXQDFLR_ContentElement& element);
+bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
+
+// A number of up to four digits or some letters, with little punctuation and at most two pictures; or a
+// picture alone.
+bool ElementGroupLooksLikeLabel(ElementSpan elements);
+
+}  // namespace layout

@@ -1,0 +1,45 @@
+#pragma once
+
+// In which script is a text written, and is it the stuff of formulas? For the same about elements see
+// element_scripts.h.
+
+#include <string_view>
+
+#include "layout/framework/edition.h"
+
+namespace layout {
+
+// 95 % of the characters, blanks included.
+bool IsMostlyArabicText(std::u16string_view text);
+bool IsMostlyHebrewText(std::u16string_view text);
+bool IsMostlyScript9Text(std::u16string_view text);   // Devanagari
+bool IsMostlyScript22Text(std::u16string_view text);  // Myanmar
+// More than 40 %.
+bool IsMostlyMongolianText(std::u16string_view text);
+
+// Nothing but that script. A ring behind one of its letters is taken for a mark that has been misread.
+bool IsThaiText(std::u16string_view text);
+bool IsTibetanText(std::u16string_view text);
+
+// Whether it has a Chinese, Japanese or Korean character.
+bool StringHasNonSpaceMappedChar(std::u16string_view text);
+
+// Latin letters, digits and their punctuation; also an empty text.
+bool IsWesternText(std::u16string_view text, Edition edition);
+// With Greek and mathematical operators.
+bool IsWesternOrMathChar(char32_t c, Edition edition);
+
+// Dot and dash leaders only; false for an empty text.
+bool StringAllCharsInTables(std::u16string_view text);
+
+// ---- Formulas
+
+bool IsLargeOperatorChar(char32_t c);     // sums, products, integrals
+bool IsFormulaDelimiterChar(char32_t c);  // brackets and their pieces, radicals, "=" and a few more
+inline bool IsFormulaChar(char32_t c) { return IsLargeOperatorChar(c) || IsFormulaDelimiterChar(c); }
+bool IsOperatorChar(char32_t c);
+bool IsArrowOrComparisonChar(char32_t c);
+// A Chinese character that cannot be mistaken for an operator, as 一 can.
+bool IsPlainScript35Char(char32_t c);
+
+}  // namespace layout
