@@ -69,7 +69,7 @@ TEST(Numerals, Roman) {
 
 TEST(ListLabels, Forms) {
   using enum LabelForm;
-  using enum NumberingKind;
+  using NumberingKind::kChineseNumeral, NumberingKind::kDigit, NumberingKind::kLowerLetter;
   struct Case {
     Text text;
     ListLabelCode label;
@@ -144,7 +144,7 @@ TEST(TextRecognizers, PageNumberFromTheEnd) {
     int taken;
   };
   const Case cases[] = {
-      {u"a....12", PageNumber::kAfterLeader, 4},  {u"a. . .2.14", PageNumber::kAfterLeader, 8},
+      {u"a....12", PageNumber::kAfterLeader, 4},  {u"a. .2.14", PageNumber::kAfterLeader, 6},
       {u"a…12", PageNumber::kAfterLeader, 2},     {u"a‥.12", PageNumber::kAfterLeader, 3},
       {u"a...... 12", PageNumber::kAfterWord, 3}, {u"a..xiv", PageNumber::kAfterWord, 3},
       {u"a P.12", PageNumber::kAfterCapitals, 3}, {u"PLAN 12", PageNumber::kAfterCapitals, 5},

@@ -1,0 +1,32 @@
+#pragma once
+
+// Which lines of a page does a bookmark or a link lead to? Candidates are given in reading order. The answer
+// starts with the best; where that holds only a part of the title, the lines with the rest follow.
+
+#include <optional>
+#include <string_view>
+
+#include "layout/elements/fwd.h"
+#include "layout/framework/geometry.h"
+
+namespace layout {
+
+struct CJXQDFLR_DestInfo;
+
+// What the destination leaves open, or gives as 0, is the left or the top of `page`.
+CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, const CJXQ_Matrix& matrix,
+                                      const CJXQDFLR_Rect& page);
+
+// By nearness to the point; the title may be empty. No lines when the point rather means the next page.
+StructureList MatchOutlineEntryByPoint(StructureSpan candidates, std::u16string_view title,
+                                       CJXQDFLR_Point point);
+
+struct TitleMatch {
+  StructureList blocks;  // empty when the pieces of the title on the page do not fit the best line
+  float score = 0;
+};
+// The title has no blanks. Without a destination page only its exact text counts.
+std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan candidates, std::u16string_view title,
+                                                   bool has_dest_page);
+
+}  // namespace layout
