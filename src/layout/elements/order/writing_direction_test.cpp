@@ -6,6 +6,11 @@
 
 #include "layout/elements/order/text_bands.h"
 #include "layout/elements/order/text_cores.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/page_context.h"
+#include "pdf/core/page/page.h"
+#include "testing/files.h"
+#include "testing/test_document.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -108,6 +113,29 @@ TEST(WritingDirection, IsWhatAReaderSees) {
       TestPage page(400, 400, edition);
       c.draw(page);
       EXPECT_EQ(DetectGroupWritingDirection(page.Elements()), c.direction) << c.what;
+    }
+  }
+}
+
+TEST(WritingDirection, OfRealPages) {
+  SKIP_WITHOUT_SHARED_FILES();
+  const std::pair<std::string_view, WritingDirection> cases[] = {
+      {"pdf-differences--VerticalText-64df21.pdf", kVertical},
+      {"ptex-manual--jtexdoc_asciimw-cec55a.pdf", kHorizontal},
+      {"pdfcpu--UserFont_Arabic-b84278.pdf", kHorizontal}};
+  for (const auto& [name, direction] : cases) {
+    const auto document = test::TestDocument::FromCorpus(name);
+    CJXQPDF_Page page;
+    page.Load(document.get(), document->GetPage(0));
+    page.ParseContent({});
+    for (const Edition edition : kEditions) {
+      CJXQDFLR_RecognizeOptions options;
+      options.version = edition;
+      const auto job = CreatePageContext();
+      Status status = job->Start(&page, &options);
+      while (status == kToBeContinued) status = job->Continue(nullptr);
+      ASSERT_EQ(status, kFinished);
+      EXPECT_EQ(DetectGroupWritingDirection(GetContentElementsDeep(*job->GetResult())), direction) << name;
     }
   }
 }
