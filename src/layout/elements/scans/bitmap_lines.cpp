@@ -26,12 +26,6 @@ int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width) {
   return count;
 }
 
-bool TextSplitIntoBlocks(const KeyBitmap& bitmap) {
-  constexpr int kWordSpace = 2;  // pixels
-  const PerAxis<CJXQDFLR_IntRangeSet> text = ProjectMark<IsTextPixel>(bitmap);
-  return CountGapsWiderThan(text.x, kWordSpace) >= 2 || CountGapsWiderThan(text.y, kWordSpace) >= 2;
-}
-
 bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && box.Intersection(bitmap.Bounds()) == box && bitmap.AllMatch<IsGraphicPixel>(box);
 }

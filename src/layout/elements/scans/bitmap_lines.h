@@ -53,9 +53,6 @@ PerAxis<CJXQDFLR_IntRangeSet> ProjectMark(const KeyBitmap& bitmap) {
 }
 int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 
-// Two or more gutters run through the text, in one direction.
-bool TextSplitIntoBlocks(const KeyBitmap& bitmap);
-
 // False for an empty box.
 bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box);
 

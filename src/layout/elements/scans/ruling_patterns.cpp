@@ -1,6 +1,7 @@
 #include "layout/elements/scans/ruling_patterns.h"
 
 #include "base/numbers.h"
+#include "layout/elements/order/text_bands.h"
 #include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
 
