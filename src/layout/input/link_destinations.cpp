@@ -1,7 +1,7 @@
 #include "layout/input/link_destinations.h"
 
 #include "layout/elements/content_element.h"
-#include "pdf/core/objects/actions.h"
+#include "pdf/core/navigation/actions.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/page/page.h"
 

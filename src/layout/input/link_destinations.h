@@ -11,7 +11,7 @@
 #include <string>
 
 #include "layout/elements/fwd.h"
-#include "pdf/core/objects/destinations.h"
+#include "pdf/core/navigation/destinations.h"
 
 namespace layout {
 

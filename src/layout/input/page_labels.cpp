@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "pdf/core/navigation/page_labels.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/objects/page_labels.h"
 
 namespace layout {
 

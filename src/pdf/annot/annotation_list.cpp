@@ -55,11 +55,11 @@ void CJXQPDF_AnnotList::NumberDirectAnnots() {
   CJXQPDF_Array* entries = AnnotsOf(page_);
   CJXQPDF_Document* document = GetDocument();
   if (!entries || !document) return;
-  for (const pdf::ObjectPtr& entry : *entries) {
-    if (!entry->IsDictionary()) continue;
-    // Moved out of its slot, not copied: other lists of this page point to it.
-    pdf::ObjectPtr& slot = const_cast<pdf::ObjectPtr&>(entry);
-    slot = NewPdfReference(document, document->AddIndirectObject(std::move(slot))->GetObjNum());
+  for (size_t i = 0; i < entries->size(); ++i) {
+    if (!entries->GetObjectAt(i)->IsDictionary()) continue;
+    // Moved, not copied: other lists of this page point to it.
+    const uint32_t number = document->AddIndirectObject(entries->TakeAt(i))->GetObjNum();
+    entries->SetAt(i, NewPdfReference(document, number));
   }
 }
 

@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/xml_reader.h"
-#include "pdf/core/objects/actions.h"
+#include "pdf/core/navigation/actions.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/page/page_objects.h"
 

@@ -5,10 +5,10 @@
 #include "base/memory_stream.h"
 #include "host/own_host.h"
 #include "pdf/core/file/file_parser.h"
-#include "pdf/core/objects/destinations.h"
+#include "pdf/core/navigation/destinations.h"
+#include "pdf/core/navigation/page_labels.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
-#include "pdf/core/objects/page_labels.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   constexpr int kMostPages = 50;

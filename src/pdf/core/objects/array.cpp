@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "pdf/core/objects/object.h"
 
@@ -73,6 +74,10 @@ void CJXQPDF_Array::InsertAt(size_t index, pdf::ObjectPtr object) {
 
 void CJXQPDF_Array::SetAt(size_t index, pdf::ObjectPtr object) {
   if (object && index < size()) elements_[index] = std::move(object);
+}
+
+pdf::ObjectPtr CJXQPDF_Array::TakeAt(size_t index) {
+  return index < size() ? std::exchange(elements_[index], NewPdfNull()) : nullptr;
 }
 
 void CJXQPDF_Array::RemoveAt(size_t index) {

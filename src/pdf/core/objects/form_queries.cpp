@@ -1,8 +1,8 @@
 #include "pdf/core/objects/form_queries.h"
 
 #include "base/limits.h"
+#include "pdf/core/navigation/name_tree.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/objects/name_tree.h"
 
 namespace {
 

@@ -242,6 +242,8 @@ class CJXQPDF_Array final : public CJXQPDF_Object {
   void InsertAt(size_t index, pdf::ObjectPtr object);  // past the end: appends
   void SetAt(size_t index, pdf::ObjectPtr object);     // past the end: nothing
   void RemoveAt(size_t index);
+  // Hands the element to the caller and leaves a null object in its place; null past the end.
+  pdf::ObjectPtr TakeAt(size_t index);
   void Clear() { elements_.clear(); }
 
   std::unique_ptr<CJXQPDF_Array> CloneArray(bool follow_references = false) const;

@@ -1,4 +1,4 @@
-#include "pdf/core/objects/page_labels.h"
+#include "pdf/core/navigation/page_labels.h"
 
 #include <algorithm>
 #include <string>
@@ -6,7 +6,7 @@
 #include "base/ascii.h"
 #include "base/roman_numerals.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/objects/number_tree.h"
+#include "pdf/core/navigation/number_tree.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "pdf/core/objects/destinations.h"
+#include "pdf/core/navigation/destinations.h"
 
 #include <algorithm>
 
+#include "pdf/core/navigation/name_tree.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/objects/name_tree.h"
 
 CJXQPDF_Array* pdf::ResolveDestination(const CJXQPDF_Document& document, const CJXQPDF_Object* value) {
   if (value) value = value->GetDirect();

@@ -1,10 +1,10 @@
-#include "pdf/core/objects/actions.h"
+#include "pdf/core/navigation/actions.h"
 
 #include <algorithm>
 
-#include "pdf/core/objects/destinations.h"
+#include "pdf/core/navigation/destinations.h"
+#include "pdf/core/navigation/file_specification.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/objects/file_specification.h"
 
 using pdf::ActionType;
 

@@ -1,4 +1,4 @@
-#include "pdf/core/objects/number_tree.h"
+#include "pdf/core/navigation/number_tree.h"
 
 #include <climits>
 #include <unordered_set>

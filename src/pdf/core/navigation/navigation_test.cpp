@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "pdf/core/objects/actions.h"
-#include "pdf/core/objects/destinations.h"
-#include "pdf/core/objects/name_tree.h"
-#include "pdf/core/objects/number_tree.h"
-#include "pdf/core/objects/page_labels.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/core/navigation/destinations.h"
+#include "pdf/core/navigation/name_tree.h"
+#include "pdf/core/navigation/number_tree.h"
+#include "pdf/core/navigation/page_labels.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 

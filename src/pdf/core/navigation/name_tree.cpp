@@ -1,4 +1,4 @@
-#include "pdf/core/objects/name_tree.h"
+#include "pdf/core/navigation/name_tree.h"
 
 #include <algorithm>
 #include <unordered_set>

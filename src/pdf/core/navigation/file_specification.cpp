@@ -1,4 +1,4 @@
-#include "pdf/core/objects/file_specification.h"
+#include "pdf/core/navigation/file_specification.h"
 
 #include "pdf/core/objects/object.h"
 
