@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <bitset>
 #include <random>
 #include <set>
 
@@ -170,6 +171,18 @@ TEST(Jbig2, RefinementRegions) {
                 {SegmentType::Refinement, part + Bytes({1}) + Noise(400, 3), Bytes({1})}})}});
 }
 
+// The rows' marks share the context of a lone pixel of the reference: the middle one for us, its right
+// neighbour for mupdf. Broad bands have no lone pixels, so all else can be compared.
+TEST(Jbig2, PredictedRowsOfTheSmallRefinementTemplate) {
+  const auto bands = CJXQ_DIBitmap::Make(kWidth, kHeight, DIB_Mask1);
+  for (int y = 0; y < kHeight; ++y) std::ranges::fill(bands->GetWritableScanline(y), y / 4 % 2 ? 0xFF : 0);
+  const std::string page = Place(kWidth, kHeight, 0, 0);
+  const std::string encoded(base::AsText(kJbig2Codec.Encode(*bands).value()));
+  const std::string region = encoded.substr(encoded.find(page, Stream({}).size()));
+  ExpectSameAs(Judge::Mupdf, {{"", Stream({{SegmentType::Generic, region},
+                                           {SegmentType::Refinement, page + Bytes({3}) + Noise(6000, 3)}})}});
+}
+
 TEST(Jbig2, Halftones) {
   std::vector<Case> cases;
   for (int shape = 0; shape < 4; ++shape) {
@@ -253,6 +266,37 @@ TEST(Jbig2, HuffmanText) {
     cases.push_back({"variant " + std::to_string(variant), Stream(parts)});
   }
   ExpectSameAs(Judge::Mupdf, cases);
+}
+
+// Every line of the two tables that let symbols get lower (B.5) and narrower (B.3).
+TEST(Jbig2, HuffmanSymbolsThatShrink) {
+  const auto open = [](int value) { return std::bitset<32>(value).to_string(); };
+  const std::string end_of_class = "111110  0 0000";  // and its pixels are not compressed
+  std::string symbols = Bits("111110" + open(204) +   // 280 high; 270, 10, 4, 16, 21, 23, 24 and 24 wide
+                             "1111110" + open(195) + "11111111" + open(3) +
+                             "11111110 11111010  11110 000001  1110 010  110  10  0" + end_of_class) +
+                        Noise(280 * 49);
+  const std::pair<std::string, int> heights[] = {{"1111111" + open(4), 20},
+                                                 {"1111110 11110101", 10},
+                                                 {"11110 000001", 23},
+                                                 {"1110 001", 28},
+                                                 {"110", 31},
+                                                 {"10", 33},
+                                                 {"0", 34}};
+  for (const auto& [step, height] : heights)
+    symbols += Bits(step + "1110 101" + end_of_class) + Noise(height);
+  const Part dictionary{SegmentType::SymbolDictionary,
+                        Number(0x15, 2) + Number(15) + Number(15) + symbols + Bits("0 0000  0 1111")};
+
+  // Side by side, the widest last. All ids get codes of four bits.
+  const std::string id_code = Bits("0000 0000 0000 0000 0001" + std::string(30 * 4 + 15, '0'));
+  std::string instances = "0 0  00 0000000";
+  for (int id = 14; id >= 0; --id) instances += std::bitset<4>(id).to_string() + (id > 0 ? "00 1" : "01");
+  const Part text{
+      SegmentType::Text,
+      Place(kWidth, kHeight, 0, 0) + Number(0x11, 2) + Number(0, 2) + Number(15) + id_code + Bits(instances),
+      Bytes({1})};
+  ExpectSameAs(Judge::Mupdf, {{"", Stream({dictionary, text})}});
 }
 
 TEST(Jbig2, HuffmanRefinementAndCustomTable) {
