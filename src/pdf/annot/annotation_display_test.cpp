@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include "base/scope_exit.h"
+#include "host/engine_context.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance_queries.h"
+#include "pdf/annot/icon_placement.h"
 #include "pdf/core/page/form.h"
 #include "pdf/render/device/render_device.h"
 #include "pdf/render/page/optional_content.h"
@@ -167,6 +170,16 @@ TEST(AppearanceQueries, PosterFillsTheMoviesBoxUntilItIsRemoved) {
   EXPECT_EQ(inserted[0]->bbox, (CJXQ_FloatRect{0, 20, 0, 15}));
   RemovePageObjects(inserted, owner);
   EXPECT_EQ(owner.CountObjects(), 0U);
+}
+
+TEST(IconPlacement, TheHostTurnsIconsAboutTheirCentre) {
+  const auto box = CJXQ_FloatRect::FromCorners(0, 0, 20, 10);
+  EXPECT_EQ(BuildIconMatrixPrefix(box, {1, 0, 0, 1, 2.5F, 3}), "q 1 0 0 1 2.5 3 cm\n");
+
+  auto& turn = host::Context().Options().appearance_transform;
+  const base::ScopeExit restore([&, before = turn] { turn = before; });
+  turn = {0, 1, -1, 0};
+  EXPECT_EQ(BuildIconMatrixPrefix(box, {1, 0, 0, 1, 10, 5}), "q 0 1 -1 0 10 5 cm\n");
 }
 
 }  // namespace
