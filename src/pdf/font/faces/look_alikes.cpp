@@ -80,6 +80,7 @@ constexpr LookAlike kLookAlikes[] = {
     {u"cambria", {u"caladea"}},
     {u"georgia", {u"gelasio"}},
     {u"verdana", {u"dejavusans"}},
+    {u"wingdings", {u"dejavusans"}},  // see WingdingsLookAlike
 };
 
 struct Script {

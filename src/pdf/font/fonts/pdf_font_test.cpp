@@ -61,6 +61,8 @@ TEST_F(Fonts, SimpleFontsGiveGlyphTextAndAdvance) {
       {"/BaseFont/Symbol/Encoding/WinAnsiEncoding", 'a', "alpha", u"α", 631},
       {"/Subtype/TrueType/BaseFont/SymbolMT/Encoding/WinAnsiEncoding", 0xB7, "bullet", u"•", 460},
       {"/BaseFont/ZapfDingbats", '4', "a20", u"✔", 846},
+      {"/Subtype/TrueType/BaseFont/Wingdings-Regular/Encoding/WinAnsiEncoding/FirstChar 252/Widths[786]",
+       0xFC, "uni2713", u"ü", 786},
       {"/BaseFont/Unknown/FirstChar 65/Widths[10 20]", 'B', "B", u"B", 20},
       {"/BaseFont/Unknown/FirstChar 65/LastChar 65/Widths[10 20]/FontDescriptor<</MissingWidth 7>>", 'B', "B",
        u"B", 7},

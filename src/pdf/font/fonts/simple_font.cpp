@@ -4,8 +4,10 @@
 
 #include "base/ascii.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/glyph_names.h"
+#include "pdf/font/fonts/wingdings.h"
 
 using pdf::BaseEncoding;
 using pdf::kByteCodeCount;
@@ -46,11 +48,7 @@ bool CJXQPDF_SimpleFont::LoadSimpleFont() {
   if (!(flags_ & font_flag::kSymbolic)) base_encoding_ = BaseEncoding::kStandard;
   LoadEncoding();
   if (!face_.HasFace()) return true;
-  if (HasSymbolStandIn()) {
-    MapInSymbolStandIn();
-  } else {
-    BuildGlyphMap();
-  }
+  MapGlyphs();
   if (flags_ & font_flag::kAllCap) DrawLowerCaseAsCapitals();
   EnsureFontBox();
   return true;
@@ -166,6 +164,31 @@ bool CJXQPDF_SimpleFont::HasAnyGlyph() const {
   return std::ranges::any_of(glyphs_, [](uint16_t glyph) { return glyph != 0; });
 }
 
+void CJXQPDF_SimpleFont::MapGlyphs() {
+  if (HasWingdingsStandIn()) {
+    MapInWingdingsStandIn();
+  } else if (HasSymbolStandIn()) {
+    MapInSymbolStandIn();
+  } else {
+    BuildGlyphMap();
+  }
+}
+
+bool CJXQPDF_SimpleFont::HasWingdingsStandIn() const {
+  const CJXQ_SubstFont* substitute = face_.GetSubstFont();
+  return substitute && !substitute->is_exact && pdf::ParseFaceName(DecodeBaseFont()).family == u"wingdings";
+}
+
+// Only the pictures change: the text stays what it would be with the real font.
+void CJXQPDF_SimpleFont::MapInWingdingsStandIn() {
+  BuildGlyphMap();
+  if (!face_.SelectCharmap(pdf::CharmapEncoding::kUnicode)) return;
+  for (uint32_t code = 0; code < kByteCodeCount; ++code) {
+    const int glyph = face_.GlyphOfCode(pdf::WingdingsLookAlike(code));
+    glyphs_[code] = glyph != 0 ? glyph : kUnmapped;
+  }
+}
+
 bool CJXQPDF_SimpleFont::HasSymbolStandIn() const {
   const CJXQ_SubstFont* substitute = face_.GetSubstFont();
   return substitute && substitute->charset == pdf::FontCharset::kSymbol && face_.HasGlyphNames();
@@ -242,7 +265,7 @@ uint32_t CJXQPDF_SimpleFont::FindCodeInEncoding(char16_t unit) const {
 
 bool CJXQPDF_SimpleFont::ReapplyGlyphOverrides() {
   if (!face_.HasFace()) return false;
-  if (!IsEmbedded()) BuildGlyphMap();  // another substitute numbers its glyphs in another way
+  if (!IsEmbedded()) MapGlyphs();  // another substitute numbers its glyphs in another way
   CJXQPDF_Font::ReapplyGlyphOverrides();
   for (const auto& [code, glyph] : GetGlyphOverrides()) {
     if (code < kByteCodeCount) glyphs_[code] = glyph > 0 ? glyph : kUnmapped;

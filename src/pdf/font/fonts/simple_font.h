@@ -52,6 +52,9 @@ class CJXQPDF_SimpleFont : public CJXQPDF_Font {
   void LoadDifferences(const CJXQPDF_Array& differences);
   void LoadSubstituteFace();
   bool HasUniformWidths() const;
+  void MapGlyphs();
+  bool HasWingdingsStandIn() const;
+  void MapInWingdingsStandIn();
   bool HasSymbolStandIn() const;
   void MapInSymbolStandIn();
   void DrawLowerCaseAsCapitals();
@@ -97,3 +100,12 @@ class CJXQPDF_TrueTypeFont final : public CJXQPDF_SimpleFont {
   void MapSymbolic(pdf::BaseEncoding encoding);
   bool MapThroughUnicode(pdf::BaseEncoding encoding);
 };
+
+namespace pdf {
+
+// Whether text in this font is written with the same bytes before and after FinalizeEditedFont.
+inline bool KeepsByteCodes(const CJXQPDF_Font& font) {
+  return font.AsSimpleFont() && !font.UsesGlyphIdCodes() && !font.HasTwoByteCodes();
+}
+
+}  // namespace pdf
