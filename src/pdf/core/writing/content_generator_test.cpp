@@ -77,6 +77,8 @@ TEST(ContentGenerator, WritesEachObjectAgainstTheInitialState) {
        "2 w\n1 J\n[3 2] 1.5 d\n1 0 0 1 0 0 cm\n0 0 m\n10 20.5000 l\n1 2 3 4 0 0 c\n0 0 l\nh\nB*\n"},
       {"BT /F 12 Tf 50 Tz 2 Ts 7 8 Td [(A) -250 (\\(\\r)] TJ ET",
        "BT\n/F 12.00 Tf\n50 Tz\n2 Ts\n1 0 0 1 7 8  Tm\n0 g\n0 G\n[(A)-250(\\(\\r)] TJ\nET\n"},
+      {"q BT /F 12 Tf 7 Tr (clips nothing) Tj ET Q",
+       "3 Tr\n1 0 0 1 0 0  Tm\n0 g\n0 G\n[(clips nothing)] TJ\n"},
       {"/a#20Q BMC 0 0 1 1 re f EMC", "/a#20Q BMC\nq\n"},
   };
   for (const auto& [content, written] : cases) {

@@ -1,6 +1,7 @@
 #include "pdf/core/writing/page_object_writer.h"
 
 #include <algorithm>
+#include <bit>
 #include <ranges>
 
 #include "pdf/core/objects/object_writer.h"
@@ -30,11 +31,8 @@ CJXQPDF_ContentState StateAtStart(const CJXQPDF_PageObjects& owner) {
   return state;
 }
 
-// Text that only clips is written with the objects that it clips.
 bool IsWritable(const CJXQPDF_PageObject& object) {
-  if (const CJXQPDF_TextObject* text = object.AsText()) {
-    return text->GetFont() && text->text_state->render_mode != TextRenderMode::Clip;
-  }
+  if (object.IsText()) return object.AsText()->GetFont() != nullptr;
   if (const CJXQPDF_ShadingObject* shading = object.AsShading()) {
     return shading->shading && shading->shading->shading_object();
   }
@@ -42,7 +40,24 @@ bool IsWritable(const CJXQPDF_PageObject& object) {
 }
 
 TextRenderMode WithoutClipping(TextRenderMode mode) {
+  if (mode == TextRenderMode::Clip) return TextRenderMode::Invisible;
   return static_cast<TextRenderMode>(static_cast<int>(mode) % static_cast<int>(TextRenderMode::FillClip));
+}
+
+// As bits, since a NaN has no place in an order.
+uint64_t OriginOf(const CJXQPDF_TextObject& text) { return std::bit_cast<uint64_t>(text.GetPosition()); }
+
+// A clip holds copies of its texts, which are known by where they stand.
+std::unordered_set<uint64_t> OriginsOfClippingTexts(const CJXQPDF_PageObjects& owner) {
+  std::unordered_set<uint64_t> origins;
+  std::unordered_set<const CJXQPDF_ClipPathData*> seen;
+  for (const auto& object : owner.GetObjects()) {
+    if (object->clip_path.IsNull() || !seen.insert(&*object->clip_path).second) continue;
+    for (const CJXQPDF_ClipPathData::TextGroup& group : object->clip_path->text_groups) {
+      for (const auto& text : group) origins.insert(OriginOf(*text));
+    }
+  }
+  return origins;
 }
 
 // Two sequences with the same replacement text stand for that text twice, so they must stay two.
@@ -75,7 +90,7 @@ PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mo
       state_(*owner.GetDocument(), StateAtStart(owner), names_, content) {}
 
 void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
-  if (owner_.IsObjectInIndex(&object) || !IsWritable(object)) return;
+  if (owner_.IsObjectInIndex(&object) || !IsWritable(object) || IsWrittenAsClip(object)) return;
   WriteMarks(object.content_marks);
   state_.Save();
   WriteClipPath(object);
@@ -86,6 +101,15 @@ void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
   if (object.IsShading()) WriteShadingObject(*object.AsShading());
   if (object.IsForm()) WriteFormObject(*object.AsForm());
   state_.Restore();
+}
+
+// Text that only clips is written with the objects that it clips. If there are none it stays as invisible
+// text, which can still be searched.
+bool PageObjectWriter::IsWrittenAsClip(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_TextObject* text = object.AsText();
+  if (!text || text->text_state->render_mode != TextRenderMode::Clip) return false;
+  if (!clip_origins_) clip_origins_ = OriginsOfClippingTexts(owner_);
+  return clip_origins_->contains(OriginOf(*text));
 }
 
 void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf/core/page/page_objects.h"
@@ -15,11 +17,12 @@ class PageObjectWriter {
   // The owner has a document.
   PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mode mode, ContentText& content);
 
-  // Passes over what paints nothing of its own, and what the owner's index leaves out.
+  // Passes over what has nothing to show, and what the owner's index leaves out.
   void Write(const CJXQPDF_PageObject& object);
   void CloseMarks() { WriteMarks({}); }
 
  private:
+  bool IsWrittenAsClip(const CJXQPDF_PageObject& object);
   void WriteTextObject(const CJXQPDF_TextObject& text);
   void WritePathObject(const CJXQPDF_PathObject& path);
   void WriteImageObject(const CJXQPDF_ImageObject& image);
@@ -36,6 +39,7 @@ class PageObjectWriter {
   ResourceNames names_;
   StateWriter state_;
   CJXQPDF_ContentMarks open_marks_;
+  std::optional<std::unordered_set<uint64_t>> clip_origins_;  // found on first use
 };
 
 }  // namespace pdf
