@@ -5,8 +5,8 @@
 
 #include "base/ascii.h"
 #include "base/roman_numerals.h"
-#include "pdf/core/objects/document.h"
 #include "pdf/core/navigation/number_tree.h"
+#include "pdf/core/objects/document.h"
 
 namespace {
 

@@ -7,7 +7,11 @@ namespace pdf {
 namespace {
 
 std::string BytesOfCode(const CJXQPDF_Font& font, uint32_t code) {
-  if (font.HasTwoByteCodes()) return {static_cast<char>(code >> 8), static_cast<char>(code)};
+  if (font.HasTwoByteCodes()) {  // the saved font knows only glyph numbers
+    const auto taught = font.GetGlyphOverrides().find(code);
+    const uint32_t glyph = taught != font.GetGlyphOverrides().end() ? taught->second : code;
+    return {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
+  }
   std::string bytes;
   font.AppendChar(bytes, code);
   return bytes;

@@ -7,6 +7,7 @@
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/editing/font_programs.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/simple_font.h"
 
 namespace {
 
@@ -96,6 +97,18 @@ bool WriteGlyphs(const CJXQPDF_Font& font, const GlyphSet& glyphs) {
   return true;
 }
 
+// For old text as well as for what has been taught.
+void WriteTextsOfByteCodes(const CJXQPDF_Font& font) {
+  pdf::CodeTexts texts;
+  for (uint32_t code = 0; code < pdf::kByteCodeCount; ++code) {
+    const auto taught = font.GetAddedUnicodes().find(code);
+    const std::u16string text = taught != font.GetAddedUnicodes().end() ? CJXQ_WideString(1, taught->second)
+                                                                        : font.UnicodeFromCharCode(code);
+    if (!text.empty()) texts[code] = text;
+  }
+  pdf::SetIndirectFor(*font.GetFontDict(), "ToUnicode", *font.GetDocument(), BuildToUnicodeStream(texts));
+}
+
 void RewriteAsType1(const CJXQPDF_Font& font, std::string_view name) {
   constexpr int kLastCode = 255;
   CJXQPDF_Document& document = *font.GetDocument();
@@ -119,10 +132,7 @@ void RewriteAsType1(const CJXQPDF_Font& font, std::string_view name) {
     pdf::SetIndirectFor(*descriptor, "FontFile", document, pdf::BuildType1Program(face.GetFontData()));
   }
   pdf::SetIndirectFor(dictionary, "FontDescriptor", document, std::move(descriptor));
-
-  pdf::CodeTexts texts;
-  for (const auto& [code, unit] : font.GetAddedUnicodes()) texts[code] = unit;
-  if (!texts.empty()) pdf::SetIndirectFor(dictionary, "ToUnicode", document, BuildToUnicodeStream(texts));
+  if (!font.GetAddedUnicodes().empty()) WriteTextsOfByteCodes(font);
 }
 
 // The glyphs of a simple font's taught codes, or else of `codes`.
@@ -148,13 +158,48 @@ void MakeComposite(CJXQPDF_Font& font, std::string_view name) {
   for (const char* key : {"FirstChar", "LastChar", "Widths", "FontDescriptor"}) dictionary.RemoveFor(key);
   dictionary.SetNameFor("Subtype", "Type0");
   dictionary.SetNameFor("BaseFont", name);
-  dictionary.SetNameFor("Encoding", font.IsVerticalCIDFont() ? "Identity-V" : "Identity-H");
-  font.SetTwoByteCodes();
   if (dictionary.GetArrayFor("DescendantFonts")) return;
 
   const CJXQPDF_Object* descendant =
       document.AddIndirectObject(BuildCIDFontType2Dict(document, font.GetFace(), name));
   dictionary.SetFor("DescendantFonts", NewPdfArray())->AddReference(&document, descendant->GetObjNum());
+}
+
+// The font gets a CMap of its own, so that its text stays right wherever it stands, also on pages that are
+// not open. Without a program glyph numbers would mean nothing, so then it stays a simple font.
+bool EmbedUnderByteCodes(CJXQPDF_Font& font, std::string_view name) {
+  WriteTextsOfByteCodes(font);
+  if (!CanEmbedByGlyphNumbers(font.GetFace())) return true;
+
+  // Only a TrueType program can have a map between CIDs and glyphs, and so a width for each code.
+  const bool maps_cids = pdf::FormatOf(font.GetFace()) == FaceFormat::TrueType;
+  base::Bytes glyphs_of_cids(2 * pdf::kByteCodeCount);
+  std::map<uint32_t, int> cids_by_code;
+  std::map<int, int> widths;
+  GlyphSet glyphs;
+  for (uint32_t code = 0; code < pdf::kByteCodeCount; ++code) {
+    const int glyph = std::max(font.GlyphForCharCode(code).index, 0);
+    if (glyph == 0 && code != ' ') continue;  // subsets often lack the blank, but not its width
+    int width = font.GetCharAdvance(code);
+    if (width == 0 && font.GetAddedUnicodes().contains(code)) width = font.GetFaceAdvance(code);
+    const int cid = cids_by_code[code] = maps_cids ? static_cast<int>(code) : glyph;
+    widths[cid] = std::max(widths[cid], width);
+    glyphs_of_cids[2 * code] = static_cast<uint8_t>(glyph >> 8);
+    glyphs_of_cids[2 * code + 1] = static_cast<uint8_t>(glyph);
+    glyphs.insert(glyph);
+  }
+
+  MakeComposite(font, name);
+  CJXQPDF_Dictionary* const descendant = OnlyDescendant(*font.GetFontDict());
+  if (!descendant) return false;
+  pdf::SetIndirectFor(*font.GetFontDict(), "Encoding", *font.GetDocument(),
+                      pdf::BuildByteCodeCMap(cids_by_code));
+  descendant->SetFor("W", pdf::BuildWidthArray(widths));
+  Embed(*font.GetDocument(), font.GetFace(), &glyphs, *descendant);
+  if (maps_cids) {
+    pdf::SetIndirectFor(*descendant, "CIDToGIDMap", *font.GetDocument(), pdf::NewFlateStream(glyphs_of_cids));
+  }
+  return true;
 }
 
 // For a font whose face is loaded.
@@ -225,9 +270,13 @@ bool FinalizeEditedFont(CJXQPDF_Font& font) {
     return true;
   }
 
+  if (pdf::KeepsByteCodes(font)) return EmbedUnderByteCodes(font, name);
+
   // Some simple fonts are read as CID fonts of a national encoding.
   if (!is_composite && font.AsCIDFont()) font.ReapplyGlyphOverrides();
   if (!is_composite || !font.AsCIDFont()) codes = GlyphsOfSimpleFont(font, std::move(codes));
   MakeComposite(font, name);
+  font.GetFontDict()->SetNameFor("Encoding", font.IsVerticalCIDFont() ? "Identity-V" : "Identity-H");
+  font.SetTwoByteCodes();
   return WriteGlyphs(font, codes);
 }

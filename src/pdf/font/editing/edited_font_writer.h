@@ -28,6 +28,6 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& documen
 // For a font whose codes are glyph numbers; with `force`, also if its state does not say so.
 bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force);
 
-// For any font. Unless its face is Type 1 it becomes one whose codes are glyph numbers, so all text that
-// uses it must be written anew (see HasTwoByteCodes).
+// For any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see
+// KeepsByteCodes); in all others they become glyph numbers, so their text must be taught and written anew.
 bool FinalizeEditedFont(CJXQPDF_Font& font);

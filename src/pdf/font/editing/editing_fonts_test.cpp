@@ -133,7 +133,8 @@ TEST(EditedFont, AProgramIsEmbeddedOnlyIfItsLicenceAllows) {
 
 TEST(EditedFont, ASimpleFontBecomesCompositeUnlessItsFaceIsType1) {
   const std::pair<const char*, const char*> cases[] = {
-      {kLatinFile, "CID TrueType +Identity-H +yes"},
+      {kLatinFile, "CID TrueType +Custom +yes"},
+      {"/usr/share/fonts/opentype/urw-base35/NimbusRoman-Regular.otf", "CID Type 0C.* +Custom +yes"},
       {"/usr/share/fonts/type1/urw-base35/NimbusRoman-Regular.t1", "Type 1 +WinAnsi +yes"}};
   for (const auto& [file, listed_as] : cases) {
     TypedPage page;
@@ -143,8 +144,7 @@ TEST(EditedFont, ASimpleFontBecomesCompositeUnlessItsFaceIsType1) {
     font->ReapplyGlyphOverrides();
     font->AddUnicodeForCode('W', u'W');
     ASSERT_TRUE(FinalizeEditedFont(*font));
-    const char glyph = static_cast<char>(font->GetGlyphOverrides().at('W'));
-    page.Write(*font, font->HasTwoByteCodes() ? std::string{0, glyph} : "W");
+    page.Write(*font, "W");
     EXPECT_THAT(page.Read("pdffonts $f"), ContainsRegex(listed_as));
     EXPECT_THAT(page.Read("pdftotext -bbox $f -"), ContainsRegex(R"(xMax="23\.2[0-9]*"[^>]*>W<)"));
   }

@@ -29,6 +29,36 @@ std::string_view StretchName(int width_class) {
   return kNames[width_class % std::size(kNames)];
 }
 
+enum class CodeSize { OneByte, TwoBytes };
+
+std::string CodeText(uint32_t code, CodeSize size) {
+  const std::string digits = FormatHex16(static_cast<uint16_t>(code));
+  return std::string("<").append(digits, size == CodeSize::OneByte ? 2 : 0).append(">");
+}
+
+// `kind` names the blocks in which the codes stand with their targets.
+std::unique_ptr<CJXQPDF_Stream> NewCMapStream(std::string_view definitions, CodeSize size,
+                                              const std::string& kind,
+                                              const std::map<uint32_t, std::string>& targets) {
+  constexpr size_t kMostInBlock = 100;
+  std::string cmap = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n";
+  cmap += definitions;
+  cmap += "1 begincodespacerange\n" + CodeText(0, size) + " " + CodeText(UINT16_MAX, size) +
+          "\nendcodespacerange\n";
+
+  auto entry = targets.begin();
+  for (size_t left = targets.size(); left > 0;) {
+    const size_t count = std::min(left, kMostInBlock);
+    cmap += std::to_string(count) + " begin" + kind + "\n";
+    for (size_t i = 0; i < count; ++i, ++entry)
+      cmap += CodeText(entry->first, size) + " " + entry->second + "\n";
+    cmap += "end" + kind + "\n";
+    left -= count;
+  }
+  cmap += "endcmap CMapName currentdict /CMap defineresource pop end end";
+  return pdf::NewFlateStream(base::AsBytes(cmap));
+}
+
 }  // namespace
 
 namespace pdf {
@@ -97,36 +127,34 @@ std::unique_ptr<CJXQPDF_Dictionary> BuildCIDSystemInfo(std::string_view ordering
   return info;
 }
 
+std::unique_ptr<CJXQPDF_Stream> BuildByteCodeCMap(const std::map<uint32_t, int>& cids_by_code) {
+  std::map<uint32_t, std::string> targets;
+  for (const auto& [code, cid] : cids_by_code) targets[code] = std::to_string(cid);
+  auto stream = NewCMapStream(
+      "/CIDSystemInfo <</Registry (Adobe) /Ordering (Identity) /Supplement 0>> def\n"
+      "/CMapName /ByteCodes-H def\n"
+      "/CMapType 1 def\n",
+      CodeSize::OneByte, "cidchar", targets);
+  stream->GetDict()->SetNameFor("Type", "CMap");
+  stream->GetDict()->SetNameFor("CMapName", "ByteCodes-H");
+  stream->GetDict()->SetFor("CIDSystemInfo", BuildCIDSystemInfo("Identity", 0));
+  return stream;
+}
+
 }  // namespace pdf
 
 std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts) {
-  constexpr size_t kMostInBlock = 100;
-  std::string cmap =
-      "/CIDInit /ProcSet findresource begin\n"
-      "12 dict begin\n"
-      "begincmap\n"
+  std::map<uint32_t, std::string> targets;
+  for (const auto& [code, text] : texts) {
+    std::string& target = targets[code] = "<";
+    for (const char16_t unit : text) target += FormatHex16(unit);
+    target += ">";
+  }
+  return NewCMapStream(
       "/CIDSystemInfo <</Registry (Adobe) /Ordering (UCS) /Supplement 0>> def\n"
       "/CMapName /Adobe-Identity-UCS def\n"
-      "/CMapType 2 def\n"
-      "1 begincodespacerange\n"
-      "<0000> <FFFF>\n"
-      "endcodespacerange\n";
-  if (texts.empty()) cmap += "0 beginbfchar\n";
-
-  auto entry = texts.begin();
-  for (size_t left = texts.size(); left > 0;) {
-    const size_t count = std::min(left, kMostInBlock);
-    cmap += std::to_string(count) + " beginbfchar\n";
-    for (size_t i = 0; i < count; ++i, ++entry) {
-      cmap.append("<").append(FormatHex16(static_cast<uint16_t>(entry->first))).append("> <");
-      for (const char16_t unit : entry->second) cmap += FormatHex16(unit);
-      cmap += ">\n";
-    }
-    cmap += "endbfchar\n";
-    left -= count;
-  }
-  cmap += "endcmap CMapName currentdict /CMap defineresource pop end end";
-  return pdf::NewFlateStream(base::AsBytes(cmap));
+      "/CMapType 2 def\n",
+      CodeSize::TwoBytes, "bfchar", targets);
 }
 
 std::unique_ptr<CJXQPDF_Array> BuildWidthsFromGlyphs(const CJXQ_Font& face, const pdf::GlyphSet& glyphs,

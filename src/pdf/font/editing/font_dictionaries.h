@@ -38,6 +38,9 @@ std::unique_ptr<CJXQPDF_Array> BuildWidthArray(const std::map<int, int>& widths)
 
 std::unique_ptr<CJXQPDF_Dictionary> BuildCIDSystemInfo(std::string_view ordering, int supplement);
 
+// An "Encoding" that leads codes of one byte to these CIDs.
+std::unique_ptr<CJXQPDF_Stream> BuildByteCodeCMap(const std::map<uint32_t, int>& cids_by_code);
+
 }  // namespace pdf
 
 std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts);

@@ -9,9 +9,19 @@
 #include "pdf/font/faces/unicode_encoding.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/simple_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 using pdf::kNoCharCode;
+
+namespace {
+
+// The code that will stand for a taught character in the saved file.
+uint32_t SavedCode(const CJXQPDF_Font& font, uint32_t code, int glyph) {
+  return pdf::KeepsByteCodes(font) ? code : glyph;
+}
+
+}  // namespace
 
 CJXQPDF_ToUnicodeMap* CJXQPDF_Font::GetToUnicodeMap() const {
   if (to_unicode_loaded_.load(std::memory_order_acquire)) return to_unicode_.get();
@@ -132,7 +142,7 @@ void CJXQPDF_Font::AddUnicodeForCode(uint32_t code, char16_t unit) {
   int glyph = GlyphForCharCode(code).index;
   if (glyph == pdf::kNoGlyph && UsesGlyphIdCodes()) glyph = static_cast<int>(code);
   if (glyph == pdf::kNoGlyph) return;
-  SetToUnicodeValue(glyph, unit);
+  SetToUnicodeValue(SavedCode(*this, code, glyph), unit);
   glyph_overrides_[code] = glyph;
 }
 
@@ -146,11 +156,11 @@ bool CJXQPDF_Font::ReapplyGlyphOverrides() {
   if (!face_.HasFace()) return false;
   if (added_unicodes_.empty()) return true;
   face_.SelectCharmap(pdf::CharmapEncoding::kUnicode);
-  if (GetToUnicodeMap()) *to_unicode_ = {};
+  if (GetToUnicodeMap() && !pdf::KeepsByteCodes(*this)) *to_unicode_ = {};
   for (const auto& [code, unit] : added_unicodes_) {
     int& glyph = glyph_overrides_[code];
     if (const int found = face_.GlyphOfCode(unit)) glyph = found;
-    if (glyph > 0) SetToUnicodeValue(glyph, unit);
+    if (glyph > 0) SetToUnicodeValue(SavedCode(*this, code, glyph), unit);
   }
   return true;
 }
