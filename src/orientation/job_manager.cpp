@@ -9,8 +9,6 @@
 #include "host/host_module.h"
 #include "orientation/page_orientation.h"
 #include "pdf/api/document_wrapper.h"
-#include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
 
 namespace orientation {
 namespace {
@@ -29,9 +27,6 @@ class ZPdfAiRotateLiteMgr final : public IZPdfAiRotateLiteMgr {
   }
 
  private:
-  // The quarter turns that the page needs; nothing for a page that is lost.
-  std::optional<int> CheckPage(CJXQPDF_Document& document, int index);
-
   std::atomic<bool> stopped_ = false;
   IHostDocument* host_document_ = nullptr;
   ZPdfAIRotateRecognizeCallBack page_callback_;
@@ -48,24 +43,6 @@ void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks
 // Without the host's codecs and fonts no page can be read.
 bool HasHost() { return GetThreadEngineContext() && GetThreadEngineContextB(); }
 
-std::optional<int> ZPdfAiRotateLiteMgr::CheckPage(CJXQPDF_Document& document, int index) try {
-  CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
-  if (!dictionary) return std::nullopt;
-  CJXQPDF_Page page;
-  page.Load(&document, dictionary);
-  page.ParseContent();
-
-  page_callback_.Clear();
-  CJXQDFAIRotate_Context context;
-  layout::Status status = context.Start(&page, Mode::kBoth);
-  while (status == layout::kToBeContinued && !page_callback_.NeedToPauseNow()) {
-    status = context.Continue(&page_callback_);
-  }
-  return (context.GetAngle() - page.GetRotation() + 4) % 4;
-} catch (const std::bad_alloc&) {
-  return std::nullopt;  // one monstrous page does not end the scan
-}
-
 ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) {
   CVQZ_PDFDocument* const wrapper = host_document_ ? host_document_->GetOpenDocument() : nullptr;
   CJXQPDF_Document* const document = wrapper ? wrapper->GetDocument() : nullptr;
@@ -75,7 +52,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHan
   int hits = 0;
   const int page_count = host_document_->GetPageCount();
   for (int index = 0; index < page_count && !stopped_; ++index) {
-    const std::optional<int> turns = CheckPage(*document, index);
+    const std::optional<int> turns = CheckPage(*document, index, page_callback_);
     if (!turns) continue;
     if (*turns != 0) {
       ++hits;
@@ -100,7 +77,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   const int page_count = wrapper.GetPageCount();
   for (int index = 0; index < page_count && !stopped_; ++index) {
     if (progress) progress(index, page_count);
-    if (const int turns = CheckPage(*document, index).value_or(0); turns != 0) {
+    if (const int turns = CheckPage(*document, index, page_callback_).value_or(0); turns != 0) {
       items->append({.listed = true, .pageIndices = {index}, .quarterTurns = turns});
       ++hits;
     }

@@ -1,10 +1,12 @@
 #include "orientation/page_orientation.h"
 
 #include <cstdlib>
+#include <new>
 
 #include "layout/framework/page_context.h"
 #include "orientation/page_image.h"
 #include "orientation/page_statistics.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/core/page/page.h"
 #include "pdf/render/bitmap/bitmap.h"
 
@@ -101,5 +103,23 @@ layout::Status CJXQDFAIRotate_Context::Continue(layout::IJXQDFLR_CallBack*) {
 }
 
 int CJXQDFAIRotate_Context::GetAngle() const { return page_ ? (page_->GetRotation() + turns_) % 4 : -1; }
+
+std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoate_CallBack& callback) try {
+  CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
+  if (!dictionary) return std::nullopt;
+  CJXQPDF_Page page;
+  page.Load(&document, dictionary);
+  page.ParseContent();
+
+  callback.Clear();
+  CJXQDFAIRotate_Context context;
+  layout::Status status = context.Start(&page, Mode::kBoth);
+  while (status == layout::kToBeContinued && !callback.NeedToPauseNow()) {
+    status = context.Continue(&callback);
+  }
+  return (context.GetAngle() - page.GetRotation() + 4) % 4;
+} catch (const std::bad_alloc&) {
+  return std::nullopt;  // one monstrous page does not end the scan
+}
 
 }  // namespace orientation

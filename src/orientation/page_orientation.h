@@ -10,6 +10,7 @@
 #include "layout/framework/callback.h"
 #include "orientation/classifier/orientation_model.h"
 
+class CJXQPDF_Document;
 class CJXQPDF_Page;
 
 namespace orientation {
@@ -66,6 +67,10 @@ class CJXQDFAIRotate_Context {
   Mode mode_ = Mode::kBoth;
   int turns_ = 0;
 };
+
+// The clockwise quarter turns that a document's page needs; nothing for a page that is lost. The callback is
+// cleared once the page is parsed; stopping it after that may leave the page unjudged, with 0.
+std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoate_CallBack& callback);
 
 }  // namespace orientation
 

@@ -13,6 +13,7 @@
 #include "host/command_line/loaded_module.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
+#include "orientation/page_orientation.h"
 #include "pdf/api/document_wrapper.h"
 
 namespace host {
@@ -85,14 +86,13 @@ class Report {
     shows_progress_ = true;
   }
 
-  // The scan of an open document does not tell the turns.
-  void Add(int page, std::optional<int> turns) {
+  void Add(int page, int turns) {
     constexpr const char* kAdvice[] = {"", "turn 90° clockwise", "turn 180°", "turn 90° counter-clockwise"};
     ++hits_;
     if (as_table_) {
-      Print(std::to_string(page) + "\t" + (turns ? std::to_string(*turns) : "?"));
+      Print(std::to_string(page) + "\t" + std::to_string(turns));
     } else {
-      Print("page " + std::to_string(page + 1) + ": " + (turns ? kAdvice[*turns % 4] : "is turned"));
+      Print("page " + std::to_string(page + 1) + ": " + kAdvice[turns % 4]);
     }
   }
 
@@ -133,9 +133,17 @@ orientation::ScanResult ScanFile(const LoadedModule& module, int max_hits, Repor
       });
 }
 
-orientation::ScanResult ScanOpenDocument(const LoadedModule& module, int max_hits, Report& report) {
+// This scan names pages but not their turns, so we judge those pages once more with our own copy of the
+// engine.
+orientation::ScanResult ScanOpenDocument(const LoadedModule& module, HostDocument& document, int max_hits,
+                                         Report& report) {
   const CancelOnInterrupt interrupt(module.manager());
-  return module.manager().ScanOpenDocument(max_hits, [&](int page) { report.Add(page, std::nullopt); });
+  return module.manager().ScanOpenDocument(max_hits, [&](int page) {
+    orientation::CJXQDFAIRoate_CallBack never_stopped;
+    const std::optional<int> turns =
+        orientation::CheckPage(*document.GetOpenDocument()->GetDocument(), page, never_stopped);
+    if (turns.value_or(0) != 0) report.Add(page, *turns);
+  });
 }
 
 void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
@@ -146,7 +154,8 @@ void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
   // What the module cannot open, the host may: it can ask for a password, and else say what is wrong.
   if (arguments.Has("--open") || ScanFile(module, max_hits, report) == orientation::kScanFailed) {
     document.Open(arguments);
-    if (report.hits() > 0 || ScanOpenDocument(module, max_hits, report) == orientation::kScanFailed) {
+    if (report.hits() > 0 ||
+        ScanOpenDocument(module, document, max_hits, report) == orientation::kScanFailed) {
       throw Failure(path + ": the scan has failed");
     }
   }

@@ -37,8 +37,8 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
        "page 2: turn 90° counter-clockwise\npage 3: turn 180°\npage 4: turn 90° clockwise\n3 pages need "
        "turning"},
       {"four.pdf --tsv --max-hits 2", "1\t3\n2\t2"},
-      {"four.pdf --open --max-hits 1", "page 2: is turned\nat least 1 page needs turning"},
-      {"locked.pdf --tsv --password-file key", "1\t?\n2\t?\n3\t?"},
+      {"four.pdf --open --max-hits 1", "page 2: turn 90° counter-clockwise\nat least 1 page needs turning"},
+      {"locked.pdf --tsv --password-file key", "1\t3\n2\t2\n3\t1"},
       {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
       {"locked.pdf --password-file one.pdf", "pdfhost: locked.pdf: wrong password"},
       {"key one.pdf",

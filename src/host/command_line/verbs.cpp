@@ -21,8 +21,7 @@ void RunHelp(const Arguments&);
 // clang-format off
 constexpr Verb kVerbs[] = {
     {"scan", "FILE... [--tsv] [--open] [--max-hits N] [--password-file F]",
-     "the pages whose content is turned, and how to turn them; of a document that is opened here, with --open\n"
-     "      or for its password, only which they are", RunScan},
+     "the pages whose content is turned, and how to turn them; --open opens the document here, not in the module", RunScan},
     {"info", "FILE [--password-file F] [--certificate P12]",
      "the number of pages, their boxes and rotations, as JSON", RunInfo},
     {"objects", "FILE PAGE [--password-file F] [--certificate P12]",
