@@ -60,6 +60,13 @@ _DAMAGES = [(0.07, _low_resolution), (0.15, _blur), (0.1, _sharpen), (0.4, _gamm
             (0.15, _uneven_light), (0.06, _negative), (0.22, _noise), (0.08, _through_jpeg)]
 
 
+def damaged(picture, random):
+    for chance, damage in _DAMAGES:
+        if random.random() < chance:
+            picture = damage(picture, random)
+    return picture
+
+
 def scanned(picture, random):
     """For a page at a scanner's resolution, before it is shrunk."""
     picture = picture.rotate(random.normal(0, 0.8), Image.BICUBIC, fillcolor=255)
@@ -85,8 +92,4 @@ def training_view(picture, size, gentle_share, random):
     centres = picture.width / 2 + random.uniform(-reach, reach, (3, 2))
     views = [_window(picture, size, centre, zoom, degrees) for centre in centres]
     view = max(views, key=lambda candidate: np.asarray(candidate)[::4, ::4].std())
-
-    for chance, damage in [] if gentle else _DAMAGES:
-        if random.random() < chance:
-            view = damage(view, random)
-    return view
+    return view if gentle else damaged(view, random)

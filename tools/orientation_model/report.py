@@ -1,5 +1,6 @@
 #!/usr/bin/python3
-"""Says how often a model is right on the "test" pages, in all four turns, as the engine runs it."""
+"""Says how often a model is right on the "test" pages, in all four turns, as the engine runs it, and how
+often it is sure of what is no document."""
 import argparse
 from pathlib import Path
 
@@ -7,7 +8,10 @@ import numpy as np
 from PIL import Image
 
 import engine
+import non_documents
 import pages
+
+NON_DOCUMENT_COUNT = 500
 
 
 def score(model, chosen_pages, side=engine.SIDE):
@@ -20,6 +24,12 @@ def score(model, chosen_pages, side=engine.SIDE):
 def probabilities(scores):
     powers = np.exp(scores - scores.max(-1, keepdims=True))
     return powers / powers.sum(-1, keepdims=True)
+
+
+def certainty_on_non_documents(model, side):
+    run, random = engine.Runner(model), np.random.default_rng(0)
+    scores = np.array([run(non_documents.make(side, random)) for _ in range(NON_DOCUMENT_COUNT)])
+    return probabilities(scores).max(-1)
 
 
 def main():
@@ -43,6 +53,10 @@ def main():
         values = np.array([getattr(page, column) for page in test_pages])
         shares = sorted((right[values == value].mean(), value) for value in set(values))
         print(f'by {column}:', ', '.join(f'{value} {share:.0%} ({(values == value).sum()})' for share, value in shares))
+
+    # A scan is turned on 0.5, if the same is said of it upside down.
+    certainty = certainty_on_non_documents(options.model, options.side)
+    print(f'non-documents: {(certainty > 0.5).mean():.1%} above 0.5, {(certainty > 0.9).mean():.1%} above 0.9')
 
 
 if __name__ == '__main__':

@@ -20,9 +20,12 @@ import blobs
 import distortions
 import engine
 import network
+import non_documents
 import pages
 
 PAGES_IN_BATCH = 16
+NON_DOCUMENTS_IN_BATCH = 2
+NO_TURN = -1  # the label of a non-document
 WARM_UP_SHARE = 0.03
 AGREEMENT_WEIGHT = 0.25
 SLOWEST_AVERAGE = 0.998
@@ -31,10 +34,10 @@ SECONDS_BETWEEN_SAVES = 30
 
 class Batches(torch.utils.data.IterableDataset):
     """Endless batches in which each page comes twice in a row, a half turn apart: half turns are what
-    the network gets wrong most."""
+    the network gets wrong most. A few non-documents follow."""
 
-    def __init__(self, training_pages, size):
-        self.pages, self.size = training_pages, size
+    def __init__(self, training_pages, size, non_document_count=NON_DOCUMENTS_IN_BATCH):
+        self.pages, self.size, self.non_document_count = training_pages, size, non_document_count
         # Rare scripts and looks come more often than their share, but not as often as common ones.
         group_sizes = collections.Counter((page.script, page.look) for page in self.pages)
         weights = np.array([group_sizes[page.script, page.look] ** -0.45 for page in self.pages])
@@ -50,16 +53,27 @@ class Batches(torch.utils.data.IterableDataset):
                 for turns in (first, first + 2):
                     views.append(np.asarray(pages.turned(view, turns)))
                     labels.append(turns)
+            for _ in range(self.non_document_count):
+                view = non_documents.make(self.size, random)
+                views += [np.asarray(pages.turned(view, turns)) for turns in random.permutation(4)[:2]]
+                labels += 2 * [NO_TURN]
             yield torch.from_numpy(np.stack(views))[:, None] / 255, torch.tensor(labels)
 
 
-def loss_of(scores, labels):
+def loss_of_pages(scores, labels):
     """Cross entropy against the truth, and a little against what both views of a page say together."""
     errors = (torch.arange(4) + labels[:, None]) % 4  # column j: wrong by j quarter turns
     log_chances = scores.log_softmax(1).gather(1, errors)
     together = log_chances.detach().view(-1, 2, 4).mean(1).softmax(1).repeat_interleave(2, 0)
     agreement = (together * log_chances).sum(1)
     return -torch.lerp(log_chances[:, 0], agreement, AGREEMENT_WEIGHT).mean()
+
+
+def loss_of(scores, labels):
+    """A non-document should make all four turns equally likely."""
+    is_page = labels != NO_TURN
+    unevenness = -scores[~is_page].log_softmax(1).mean()
+    return torch.lerp(unevenness, loss_of_pages(scores[is_page], labels[is_page]), is_page.float().mean())
 
 
 def follow(average, model, step):
@@ -91,7 +105,7 @@ def train(model, batches, seconds, rate, checkpoint):
             optimiser.step()
         follow(average, model, step)
 
-        right += (scores.argmax(1) == labels).tolist()
+        right += (scores.argmax(1) == labels)[labels != NO_TURN].tolist()
         if progress == 1 or time.monotonic() - saved > SECONDS_BETWEEN_SAVES:
             torch.save(average, checkpoint)
             print(f'{progress:4.0%} step {step}: {np.mean(right):.1%} right', flush=True)
