@@ -1,21 +1,20 @@
 #!/usr/bin/python3
-"""Compares the characters of `pdfhost layout` with `mutool draw -F stext` and `pdftotext -bbox`.
+"""Compares the characters of `pdfhost layout` with those of mutool and with the words of `pdftotext -bbox`.
 
     tools/compare/character_boxes.py [--pages N] [--pdfhost PROGRAM] [--verbose] FILE...
 
-Each of our inked characters is held against the nearest one of mutool, and each word of pdftotext against
-our characters within it. Prints, by kind of font, the shares that agree:
+The two programs give a character's cell: from its origin to the end of its advance, as high as the font says.
+Layout's box begins with the ink, may end with it, and is often only as high. So like is held against like:
+cells against `mutool draw -F stext`, boxes against the outlines in `mutool draw -F svg`. Prints, by kind of
+font, the shares that agree within one unit:
 
-    along   both ends along the line, within one unit. We begin with the ink, they at the origin; and we
-            leave out the blank in the cell of a fullwidth mark.
-    placed  along the line, one end within one unit, or our box within theirs
-    inside  across the line, our box lies within theirs, give or take one unit
-    edges   all four edges within one unit. This must stay low: they take the font's ascent and descent, and
-            layout often the glyphs.
+    cell    origin and end of the advance; for a word, the first origin and the last end
+    box     ours holds the outline, and along the line each end is the outline's or the cell's
     text    after compatibility folding
+    naive   our box against their cell, both ends along the line: it shows how far the measures differ
 
-Left out are slanted text, pages that layout turns, and characters for which mutool has no text. Needs
-python3-pikepdf.
+Left out are slanted text, pages that layout turns, and characters for which mutool has no text; and, for `box`,
+those of which it has no outline. Needs python3-pikepdf.
 """
 
 import argparse
@@ -27,16 +26,21 @@ import os
 import re
 import subprocess
 import unicodedata
+from xml.etree import ElementTree
 
 import pikepdf
 
 TOLERANCE = 1.0
 SECONDS = 20
 CELL = 20  # of the grid in which neighbours are looked for
-TESTS = ("along", "placed", "inside", "edges", "text")
+TESTS = ("cell", "box", "text", "naive")
+# In vertical text mutool counts a cell upwards from the baseline, which is usually 0.88 em below its top.
+VERTICAL_CELL_SHIFT = 0.12
+NUMBER = r"-?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?"
 
-# Boxes are (left, bottom, right, top); `axis` is 0 for a line that runs along x, 1 along y.
-Piece = collections.namedtuple("Piece", "text box font axis", defaults=(None, 0))
+# Boxes are (left, bottom, right, top); `axis` is 0 for a line that runs along x, 1 along y. `cell` is the box with
+# the ends of the advance.
+Piece = collections.namedtuple("Piece", "text box font axis cell", defaults=(None, 0, None))
 
 
 def run(*command):
@@ -48,21 +52,72 @@ def our_characters(element):
         yield from our_characters(child)
     if "characters" in element and element["angle"] % 90 == 0:
         axis = (element["angle"] // 90 + (element["font"] == "vertical CID")) % 2
-        for text, box in element["characters"]:
-            if box and box[0] < box[2] and box[1] < box[3] and not text.isspace():
-                yield Piece(text, box, element["font"], axis)
+        for text, box, advance in element["characters"]:
+            if box and advance and box[0] < box[2] and box[1] < box[3] and not text.isspace():
+                cell = [(advance if i % 2 == axis else box)[i] for i in range(4)]
+                yield Piece(text, box, element["font"], axis, cell)
+
+
+def box_around(points):
+    xs, ys = zip(*points)
+    return min(xs), min(ys), max(xs), max(ys)
+
+
+def numbers(text):
+    return [float(number) for number in re.findall(NUMBER, text)]
 
 
 def mutool_page(path, number):
     output = run("mutool", "draw", "-F", "stext", "-O", "preserve-ligatures", "-o", "-", path, str(number))
     height = float(re.search(r'<page [^>]*height="([^"]*)"', output)[1])
     characters = []
-    for quad, text in re.findall(r'<char quad="([^"]*)"[^>]*? c="([^"]*)"', output):
-        corners = [float(value) for value in quad.split()]
-        xs, ys = corners[0::2], corners[1::2]
-        if not html.unescape(text).isspace():
-            characters.append(Piece(html.unescape(text), (min(xs), height - max(ys), max(xs), height - min(ys))))
+    for vertical, line in re.findall(r'<line [^>]*wmode="(.)"(.*?)</line>', output, re.S):
+        for quad, text in re.findall(r'<char quad="([^"]*)"[^>]*? c="([^"]*)"', line):
+            corners = numbers(quad)
+            left, bottom, right, top = box_around(zip(corners[0::2], (height - y for y in corners[1::2])))
+            shift = VERTICAL_CELL_SHIFT * (top - bottom) * int(vertical)
+            if not html.unescape(text).isspace():
+                characters.append(Piece(html.unescape(text), (left, bottom - shift, right, top - shift)))
     return height, characters
+
+
+def path_points(path):
+    x = y = 0
+    for command, operands in re.findall(r"([MLCHV])([^A-Z]*)", path):
+        values = numbers(operands)
+        points = ([(value, y) for value in values] if command == "H" else
+                  [(x, value) for value in values] if command == "V" else list(zip(values[0::2], values[1::2])))
+        x, y = points[-1]
+        yield from points
+
+
+def corners(box):
+    return [(x, y) for x in box[0::2] for y in box[1::2]]
+
+
+def transformed(points, node):
+    a, b, c, d, e, f = numbers(node.get("transform", "1 0 0 1 0 0"))
+    return [(a * x + c * y + e, b * x + d * y + f) for x, y in points]
+
+
+def glyph_points(node):
+    """Of an outline, or of the paths and bitmaps of a Type 3 glyph."""
+    tag = node.tag.rpartition("}")[2]
+    if tag == "path":
+        return transformed(path_points(node.get("d", "")), node)
+    if tag in ("rect", "image"):
+        return transformed(corners((0, 0, float(node.get("width")), float(node.get("height")))), node)
+    return transformed([point for child in node for point in glyph_points(child)], node) if tag == "g" else []
+
+
+def mutool_outlines(path, number, height):
+    output = run("mutool", "draw", "-F", "svg", "-o", "-", path, str(number))
+    nodes = list(ElementTree.fromstring(re.sub(r'data-text="[^"]*"', "", output)).iter())
+    glyphs = {"#" + node.get("id"): glyph_points(node) for node in nodes if node.get("id", "").startswith("font_")}
+    boxes = {name: box_around(points) for name, points in glyphs.items() if points}
+    for node in nodes:
+        if box := boxes.get(node.get("{http://www.w3.org/1999/xlink}href")):
+            yield Piece("", box_around((x, height - y) for x, y in transformed(corners(box), node)))
 
 
 def poppler_words(path, number, height):
@@ -92,20 +147,31 @@ def folded(text):
     return unicodedata.normalize("NFKD", text).replace(" ", "")
 
 
-def judge(ours, theirs, same_text):
-    along, across = ours.axis, 1 - ours.axis
-    close = [abs(a - b) <= TOLERANCE for a, b in zip(ours.box, theirs.box)]
-    inside = [ours.box[i] >= theirs.box[i] - TOLERANCE and ours.box[i + 2] <= theirs.box[i + 2] + TOLERANCE
-              for i in (0, 1)]
-    ends = close[along], close[along + 2]
-    return all(ends), any(ends) or inside[along], inside[across], all(close), same_text
+def close(a, b):
+    return abs(a - b) <= TOLERANCE
 
 
-def compare_characters(ours, theirs):
-    grid = Grid(theirs)
+def same_ends(a, b, axis):
+    return close(a[axis], b[axis]) and close(a[axis + 2], b[axis + 2])
+
+
+def fits_outline(piece, outline, cell):
+    holds = all(piece.box[i] <= outline[i] + TOLERANCE and piece.box[i + 2] >= outline[i + 2] - TOLERANCE for i in (0, 1))
+    return holds and all(close(piece.box[i], outline[i]) or close(piece.box[i], cell[i])
+                         for i in (piece.axis, piece.axis + 2))
+
+
+def judge(ours, theirs, same_text, outlines=()):
+    """In the order of TESTS; None where a test does not apply."""
+    fits = any(fits_outline(ours, outline.box, theirs.box) for outline in outlines) if outlines else None
+    return same_ends(ours.cell, theirs.box, ours.axis), fits, same_text, same_ends(ours.box, theirs.box, ours.axis)
+
+
+def compare_characters(ours, theirs, outlines):
+    grid, outline_grid = Grid(theirs), Grid(outlines)
     for piece in ours:
         def distance(other):
-            ends = sum(abs(piece.box[i] - other.box[i]) for i in (piece.axis, piece.axis + 2))
+            ends = sum(abs(piece.cell[i] - other.box[i]) for i in (piece.axis, piece.axis + 2))
             apart = max(piece.box[1 - piece.axis] - other.box[3 - piece.axis],
                         other.box[1 - piece.axis] - piece.box[3 - piece.axis], 0)
             middles = abs(centre(piece.box)[1 - piece.axis] - centre(other.box)[1 - piece.axis])
@@ -118,7 +184,7 @@ def compare_characters(ours, theirs):
         if other is None:
             yield piece, other, (False,) * len(TESTS)
         elif other.text != "\ufffd":
-            yield piece, other, judge(piece, other, same_text(other))
+            yield piece, other, judge(piece, other, same_text(other), outline_grid.near(piece.box))
 
 
 def compare_words(ours, words):
@@ -128,8 +194,9 @@ def compare_words(ours, words):
                   if all(word.box[i] <= centre(piece.box)[i] <= word.box[i + 2] for i in (0, 1))]
         if not inside:
             continue
-        box = [pick(piece.box[i] for piece in inside) for i, pick in enumerate((min, min, max, max))]
-        joined = inside[0]._replace(text="".join(piece.text for piece in inside), box=box)
+        joined = inside[0]._replace(text="".join(piece.text for piece in inside),
+                                    box=box_around(point for piece in inside for point in corners(piece.box)),
+                                    cell=box_around(point for piece in inside for point in corners(piece.cell)))
         yield joined, word, judge(joined, word, sorted(folded(joined.text)) == sorted(folded(word.text)))
 
 
@@ -149,28 +216,33 @@ def compare_file(path, options):
                 continue
             height, theirs = mutool_page(path, index + 1)
             words = list(poppler_words(path, index + 1, height))
-        except subprocess.SubprocessError as error:
-            print(f"{os.path.basename(path)} page {index}: skipped, {error.cmd[0]} failed", flush=True)
+            outlines = list(mutool_outlines(path, index + 1, height))
+        except (subprocess.SubprocessError, ElementTree.ParseError) as error:
+            print(f"{os.path.basename(path)} page {index}: skipped, {str(error)[:60]}", flush=True)
             continue
         counts["pages"] += 1
-        for unit, results in (("characters", compare_characters(ours, theirs)), ("words", compare_words(ours, words))):
+        for unit, results in (("characters", compare_characters(ours, theirs, outlines)),
+                              ("words", compare_words(ours, words))):
             for piece, other, verdicts in results:
                 counts[unit, piece.font] += 1
                 for test, agrees in zip(TESTS, verdicts):
-                    counts[unit, piece.font, test] += agrees
-                    if not agrees and unit == "characters" and test in ("placed", "text"):
-                        examples.setdefault(test, []).append((index, piece, other))
+                    counts[unit, piece.font, test, agrees] += 1
+                    if agrees is False and test != "naive":
+                        examples.setdefault(f"{unit} {test}", []).append((index, piece, other))
     return counts, examples
 
 
 def print_table(counts):
+    def share(unit, group, test):
+        yes, no = (sum(counts[unit, font, test, agrees] for font in group) for agrees in (True, False))
+        return f"{yes / (yes + no):8.1%}" if yes + no else "-".rjust(8)
+
     print(f"{counts['pages']} pages".ljust(26) + "count".rjust(8) + "".join(test.rjust(8) for test in TESTS))
     fonts = sorted({key[1] for key in counts if key != "pages"})
     for unit in ("characters", "words"):
         for name, group in [(font, [font]) for font in fonts] + [("all", fonts)]:
             total = sum(counts[unit, font] for font in group)
-            shares = (sum(counts[unit, font, test] for font in group) / max(total, 1) for test in TESTS)
-            print(f"{unit}, {name}".ljust(26) + f"{total:8}" + "".join(f"{share:8.1%}" for share in shares))
+            print(f"{unit}, {name}".ljust(26) + f"{total:8}" + "".join(share(unit, group, test) for test in TESTS))
 
 
 def main():
@@ -190,7 +262,7 @@ def main():
             for test, found in examples.items() if options.verbose else ():
                 index, ours, theirs = found[len(found) // 2]
                 shown = theirs and (theirs.text, [round(edge, 2) for edge in theirs.box])
-                print(f"{len(found)} {test} {os.path.basename(path)} page {index}: {tuple(ours[:3])} {shown}")
+                print(f"{len(found)} {test} {os.path.basename(path)} page {index}: {tuple(ours)} {shown}")
     print_table(total)
 
 

@@ -14,11 +14,13 @@
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/framework/document_memory.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/observer.h"
 #include "layout/framework/page_context.h"
 #include "layout/framework/pipelines.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/page/page.h"
+#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/render/page/optional_content.h"
 
@@ -56,13 +58,26 @@ std::string RoundedBox(const layout::CJXQDFLR_Rect& box) {
   return JsonBox({rounded(box.left), rounded(box.right), rounded(box.bottom), rounded(box.top)});
 }
 
+// The line from the character's origin to the end of its advance, which is how other programs place it.
+layout::CJXQDFLR_Rect AdvanceOf(const layout::MeasuredChar& character) {
+  const layout::CJXQDFLR_TextElement& text = *character.text;
+  const CJXQPDF_TextObject& object = text.GetTextObject();
+  const float from = layout::GetCharOrigin(object, character.index, /*vertical_origin=*/false).x;
+  const auto advance = static_cast<float>(text.GetFontUtils().GetCharWidth(object, character.code));
+  const layout::CJXQDFLR_Rect line = text.IsVertical() ? layout::CJXQDFLR_Rect{0, 0, from - advance, from}
+                                                       : layout::CJXQDFLR_Rect{from, from + advance, 0, 0};
+  const float unit = object.GetFontSize() / pdf::kGlyphUnitsPerEm;
+  return line.Transformed(CJXQ_Matrix{unit, 0, 0, unit, 0, 0} * text.GetMatrix());
+}
+
 std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
   constexpr std::u16string_view kFontKinds[] = {u"none", u"Type1", u"TrueType", u"Type3", u"CID"};
   const int kind = text.GetFont() ? static_cast<int>(text.GetFont()->GetKind()) : 0;
   std::string characters;
   for (const layout::MeasuredChar& each : layout::MeasuredChars(text)) {
     characters += characters.empty() ? "[" : ", [";
-    characters += JsonString(text.GetCharText(each.index)) + ", " + RoundedBox(each.Box()) + "]";
+    characters += JsonString(text.GetCharText(each.index)) + ", " + RoundedBox(each.Box()) + ", " +
+                  RoundedBox(AdvanceOf(each)) + "]";
   }
   return JsonField("font", JsonString(text.IsVertical() ? u"vertical CID" : kFontKinds[kind])) +
          JsonField("angle", std::to_string(layout::MatrixQuarterTurnAngle(text.GetMatrix()))) +
@@ -130,8 +145,18 @@ class StopAfter final : public layout::RecognitionObserver {
   std::optional<std::string> step_;
 };
 
+struct AlwaysPause final : layout::IJXQDFLR_CallBack {
+  bool NeedToPauseNow() override { return true; }
+};
+
+int LiteMode(const Arguments& arguments) {
+  const std::string mode = arguments.Value("--lite-mode").value_or("0");
+  if (mode.size() != 1 || mode[0] < '0' || mode[0] > '3') throw Failure("--lite-mode takes 0, 1, 2 or 3");
+  return mode[0] - '0';
+}
+
 std::string RecognizePage(CJXQPDF_Document& document, int index,
-                          const layout::CJXQDFLR_RecognizeOptions& options, bool with_characters) {
+                          const layout::CJXQDFLR_RecognizeOptions& options, const Arguments& arguments) {
   const std::string start = "{\"page\": " + std::to_string(index);
   CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
   if (!dictionary) return start + JsonField("tree", "null}");
@@ -139,10 +164,13 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   page.Load(&document, dictionary);
 
   const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
-  if (job->Start(&page, &options) != layout::kToBeContinued || job->Continue(nullptr) != layout::kFinished) {
-    throw Failure("page " + std::to_string(index) + " cannot be recognised");
-  }
-  Dump dump{with_characters,
+  AlwaysPause pause;
+  layout::Status status = job->Start(&page, &options);
+  while (status == layout::kToBeContinued)
+    status = job->Continue(arguments.Has("--pausing") ? &pause : nullptr);
+  if (status != layout::kFinished) throw Failure("page " + std::to_string(index) + " cannot be recognised");
+
+  Dump dump{arguments.Has("--characters"),
             start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n"};
   AppendElement(*job->GetResult(), 1, dump);
   return std::move(dump.text) + '}';
@@ -162,13 +190,14 @@ void RunLayout(const Arguments& arguments) {
   CJXQPDF_OCContext optional_content(opened.Document());
   layout::CJXQDFLR_RecognizeOptions options;
   options.version = arguments.Has("--lite") ? layout::Edition::Lite : layout::Edition::Full;
+  options.lite_mode = LiteMode(arguments);
   options.optional_content = &optional_content;
   options.memory = &memory;
   StopAfter stop(arguments.Value("--after"), layout::StepsFor(options));
   options.observer = &stop;
 
   for (int index = first; index <= last; ++index) {
-    std::puts(RecognizePage(opened.Document(), index, options, arguments.Has("--characters")).c_str());
+    std::puts(RecognizePage(opened.Document(), index, options, arguments).c_str());
   }
 }
 

@@ -28,7 +28,8 @@ constexpr Verb kVerbs[] = {
      "the page's objects in drawing order, one line of JSON each", RunObjects},
     {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
      "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
-    {"layout", "FILE PAGE[-LAST] [--lite] [--characters] [--after STEP] [--password-file F] [--certificate P12]",
+    {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] "
+     "[--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
      "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},

@@ -109,8 +109,7 @@ CJXQDFLR_Rect CJXQDFLR_ContentElement::GetClippedFontClippedBBox(Space space) co
 
 CJXQDFLR_Rect CJXQDFLR_ContentElement::GetEnclosingFormsClipRect() const {
   CJXQDFLR_Rect common;
-  for (const auto* form = link_ ? link_->GetParent() : nullptr; form; form = form->GetParent()) {
-    if (form->GetType() != LinkType::kForm) continue;
+  for (const CJXQDFLR_PageObjectElement* form : CollectEnclosingForms(*this)) {
     const CJXQDFLR_Rect clip = GetPageObjectClipBox(*form, Space::kPage);
     if (!clip.IsEmpty()) common = common.IsEmpty() ? clip : common.Intersection(clip);
   }

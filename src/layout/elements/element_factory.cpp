@@ -6,6 +6,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/page_object_readers.h"
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 
 namespace layout {
@@ -91,9 +92,8 @@ bool IsUnderlineAnnotElement(const CJXQDFLR_ContentElement& element) {
 }
 
 bool IsAnnotElementHidden(const CJXQDFLR_ContentElement& element) {
-  constexpr int kHidden = 0x02, kNoView = 0x20;
   const CJXQPDF_Dictionary* annotation = OwnOrEnclosingAnnot(element);
-  return annotation && (annotation->GetIntegerFor("F") & (kHidden | kNoView));
+  return annotation && (annotation->GetIntegerFor("F") & (pdf::kAnnotHidden | pdf::kAnnotNoView));
 }
 
 bool HasPopupAnnot(const CJXQDFLR_ContentElement& element) {

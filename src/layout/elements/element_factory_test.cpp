@@ -4,6 +4,7 @@
 
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/files.h"
 #include "testing/test_page.h"
 #include "testing/test_tree.h"
@@ -103,6 +104,90 @@ TEST(PaintingOrder, AnIndexJoinsRangesOverBridges) {
   for (int index = 0; index < 18; ++index)
     joins += IndexJoinsRangeSet(tree.Box(), ranges, bridges) ? 'x' : '.';
   EXPECT_EQ(joins, "xxxxxxxxxx.xxxxx..");
+}
+
+TEST(ContentElement, KnowsItsClipsAndThoseOfTheFormsAround) {
+  using Rect = CJXQDFLR_Rect;
+  test::TestPage page;
+  const std::string form = "/Subtype/Form/BBox[0 0 100 100]";
+  const std::string inner = page.pdf.AddStream(form, "0 0 30 100 re W n 10 10 40 40 re f");
+  page.AddResource("XObject", "Outer",
+                   page.pdf.AddStream(form + "/Resources<</XObject<</Inner " + inner + ">>>>",
+                                      "0 20 100 80 re W n /Inner Do"));
+  page.Draw("2 0 0 2 0 0 cm 15 0 85 100 re W n /Outer Do");
+  page.Text("HHHH", {.x = 10, .y = 10});
+  page.Draw("0 0 20 200 re W n 2 0 0 2 0 0 cm BT /Courier 5 Tf 5 5 Td (HHHH) Tj ET");
+
+  const CJXQDFLR_ContentElement& box = page.Element(0);
+  EXPECT_EQ(box.GetClippedBBox(), (Rect{20, 60, 20, 100}));
+  EXPECT_EQ(box.GetEnclosingFormsClipRect(), (Rect{30, 200, 40, 200}));
+  const auto forms = CollectEnclosingForms(box);
+  ASSERT_EQ(forms.size(), 2u);
+  EXPECT_EQ(forms[0]->GetParent(), forms[1]);
+  EXPECT_EQ(CollectEnclosingForms(box, forms[1]).size(), 1u);
+
+  const CJXQDFLR_ContentElement &whole = page.Element(1), &cut = page.Element(2);
+  EXPECT_EQ(whole.GetClippedBBox(), whole.GetBBox());
+  EXPECT_TRUE(whole.GetEnclosingFormsClipRect().IsNull());
+  for (const auto& [space, right] : {std::pair(Space::kPage, 20), std::pair(Space::kObject, 5)}) {
+    EXPECT_FLOAT_EQ(cut.GetClippedBBox(space).right, right);
+    EXPECT_FLOAT_EQ(cut.GetClippedFontClippedBBox(space).right, right);
+  }
+}
+
+TEST(ContentElement, IsHiddenWhenItCannotCoverOtherContent) {
+  const std::pair<const char*, bool> cases[] = {
+      {"/ca 1", false}, {"/ca 0.83", false}, {"/ca 0.81", true}, {"/CA 0.1", false}, {"/BM/Multiply", true}};
+  for (const Edition edition : kEditions) {
+    for (const auto& [state, hidden] : cases) {
+      test::TestPage page(200, 200, edition);
+      page.AddResource("ExtGState", "G", "<<" + std::string(state) + ">>");
+      page.Draw("/G gs 10 10 m 190 10 l 10 190 l f");
+      const CJXQDFLR_ContentElement& triangle = page.Element(0);
+      EXPECT_TRUE(triangle.IsHiddenIn({140, 180, 140, 180})) << state;  // and that says nothing of the whole
+      EXPECT_EQ(triangle.IsHidden(), hidden) << state;
+      EXPECT_TRUE(triangle.IsHiddenIn({140, 180, 140, 180})) << state;
+    }
+  }
+}
+
+TEST(ContentElement, CoreOfSlantedTextIsNarrowOnceLevelled) {
+  test::TestPage page;
+  page.Text("HHHHHHHH", {.x = 50, .y = 50, .angle = 30});
+  page.Text("HHHHHHHH", {.x = 50, .y = 50});
+  const CJXQDFLR_Rect level = GetElementCoreBox(page.Element(1), {}, false);
+  EXPECT_NEAR(level.Height(), page.Element(1).GetBBox().Height() / 10, 0.001);
+  for (const bool whole_advance : {false, true}) {
+    const CJXQDFLR_Rect core = GetElementCoreBox(page.Element(0), {{30, {{50, 50}}}}, whole_advance);
+    for (const Side side : base::kSides) EXPECT_NEAR(core.Edge(side), level.Edge(side), 0.01);
+  }
+}
+
+TEST(ContentElement, AnswersForItsOwnAnnotationOrTheOneThatItDraws) {
+  const struct {
+    const char* entries;
+    bool has_appearance, link, markup, underline, hidden;
+  } cases[] = {
+      {"/Subtype/Link", false, true, true, false, false},
+      {"/Subtype/Underline", true, false, true, true, false},
+      {"/Subtype/Squiggly", true, false, true, false, false},
+      {"/Subtype/Square", true, false, false, false, false},
+      {"/Subtype/Link/F 32", false, true, true, false, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.entries);
+    test::TestPage page;
+    const std::string look = page.pdf.AddStream("/Subtype/Form/BBox[0 0 50 10]", "0 0 50 1 re f");
+    page.page_entries = "/Annots[<</Rect[10 10 60 20]" + (c.has_appearance ? "/AP<</N " + look + ">>" : "") +
+                        c.entries + ">>]";
+    const ElementList content = GetContentElementsDeep(*page.Recognize().root);
+    ASSERT_EQ(content.size(), 1u);
+    EXPECT_EQ(content[0]->IsPath(), c.has_appearance);
+    EXPECT_EQ(IsLinkAnnotElement(*content[0]), c.link);
+    EXPECT_EQ(IsLinkOrMarkupAnnotElement(*content[0]), c.markup);
+    EXPECT_EQ(IsUnderlineAnnotElement(*content[0]), c.underline);
+    EXPECT_EQ(IsAnnotElementHidden(*content[0]), c.hidden);
+  }
 }
 
 }  // namespace

@@ -170,12 +170,12 @@ ElementList SplitTextAtLeaders(CJXQDFLR_TextElement& text) {
   return pieces;
 }
 
-TextPieces SplitTextAtGaps(CJXQDFLR_TextElement& text) {
+SplitText SplitTextAtGaps(CJXQDFLR_TextElement& text) {
   const GapFinder gaps(text);
   std::optional<int> gap = gaps.FirstIn(text);
   if (!gap) return {};
 
-  TextPieces result;
+  SplitText result;
   const auto keep = [&](CJXQDFLR_TextElement& piece) {
     if (piece.GetCharCount() <= 0) return result.others.push_back(&piece);
     const ElementList smaller = SplitTextAtLeaders(piece);

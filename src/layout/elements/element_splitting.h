@@ -17,13 +17,13 @@ ElementList SplitBrokenRule(CJXQDFLR_PathElement& path, float size);
 // Each dot or dash becomes a piece, unless the text is a number or one character repeated.
 ElementList SplitTextAtLeaders(CJXQDFLR_TextElement& text);
 
-struct TextPieces {
+struct SplitText {
   ElementList pieces;
   ElementList others;  // blanks, and what is left without characters
 
   bool WasSplit() const { return !pieces.empty() || !others.empty(); }
 };
 // At spaces and wide gaps; the pieces are then split at leaders.
-TextPieces SplitTextAtGaps(CJXQDFLR_TextElement& text);
+SplitText SplitTextAtGaps(CJXQDFLR_TextElement& text);
 
 }  // namespace layout

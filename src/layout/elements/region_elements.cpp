@@ -1,6 +1,7 @@
 #include "layout/elements/region_elements.h"
 
 #include "layout/elements/element_access.h"
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 
 namespace layout {
@@ -49,9 +50,9 @@ ElementList CJXQDFLR_AIContentElement::TakeChildren() {
 }
 
 bool IsAnnotElementVisible(const CJXQDFLR_ContentElement& element) {
-  constexpr int kInvisible = 0x01, kHidden = 0x02, kNoView = 0x20;
+  constexpr int kUnseen = pdf::kAnnotInvisible | pdf::kAnnotHidden | pdf::kAnnotNoView;
   const CJXQPDF_Dictionary* annotation = AnnotDictionaryOf(element);
-  return annotation && !(annotation->GetIntegerFor("F") & (kInvisible | kHidden | kNoView));
+  return annotation && !(annotation->GetIntegerFor("F") & kUnseen);
 }
 
 std::string_view GetAnnotSubtypeString(const CJXQDFLR_ContentElement& element) {

@@ -119,7 +119,8 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::MeasureRange(Measure measure, Space space) c
 
   const CJXQDFLR_Rect box = ToPageSpace(rect, GetMatrix());
   if (!fonts_.IsItalicText(object_, StyleBy::kName)) return box;
-  // Leaning letters leave two corners of their box empty.
+  // Draws in the ends of a long italic line, by up to 1.7 % of its length each: its outermost letters may
+  // then stick out of its box. A word or two stay as they are.
   return box.Intersection(
       RotatedBBox(box, box.Center(), GetMatrix(), rect, kAgainstItalicSlant).NullIfZero());
 }

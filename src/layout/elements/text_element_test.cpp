@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/framework/fonts/code_text.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -99,6 +100,38 @@ TEST(TextElement, OriginsAndSizesFollowTheMatrices) {
   EXPECT_NEAR(origin.x, (2 * (20 + 2.4) - 10) * 100, 0.1);
   EXPECT_NEAR(origin.y, (15 - 10) * 100, 0.1);
   EXPECT_FLOAT_EQ(GetScaledFontSize(page.Link(1)), 12);
+}
+
+TEST(TextElement, HoldsCharactersThatLieBeyondItsFirstAndLast) {
+  TestPage page;
+  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  // As right-to-left lines are written: the numbers at their ends run to the right. It reads "34 HE 12".
+  page.Draw("BT /F 10 Tf 100 30 Td [(12) 2400 (E) 1200 (H) 2400 (34)] TJ ET");
+  const CJXQDFLR_TextElement& text = page.TextElement(0);
+  CJXQDFLR_Rect ink;
+  for (int i = 0; i < text.GetCharCount(); ++i) {
+    if (!IsInvalidCharCode(text.GetCharCode(i))) ink.Union(text.GetCharFontClippedBBox(i));
+  }
+  for (const Measure measure : {Measure::kGlyphs, Measure::kFontClipped}) {
+    EXPECT_NEAR(text.GetBox(measure, Space::kPage).left, ink.left, 0.001);
+    EXPECT_NEAR(text.GetBox(measure, Space::kPage).right, ink.right, 0.001);
+  }
+}
+
+TEST(TextElement, KeepsAType3GlyphThatHasTheCodeOfTheSpace) {
+  const std::pair<const char*, Range> cases[] = {{"0 0 400 700 re f", {0, 2}}, {"", {1, 2}}};
+  for (const auto& [ink_of_space, expected] : cases) {
+    TestPage page;
+    const std::string box = "500 0 0 0 400 700 d1 ";
+    const std::string space = page.pdf.AddStream("", box + ink_of_space);
+    const std::string other = page.pdf.AddStream("", box + "0 0 400 700 re f");
+    page.AddFont("F",
+                 "<</Type/Font/Subtype/Type3/FontMatrix[0.001 0 0 0.001 0 0]/FontBBox[0 0 400 700]"
+                 "/Encoding<</Differences[32/a32/a33]>>/CharProcs<</a32 " +
+                     space + "/a33 " + other + ">>>>");
+    page.Draw("BT /F 10 Tf 20 30 Td ( !) Tj ET");
+    EXPECT_EQ(page.TextElement(0).GetCharIntRange(), expected) << ink_of_space;
+  }
 }
 
 }  // namespace

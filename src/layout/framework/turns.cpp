@@ -47,21 +47,6 @@ int MatrixQuarterTurnAngle(const CJXQ_Matrix& m) {
   return Determinant(m) >= 0 ? 180 : 0;
 }
 
-CJXQ_Matrix UprightPageMatrix(const CJXQ_FloatRect& box, int quarter_turns) {
-  switch (quarter_turns) {
-    case 0:
-      return {1, 0, 0, 1, -box.left, -box.bottom};
-    case 1:
-      return {0, -1, 1, 0, -box.bottom, box.right};
-    case 2:
-      return {-1, 0, 0, -1, box.right, box.top};
-    case 3:
-      return {0, 1, -1, 0, box.top, -box.left};
-    default:
-      return {};
-  }
-}
-
 CJXQDFLR_Rect RotatedBBox(const CJXQDFLR_Rect& page_rect, CJXQDFLR_Point centre, const CJXQ_Matrix& matrix,
                           const CJXQDFLR_Rect& object_rect, int angle) {
   if (angle <= 0 || angle >= 360) return page_rect;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "layout/framework/geometry.h"
+#include "pdf/core/page/upright_matrix.h"
 
 namespace layout {
 
@@ -14,9 +15,7 @@ int MatrixRotationAngle(const CJXQ_Matrix& matrix);
 // The same, but 0, 90, 180 or 270 for text within three degrees of an axis. Mirrored text counts as upright.
 int MatrixQuarterTurnAngle(const CJXQ_Matrix& matrix);
 
-// Turns the page clockwise by 0 to 3 quarter turns and puts its lower left corner at the origin. The identity
-// for any other number.
-CJXQ_Matrix UprightPageMatrix(const CJXQ_FloatRect& page_box, int quarter_turns);
+using pdf::UprightPageMatrix;
 
 // A request to read an element's box turned clockwise, so that slanted text can be judged as if it were
 // level.

@@ -50,11 +50,11 @@ CJXQPDF_Annot* FindParentAnnot(const CJXQDFLR_PageObjectElement& link) {
 }
 
 bool IsPopupShown(const CJXQPDF_Annot& annot) {
-  constexpr int kInvisible = 1, kHidden = 2;  // they count only where no other flag is set
   const CJXQPDF_Annot* popup = FindRelative(annot, "Popup");
   if (!popup) return false;
   const int flags = popup->GetDict().GetIntegerFor("F");
-  if (flags == kInvisible || flags == kHidden) return false;
+  // They count only where no other flag is set.
+  if (flags == pdf::kAnnotInvisible || flags == pdf::kAnnotHidden) return false;
   return popup->GetDict().GetBooleanForOr("Open", false) ||
          !annot.GetDict().GetStringFor("Contents").empty() ||
          !annot.GetDict().GetUnicodeTextFor("Contents").empty();

@@ -40,14 +40,13 @@ std::optional<Argb> ColourOf(const Link& link, Paint paint) {
   return alpha << 24 | (bgr & 0xFF) << 16 | (bgr & 0xFF00) | (bgr >> 16 & 0xFF);
 }
 
-// What is no text paints no text.
+}  // namespace
+
 pdf::TextRenderMode RenderModeOf(const Link& link) {
   const CJXQPDF_TextObject* text = GetTextObjectOfElement(link);
   if (!text) return pdf::TextRenderMode::Invisible;
   return text->text_state.IsNull() ? pdf::TextRenderMode::Fill : text->text_state->render_mode;
 }
-
-}  // namespace
 
 CJXQPDF_TextObject* GetTextObjectOfElement(const Link& link) {
   return link.GetType() == LinkType::kText ? link.GetPageObject()->AsText() : nullptr;

@@ -8,6 +8,7 @@
 #include "layout/framework/fwd.h"
 #include "layout/framework/orientation.h"
 #include "pdf/core/page/fwd.h"
+#include "pdf/font/state/text_state.h"
 
 namespace layout {
 
@@ -43,6 +44,8 @@ std::optional<Argb> GetPathFillColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetPathStrokeColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetTextFillColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetTextStrokeColor(const CJXQDFLR_PageObjectElement& link);
+
+pdf::TextRenderMode RenderModeOf(const CJXQDFLR_PageObjectElement& link);  // what is no text is invisible
 bool IsTextStrokeRenderMode(const CJXQDFLR_PageObjectElement& link);
 
 // Not CIE Lab: brightness is divided out first, so all greys but black are one colour.

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
+#include <malloc.h>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/ink/element_ink.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
 #include "layout/framework/observer.h"
 #include "layout/framework/page_context.h"
@@ -11,6 +14,7 @@
 #include "pdf/render/page/optional_content.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
+#include "testing/test_page.h"
 
 namespace layout {
 namespace {
@@ -166,12 +170,13 @@ TEST(ParsingProcessor, ReadsAppearancesThatAreContent) {
   }
 }
 
+struct Impatient : IJXQDFLR_CallBack {
+  bool NeedToPauseNow() override { return true; }
+  void Report(int turns) override { reports.push_back(turns); }
+  std::vector<int> reports;
+};
+
 TEST(ParsingProcessor, PausingAtEveryQuestionChangesNothing) {
-  struct Impatient : IJXQDFLR_CallBack {
-    bool NeedToPauseNow() override { return true; }
-    void Report(int turns) override { reports.push_back(turns); }
-    std::vector<int> reports;
-  };
   const std::string content = Repeat(120, "/Word Do " + Text(kUp, 100, 20, 20));
   const std::string links = "/Annots[" + Repeat(60, "<</Subtype/Link/Rect[0 0 9 9]/A<</S/Launch>>>>") + "]";
   for (const Edition edition : kEditions) {
@@ -228,6 +233,38 @@ TEST(PageObjectReaders, ReadColoursClipsAndDirections) {
 
   EXPECT_EQ(GetPageObjectClipBox(link(3), Space::kPage), (CJXQDFLR_Rect{10, 160, 20, 180}));
   EXPECT_EQ(GetPageObjectClipBox(link(3), Space::kObject), (CJXQDFLR_Rect{5, 80, 10, 90}));
+}
+
+TEST(PageContext, AThousandPagesLeaveMemoryWhereItWas) {
+  constexpr size_t kSlack = 8000;  // less than any allocation per page would add up to
+  test::TestPage drawing;
+  drawing.Typewriter({"Region   2021", "North      12"}, {.x = 20, .y = 150});
+  drawing.Box({10, 120, 130, 165}, {.fill = std::nullopt, .stroke = 0});
+  drawing.Image({10, 60, 10, 60});
+  drawing.page_entries = "/Annots[<</Subtype/Link/Rect[20 150 60 160]/Dest[0/Fit]>>]";
+  const test::TestDocument document(drawing.File());
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+
+  const auto in_use_after = [&](int pages) {
+    for (int i = 0; i < pages; ++i) {
+      CJXQPDF_Page page;
+      page.Load(document.get(), document->GetPage(0));
+      CJXQDFLR_RecognizeOptions options;
+      options.version = kEditions[i % 2];
+      options.memory = &memory;
+      const std::unique_ptr<IJXQDFLR_Context> job = CreatePageContext();
+      job->Start(&page, &options);
+      // Some jobs are given up half way.
+      Impatient callback;
+      if (job->Continue(i % 5 == 0 ? &callback : nullptr) != kFinished) continue;
+      for (const auto* element : GetContentElementsDeep(*job->GetResult())) {
+        EXPECT_TRUE(element->IsAnnotation() || InkOf(*element).IsVisible());
+      }
+    }
+    return mallinfo2().uordblks + mallinfo2().hblkhd;
+  };
+  const size_t before = in_use_after(20);
+  EXPECT_LT(in_use_after(1000), before + kSlack);
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ std::optional<Argb> ColourOfTinyText(const CJXQDFLR_ContentElement& text) {
   const CJXQDFLR_Rect box = BoxOf(text);
   if (!(box.Width() < 1 && box.Height() < 1)) return std::nullopt;
   const std::optional<Argb> fill = GetTextFillColor(*text.link());
-  const pdf::TextRenderMode mode = RenderModeOf(text);
+  const pdf::TextRenderMode mode = RenderModeOf(*text.link());
   const bool has_one_colour = mode == pdf::TextRenderMode::Fill || (mode == pdf::TextRenderMode::FillStroke &&
                                                                     fill == GetTextStrokeColor(*text.link()));
   return has_one_colour ? fill : std::nullopt;

@@ -6,6 +6,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/input/page_object_readers.h"
 #include "pdf/core/page/page_object.h"
 
 namespace layout {
@@ -30,14 +31,9 @@ CJXQDFLR_Rect AreaToJudge(const CJXQDFLR_Rect& box, const CJXQDFLR_RecognizeCont
   return clip.IsEmpty() ? area : area.Intersection(clip);
 }
 
-pdf::TextRenderMode RenderModeOf(const CJXQDFLR_ContentElement& text) {
-  const CJXQPDF_TextState& state = text.GetPageObject()->text_state;
-  return state ? state->render_mode : pdf::TextRenderMode::Fill;
-}
-
 bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
   if (element.IsText()) {
-    const pdf::TextRenderMode mode = RenderModeOf(element);
+    const pdf::TextRenderMode mode = RenderModeOf(*element.link());
     return mode == pdf::TextRenderMode::Invisible ||
            (mode != pdf::TextRenderMode::Clip && IsTransparent(element)) ||
            !(GetElementFontSize(element).value_or(0) > 0);

@@ -9,7 +9,6 @@
 #include <tuple>
 
 #include "layout/elements/content_element.h"
-#include "pdf/font/state/text_state.h"
 #include "pdf/render/bitmap/fwd.h"
 
 namespace layout {
@@ -29,7 +28,6 @@ inline float UsualScale(const CJXQDFLR_Rect& rect) {
 CJXQDFLR_Rect AreaToJudge(const CJXQDFLR_Rect& box, const CJXQDFLR_RecognizeContext& context,
                           const CJXQDFLR_Rect& clip = {});
 
-pdf::TextRenderMode RenderModeOf(const CJXQDFLR_ContentElement& text);
 // What is known without rendering: invisible text, a path that is not painted, a hidden annotation, no
 // opacity.
 bool IsUnpainted(const CJXQDFLR_ContentElement& element);

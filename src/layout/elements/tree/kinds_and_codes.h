@@ -89,10 +89,10 @@ std::string_view TagOf(StructureType type);
 // What an element's children are and how they stand to each other.
 enum class ContentsKind : uint8_t {
   // Content elements
-  kContent = 0,  // in no particular order
-  kOrderedContent = 2,
-  kUnified = 4,  // printed over each other; the last painted stands for all
-  kTextRun = 5,  // along one line
+  kContent = 0,       // in no particular order
+  kSpareContent = 2,  // no step makes it
+  kUnified = 4,       // printed over each other; the last painted stands for all
+  kTextRun = 5,       // along one line
   // Structure elements
   kBlocks = 1,     // in no particular order
   kDecorated = 3,  // a link with its decoration
@@ -103,7 +103,7 @@ enum class ContentsKind : uint8_t {
 };
 
 constexpr bool IsLeafKind(ContentsKind kind) {
-  return kind == ContentsKind::kContent || kind == ContentsKind::kOrderedContent ||
+  return kind == ContentsKind::kContent || kind == ContentsKind::kSpareContent ||
          kind == ContentsKind::kUnified || kind == ContentsKind::kTextRun;
 }
 
@@ -156,14 +156,14 @@ enum class LRMode : Code {
   kNone,
   kBackground = ToCode("bckg"),
   kBackgroundTable = ToCode("bgtb"),
-  kHalfBorderedTable = ToCode("bhtb"),
+  kBackgroundHalfTable = ToCode("bhtb"),  // striped rows or columns
   kBordered = ToCode("borr"),
   kColumn = ToCode("coln"),
-  kCover = ToCode("covr"),
+  kCover = ToCode("covr"),  // graphics that lie across the gaps between columns
   kDetected = ToCode("dete"),
   kDiagram = ToCode("dgrm"),
   kFigure = ToCode("fige"),
-  kHeaderLine = ToCode("hlte"),
+  kHalfTable = ToCode("hlte"),  // ruled in one direction, or in part
   kOther = ToCode("othe"),
   kSection = ToCode("secn"),
   kSplit = ToCode("splt"),
@@ -213,8 +213,13 @@ enum class BorderStyle : Code {
 // From which end of the line a run is read.
 enum class RunDirection : Code { kNone, kFromStart = ToCode("star"), kFromEnd = ToCode("endd") };
 enum class Script : Code { kNone, kSuperscript = ToCode("sups"), kSubscript = ToCode("subs") };
-enum class LeaderDots : Code { kNone, kPlain = ToCode("dotp"), kAlternative = ToCode("dota") };
+enum class LeaderDots : Code {
+  kNone,
+  kPlain = ToCode("dotp"),
+  kLikeDecoration = ToCode("dota"),  // where its line would be underlined or struck through
+};
 enum class FormType : Code { kNone, kTextBox = ToCode("txbx"), kCheckBox = ToCode("ckbx") };
-enum class SplitLine : Code { kNone, kOrigin = ToCode("splo"), kPiece = ToCode("spln") };
+// The two halves of a block from whose lines others were split off.
+enum class SplitLine : Code { kNone, kKeptLines = ToCode("splo"), kNewLines = ToCode("spln") };
 
 }  // namespace layout

@@ -5,6 +5,7 @@
 #include "layout/elements/tree/attribute_reader.h"
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/structure_split.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_tree.h"
 
 namespace layout {
@@ -137,6 +138,18 @@ TEST(StructureSplit, EachHalfTakesTheDirectionOfItsLinesAndKeepsItsPlace) {
   EXPECT_EQ(tail.GetOrientation(), kFromRight);
   EXPECT_EQ(tail.GetAttr(attr::kLineAlignment), LineAlignment::kEnd);
   EXPECT_FALSE(tail.HasAttr(attr::kDropCap));
+}
+
+TEST(PageLines, AreCountedAnewAfterAnEdit) {
+  test::TestTree tree;
+  auto &first = tree.Leaf(kLine), &inner = tree.Leaf(kLine), &last = tree.Leaf(kLine);
+  auto& section = tree.Group(kSection, {&first, &tree.Group(kLine, {&inner})});
+  tree.Root({&section, &tree.Group(kSection, {&last})});
+  EXPECT_EQ(LineNumber(last), 2);
+  EXPECT_EQ(LineNumber(inner), std::nullopt);
+  ChildEdit(section).Remove(first);
+  EXPECT_EQ(LineNumber(last), 1);
+  EXPECT_EQ(LineNumber(first), std::nullopt);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@ void AppendOfType(const CJXQDFLR_StructureElement& element, StructureType type, 
   }
 }
 
+struct PageLineCache : UntilEdited<StructureList> {};
 struct ArtifactIndexCache : UntilEdited<CJXQDFLR_IntRangeSet> {};
 
 CJXQDFLR_IntRangeSet IndicesIn(const CJXQDFLR_StructureElement* group) {
@@ -62,6 +63,18 @@ int DepthOf(const IJXQDFLR_Element& element) {
 
 bool MayNestBelow(const CJXQDFLR_StructureElement& element) {
   return DepthOf(element) < base::limits::kMaxStructureDepth;
+}
+
+StructureSpan PageLines(CJXQDFLR_RecognizeContext& context) {
+  if (!context.result_root) return {};
+  return context.PerJob<PageLineCache>().Get(
+      context, [&] { return CollectChildrenOfKind(*context.result_root, StructureType::kLine); });
+}
+
+std::optional<int> LineNumber(const CJXQDFLR_StructureElement& line) {
+  const StructureSpan lines = PageLines(line.GetRecognizeContext());
+  const auto found = std::ranges::find(lines, &line);
+  return found == lines.end() ? std::nullopt : std::optional(static_cast<int>(found - lines.begin()));
 }
 
 CJXQDFLR_StructureElement* FindArtifactGroup(const CJXQDFLR_RecognizeContext& context) {

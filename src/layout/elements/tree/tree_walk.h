@@ -27,6 +27,12 @@ int DepthOf(const IJXQDFLR_Element& element);
 // A rule that can nest without end, such as frames in frames, asks before it adds a level.
 bool MayNestBelow(const CJXQDFLR_StructureElement& element);
 
+// The lines of the page in the order of the tree, without those inside other lines. Good until the tree
+// changes.
+StructureSpan PageLines(CJXQDFLR_RecognizeContext& context);
+// Its place among them, as the names of links and legends tell it.
+std::optional<int> LineNumber(const CJXQDFLR_StructureElement& line);
+
 // The child of the page's root that holds what has been set aside; null when there is none.
 CJXQDFLR_StructureElement* FindArtifactGroup(const CJXQDFLR_RecognizeContext& context);
 // The page-object indices of all content in it. Good until the tree changes.

@@ -9,6 +9,7 @@
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/glyph_names.h"
 #include "pdf/font/fonts/simple_font.h"
+#include "pdf/font/fonts/type3_font.h"
 
 namespace layout {
 namespace {
@@ -25,6 +26,14 @@ bool IsLetterNamedLikeDingbat(const CJXQPDF_SimpleFont& font, uint32_t code) {
 bool CodeIsItsOwnText(const CJXQPDF_Font& font, uint32_t code, std::u16string_view text) {
   if (font.GetKind() != FontKind::kType3) return text.empty() && font.GetKind() != FontKind::kTrueType;
   return code < pdf::kByteCodeCount && IsLetterNamedLikeDingbat(*font.AsSimpleFont(), code);
+}
+
+// Bitmap fonts number their glyphs as they come, so the code of the space may be any letter's.
+bool IsGlyphInPlaceOfSpace(const CJXQPDF_Font& font, uint32_t code, std::u16string_view text) {
+  const CJXQPDF_Type3Font* type3 = font.AsType3Font();
+  if (!type3 || type3->GetToUnicodeMap() || text.size() != 1 || !IsSpaceChar(text[0])) return false;
+  const std::optional<CJXQ_FloatRect> ink = type3->MeasureGlyphInkBox(code);
+  return ink && !ink->Normalized().IsEmpty();
 }
 
 bool HasIdentityEncoding(const CJXQPDF_Dictionary& font) {
@@ -56,7 +65,7 @@ FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code) {
   constexpr char16_t kPhi = u'φ', kPhiSymbol = u'ϕ';
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
   if (CodeIsItsOwnText(font, code, text)) text.assign(1, static_cast<char16_t>(code));
-  if (text.starts_with(u'\0')) text.clear();
+  if (text.starts_with(u'\0') || IsGlyphInPlaceOfSpace(font, code, text)) text.clear();
   if (text.size() == 1 && (text[0] == kPhi || text[0] == kPhiSymbol) && IsSymbolWithoutToUnicode(font)) {
     text[0] = text[0] == kPhi ? kPhiSymbol : kPhi;
   }

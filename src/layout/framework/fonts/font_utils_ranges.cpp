@@ -79,6 +79,9 @@ struct RangeEnds {
   bool vertical_font;
   EndGlyph first, last;
   bool single;  // they are one character
+  // The ink, along the line, of glyphs placed before or behind both. A right-to-left line may be written as
+  // one string, in which a number runs against the words.
+  CJXQDFLR_FloatRange strays{};
 
   bool BothInked() const { return first.box.HasArea() && last.box.HasArea(); }
   bool IsVertical(WritingDirection direction) const {
@@ -107,7 +110,18 @@ std::optional<RangeEnds> FindEnds(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextO
   const bool single = end - begin == 1;
   const EndGlyph last = single ? first : glyph_at(end - 1);
   if (!std::isfinite(first.position) || !std::isfinite(last.position)) return std::nullopt;  // font size 0
-  return RangeEnds{font, vertical, first, last, single};
+
+  RangeEnds ends{font, vertical, first, last, single};
+  const auto [least, greatest] = std::minmax(first.position, last.position);
+  for (int i = begin + 1; i < end - 1; ++i) {
+    const float position = PositionOf(text, i);
+    if (items[i].IsKerning() || !std::isfinite(position) || (least <= position && position <= greatest))
+      continue;
+    const CJXQDFLR_Rect ink = glyph_at(i).box;
+    const CJXQDFLR_FloatRange along = Along(ink, vertical ? Axis::Y : Axis::X);
+    if (ink.HasArea()) ends.strays.Union({position + along.lo, position + along.hi});
+  }
+  return ends;
 }
 
 // ---- Advances that are far too wide for their glyphs
@@ -192,16 +206,19 @@ bool UsesFontBox(const RangeEnds& ends, const GlyphStats& stats, const CJXQDFLR_
 
 // ---- Extents
 
-CharRangeExtent Horizontal(float start, float end, CJXQDFLR_FloatRange across) {
-  return {{{start, 0}, {end, 0}}, {{0, across.hi}, {0, across.lo}}};
+CharRangeExtent Horizontal(const RangeEnds& ends, float right, CJXQDFLR_FloatRange across) {
+  const auto left = [](const EndGlyph& g) { return g.position + g.box.left; };
+  return {{{std::fmin(std::min(left(ends.first), left(ends.last)), ends.strays.lo), 0},
+           {std::fmax(right, ends.strays.hi), 0}},
+          {{0, across.hi}, {0, across.lo}}};
 }
 
 CharRangeExtent Vertical(const RangeEnds& ends, CJXQDFLR_FloatRange across) {
   const auto top = [](const EndGlyph& g) { return g.position + std::max(g.box.top, 0.0f); };
   const auto bottom = [](const EndGlyph& g) { return g.position + std::min(g.box.bottom, -g.advance); };
-  return {
-      {{0, std::max(top(ends.first), top(ends.last))}, {0, std::min(bottom(ends.first), bottom(ends.last))}},
-      {{across.lo, 0}, {across.hi, 0}}};
+  return {{{0, std::fmax(std::max(top(ends.first), top(ends.last)), ends.strays.hi)},
+           {0, std::fmin(std::min(bottom(ends.first), bottom(ends.last)), ends.strays.lo)}},
+          {{across.lo, 0}, {across.hi, 0}}};
 }
 
 // For text that is read across the direction of its font.
@@ -224,10 +241,6 @@ CJXQDFLR_FloatRange WidenedToFont(CJXQDFLR_FloatRange glyphs, const RangeEnds& e
                                   const CJXQDFLR_Rect& font_box) {
   const auto [least_x, greatest_x] = std::minmax(ends.first.origin_x, ends.last.origin_x);
   return {std::fmin(glyphs.lo, font_box.left - least_x), std::fmax(glyphs.hi, font_box.right - greatest_x)};
-}
-
-float LeftEnd(const RangeEnds& ends) {
-  return std::min(ends.first.position + ends.first.box.left, ends.last.position + ends.last.box.left);
 }
 
 // `reach` tells how far a glyph goes to the right of its position.
@@ -333,7 +346,7 @@ CharRangeExtent CJXQDFLR_FontUtils::MeasureCharRange(const CJXQPDF_TextObject& t
   const float right = ends.BothInked() && (ends_with_ink(ends.first) || ends_with_ink(ends.last))
                           ? RightEnd(ends, [](const EndGlyph& glyph) { return glyph.box.right; })
                           : RightEnd(ends, InkOrAdvance);
-  return Horizontal(LeftEnd(ends), right, (uses_font_box ? font_box : stats.envelope).Vertical());
+  return Horizontal(ends, right, (uses_font_box ? font_box : stats.envelope).Vertical());
 }
 
 CharRangeExtent CJXQDFLR_FontUtils::MeasureCharRangeFontClipped(const CJXQPDF_TextObject& text,
@@ -353,7 +366,7 @@ CharRangeExtent CJXQDFLR_FontUtils::MeasureCharRangeFontClipped(const CJXQPDF_Te
       ends.BothInked() && ends.first.advance > 0 && ends.last.advance > 0
           ? RightEnd(ends, [](const EndGlyph& glyph) { return std::min(glyph.box.right, glyph.advance); })
           : RightEnd(ends, InkOrAdvance);
-  return Horizontal(LeftEnd(ends), right, ClippedHeight(ends, font_box));
+  return Horizontal(ends, right, ClippedHeight(ends, font_box));
 }
 
 CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeRect(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,

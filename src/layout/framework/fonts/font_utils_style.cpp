@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "pdf/core/page/text_object.h"
+#include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace layout {
@@ -13,8 +14,6 @@ namespace {
 
 constexpr int kMediumWeight = 500;        // anything heavier is bold
 constexpr int kGreatestUprightAngle = 5;  // degrees
-
-int WeightOfStem(int stem) { return stem < 140 ? stem * 5 : stem * 4 + 140; }
 
 bool NameSaysBold(std::string name) {
   std::ranges::transform(name, name.begin(), base::ToAsciiLower<char>);
@@ -32,7 +31,7 @@ bool IsBoldByData(const CJXQPDF_Font& font) {
   if (weight_class >= pdf::kBoldWeight || face.IsBold()) return true;
   if (font.IsEmbedded()) return weight_class != 0 && std::max(font.GetStemV(), weight_class) > kMediumWeight;
   if (font.GetKind() != FontKind::kCID &&
-      (NameSaysBold(font.GetBaseFont()) || WeightOfStem(font.GetStemV()) > kMediumWeight)) {
+      (NameSaysBold(font.GetBaseFont()) || pdf::WeightOfStem(font.GetStemV()) > kMediumWeight)) {
     return true;
   }
   return face.GetSubstFont() && face.GetSubstFont()->weight > kMediumWeight;

@@ -193,5 +193,34 @@ TEST(FontUtils, CorrectsBoxesAndAdvancesOfGlyphs) {
   EXPECT_LE(squeezed.fonts.GetCharBBox(squeezed.font, 'W').Width(), 510);
 }
 
+TEST(FontUtils, ClipsToTheFontAndMeasuresCrosswise) {
+  using enum WritingDirection;
+  const std::string font = Named("Helvetica") + "/FontDescriptor<</Flags 32/FontBBox[0 -100 900 600]>>";
+  Sample sample(font, "(pxH) Tj");
+  const auto glyph = [&](char code) { return sample.fonts.GetCharBBox(sample.font, code); };
+  const float x_at = 556, h_at = 556 + 500;
+  const struct {
+    const char* what;
+    CJXQDFLR_IntRange range;
+    WritingDirection direction;
+    CJXQDFLR_Rect expected;
+  } cases[] = {
+      {"cut at both edges", {0, 3}, kLeftToRight, {glyph('p').left, h_at + glyph('H').right, -100, 600}},
+      {"within them",
+       {1, 2},
+       kLeftToRight,
+       {x_at + glyph('x').left, x_at + glyph('x').right, 0, glyph('x').top}},
+      {"crosswise", {2, 3}, kVerticalRightToLeft, {h_at, h_at + 722, -100, 600}},
+  };
+  for (const auto& c : cases) {
+    const CJXQDFLR_Rect box =
+        sample.fonts.GetCharRangeRectFontClipped(sample.text, c.range, c.direction, TextUnits::kGlyphUnits);
+    EXPECT_THAT((std::array{box.left, box.right, box.bottom, box.top}),
+                testing::Pointwise(testing::FloatNear(0.01f),
+                                   {c.expected.left, c.expected.right, c.expected.bottom, c.expected.top}))
+        << c.what;
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -6,6 +6,7 @@
 #include "base/limits.h"
 #include "pdf/core/content/content_parser.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/core/page/upright_matrix.h"
 #include "pdf/font/cache/page_image_cache.h"
 
 namespace {
@@ -21,19 +22,6 @@ CJXQ_FloatRect ReadRect(const CJXQPDF_Object* object) {
 CJXQ_FloatRect VisibleBox(CJXQ_FloatRect media_box, const CJXQ_FloatRect& crop_box) {
   if (media_box.IsEmpty()) media_box = kLetterPaper;
   return crop_box.IsEmpty() ? media_box : crop_box.Intersected(media_box);
-}
-
-CJXQ_Matrix TurnIntoFirstQuadrant(const CJXQ_FloatRect& box, int quarter_turns) {
-  switch (quarter_turns) {
-    case 1:
-      return {0, -1, 1, 0, -box.bottom, box.right};
-    case 2:
-      return {-1, 0, 0, -1, box.right, box.top};
-    case 3:
-      return {0, 1, -1, 0, box.top, -box.left};
-    default:
-      return {1, 0, 0, 1, -box.left, -box.bottom};
-  }
 }
 
 }  // namespace
@@ -60,7 +48,7 @@ void CJXQPDF_Page::Load(CJXQPDF_Document* document, CJXQPDF_Dictionary* dictiona
   width_ = bbox_.Width();
   height_ = bbox_.Height();
   if (rotation % 2 != 0) std::swap(width_, height_);
-  page_matrix_ = TurnIntoFirstQuadrant(bbox_, rotation);
+  page_matrix_ = pdf::UprightPageMatrix(bbox_, rotation);
 
   transparency_ = {.isolated = true};
   LoadTransparencyInfo();

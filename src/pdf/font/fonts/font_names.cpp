@@ -31,11 +31,6 @@ CJXQ_WideString GetKeyText(const CJXQPDF_Dictionary* dictionary, std::string_vie
   return value && !value->GetConstString().empty() ? value->GetUnicodeText() : CJXQ_WideString();
 }
 
-int WeightOfStem(int stem_width) {
-  constexpr int kThickStem = 140;
-  return stem_width < kThickStem ? stem_width * 5 : stem_width * 4 + kThickStem;
-}
-
 }  // namespace
 
 CJXQ_WideString GetBaseFontText(const CJXQPDF_Font& font) {
@@ -91,7 +86,7 @@ pdf::SubstituteRequest CJXQPDF_Font::DescribeForSubstitute() const {
   pdf::SubstituteRequest request;
   request.name = DecodeBaseFont();
   request.flags = flags_;
-  request.weight = WeightOfStem(stem_width_);
+  request.weight = pdf::WeightOfStem(stem_width_);
   request.italic_angle = italic_angle_;
   request.vertical = IsVerticalWriting();
   return request;

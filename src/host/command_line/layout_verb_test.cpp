@@ -1,0 +1,37 @@
+#include <gmock/gmock.h>
+
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+TEST(LayoutVerb, PausingAtEveryQuestionGivesTheSameTreesInEveryPipeline) {
+  test::PdfBuilder pdf;
+  const std::string font = "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
+  const std::string form = pdf.AddStream("/Subtype/Form/BBox[0 0 50 50]/Resources<<" + font + ">>",
+                                         "0 0 40 0.5 re f BT /F 4 Tf 2 1 Td (in a form) Tj ET");
+  // More objects than any stage takes in one go.
+  std::string content;
+  for (int line = 0; line < 40; ++line) {
+    content += "1 0 0 1 0 4.5 cm /X Do BT /F 4 Tf 60 1 Td (left) Tj 60 0 Td (line " + std::to_string(line) +
+               ") Tj ET ";
+  }
+  const std::string entries = "/Resources<<" + font + "/XObject<</X " + form + ">>>>" +
+                              "/Annots[<</Subtype/Link/Rect[60 5 70 9]/Dest[1/Fit]>>]";
+  pdf.AddPage(content, entries);
+  pdf.AddPage("0 1 -1 0 200 0 cm " + content, entries);
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+
+  for (const char* pipeline : {"", "--lite", "--lite --lite-mode 1", "--lite --lite-mode 2"}) {
+    SCOPED_TRACE(pipeline);
+    const std::string command =
+        test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 0-1 --characters " + pipeline;
+    const std::string at_once = test::RunCommand(command).output;
+    EXPECT_THAT(at_once, testing::AllOf(testing::HasSubstr(R"("text": "line 39")"),
+                                        testing::HasSubstr(R"({"page": 1, "rotation": 90)")));
+    EXPECT_EQ(test::RunCommand(command + " --pausing").output, at_once);
+  }
+}
+
+}  // namespace
