@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/wide_string.h"
+#include "layout/elements/fwd.h"
 #include "layout/framework/orientation.h"
 
 namespace layout {
@@ -15,6 +16,9 @@ struct CJXQDFLR_ElementPart {
   CJXQDFLR_Rect box;       // in page space
   CJXQDFLR_Rect line_box;  // a second box of the same part, by which rows are counted
   CJXQ_WideString text;
+  float line_height = 0;
+  ElementList elements{};  // that draw the line
+  Argb colour = 0;         // of the ink
 };
 
 class CJXQDFLR_ElementPartList {

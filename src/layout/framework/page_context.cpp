@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "layout/framework/models.h"
+#include "layout/framework/model_modules.h"
 #include "layout/framework/pipelines.h"
 #include "layout/framework/turns.h"
 #include "layout/framework/user_task.h"
@@ -20,7 +20,7 @@ class CJXQDFLR_PageContext final : public IJXQDFLR_Context {
       context_ =
           MakeCounted<CJXQDFLR_RecognizeContext>(*page, options ? *options : CJXQDFLR_RecognizeOptions{});
       if (context_->edition() != Edition::Full && context_->edition() != Edition::Lite) return kFailure;
-      if (!IsModelAvailable()) context_->options.glyph_text = GlyphTextSource::kNone;
+      if (!IsModelAvailable(*context_)) context_->options.glyph_text = GlyphTextSource::kNone;
       BuildTreePipeline(context_, pipeline_);
       return kToBeContinued;
     } catch (const std::bad_alloc&) {

@@ -6,6 +6,8 @@
 
 namespace layout {
 
+struct ModelModules;
+
 // Which outside source is asked first for the text of a character code.
 enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 2 };
 
@@ -14,17 +16,18 @@ enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 
 struct CJXQDFLR_RecognizeOptions {
   // Bits of `line_ocr`.
   static constexpr int kLineOcrOff = 0x01;
-  static constexpr int kLineOcrUnlessManyImages = 0x04;
-  static constexpr int kLineOcrOffForThisPage = 0x20;
+  static constexpr int kLineOcrUnlessCrowded = 0x04;  // a page of many images or paths sets one of the next
+  static constexpr int kLineOcrOffForPaths = 0x10;
+  static constexpr int kLineOcrOffForImages = 0x20;
 
   void SetDefaults() { *this = {}; }
 
   Edition version = Edition::Full;  // @28; any other number is refused
   int lite_mode = 0;                // @60; 1: stop after the watermarks, 2 or 3: after the sections
 
-  // What needs a model: 0 turns it off. All are without effect unless IsModelAvailable().
+  // What needs a model: 0 turns it off. All are without effect unless there are `models`.
   GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;  // @0
-  int line_ocr = kLineOcrUnlessManyImages;                         // @4
+  int line_ocr = kLineOcrUnlessCrowded;                            // @4
   int language_model = 2;                                          // @8
   int detection_model = 2;                                         // @12
   int heading_model = 2;                                           // @16
@@ -44,6 +47,7 @@ struct CJXQDFLR_RecognizeOptions {
   IJXQPDF_OCContext* optional_content = nullptr;  // @80
   DocumentMemory* memory = nullptr;               // @84 to @116
   RecognitionObserver* observer = nullptr;
+  const ModelModules* models = nullptr;
 };
 
 }  // namespace layout

@@ -70,7 +70,11 @@ Status CJXQDFLR_ParsingProcessor::Run(IJXQDFLR_CallBack* callback) {
                        [&] { return ReadDocumentLinks(); },
                        [&] { ReadOutlineAndLabels(); },
                        [&] { return CollectAnnotations(); },
+                       [&] { RecoverMissingUnicode(); },
+                       [&] { return DecideFonts(); },
                        [&] { return OrientPageAndBuildRoot(callback); },
+                       [&] { RecognizeImageText(); },
+                       [&] { return RecognizePathText(); },
                    },
                    callback);
 }

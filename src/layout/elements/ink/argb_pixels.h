@@ -27,6 +27,7 @@ class ArgbPixels {
 
   std::span<const Argb> Row(int y) const { return {pixels_ + y * stride_, static_cast<size_t>(width_)}; }
   Argb At(int x, int y) const { return Row(y)[x]; }
+  ArgbPixels Part(const PixelRect& box) const { return {&Row(box.y)[box.x], box.width, box.height, stride_}; }
 
   template <class Visit>
   void ForEach(const PixelRect& box, Visit visit) const {

@@ -15,9 +15,14 @@ struct GlyphPose {
   float radians = 0;
 };
 
+// How a font's glyphs lie in their own space.
+enum class GlyphOrientation { kUpright, kMirroredX, kMirroredY, kClockwise, kHalfTurn, kAnticlockwise };
+
 struct GlyphReading {
   char16_t character = 0;
-  float confidence = 0;  // 0 to 1
+  float confidence = 0;                                       // 0 to 1
+  GlyphOrientation orientation = GlyphOrientation::kUpright;  // of the picture
+  float orientation_confidence = 0;
 };
 
 // Draws a glyph and has the picture recognised.
@@ -30,9 +35,6 @@ class GlyphImager {
   // Whether recognition may take the one for the other.
   virtual bool LookAlike(char16_t a, char16_t b) const = 0;
 };
-
-// How a font's glyphs lie in their own space.
-enum class GlyphOrientation { kUpright, kMirroredX, kMirroredY, kClockwise, kHalfTurn, kAnticlockwise };
 
 // Decides between the font's text and the recognised one.
 class UnicodeProvider {

@@ -1,0 +1,18 @@
+#pragma once
+
+// What the readings of some glyphs say about all of them.
+
+#include "layout/input/glyph_ocr/ocr_candidate.h"
+
+namespace layout {
+
+// Which text a sample bears out. Undecided for fewer than five.
+TextSource VoteOnSample(CandidateSpan sample);
+
+// Whether many were read with confidence, and yet none of their other texts agrees with that throughout.
+bool SampleContradictsText(CandidateSpan sample);
+
+// How the glyphs of one font lie, by the first few. They keep what they were read as when drawn plainly.
+GlyphOrientation VoteOnOrientation(CandidateSpan candidates, CJXQDFLR_FontUtils& fonts);
+
+}  // namespace layout
