@@ -70,6 +70,9 @@ inline constexpr size_t kMaxGatheredImageSize = size_t{256} << 20;
 // that its objects take, roughly. That is about a million objects.
 inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;
 inline constexpr int64_t kObjectMemoryPerPage = int64_t{512} << 20;
+// The same for all appearances, glyphs, pattern cells and soft masks that a document has in memory at a time.
+inline constexpr int64_t kResourceContentBytes = int64_t{64} << 20;
+inline constexpr int64_t kResourceObjectMemory = int64_t{256} << 20;
 inline constexpr size_t kRepeatedContentsWeight = 15;  // extra, for a stream that "Contents" names again
 
 // ---- Functions, colour and images ----
@@ -83,6 +86,7 @@ inline constexpr size_t kMaxColourSpaceDepth = 16;
 inline constexpr int kMaxImageSide = 0x1FFFF;
 inline constexpr int64_t kMaxImagePixels = int64_t{1} << 30;
 inline constexpr uint64_t kMaxKeptImageBytes = 210'000'000;  // larger images are decoded anew for each use
+inline constexpr size_t kMaxPageImageCacheBytes = 256 << 20;
 inline constexpr int64_t kMaxPictureFileBytes = int64_t{1} << 29;
 
 // ---- Fonts and CMaps ----
@@ -115,10 +119,11 @@ inline constexpr int kMaxRenderLevel = 64;  // forms, groups, masks, glyphs and 
 inline constexpr size_t kMaxType3FontsInUse = 8;  // glyphs drawn within each other
 inline constexpr int kMaxVisibilityExpressionDepth = 32;
 
-// What one layer may spend on nested content, groups and patterns, in about nanoseconds: the greater of
-// the first, and the second for each pixel of the device.
+// For one rendering at 72 dpi; a finer one gets more, unless its device is small. The work, in about
+// nanoseconds, is for nested content, groups and patterns; the layers' own objects get as much again.
 inline constexpr int64_t kRenderWork = 2'000'000'000;
-inline constexpr int64_t kRenderWorkPerPixel = 2'000;
+inline constexpr int64_t kRenderBufferBytes = 256 << 20;  // at a time
+inline constexpr int64_t kPixelsOfUsualPage = 500'000;
 
 inline constexpr int kMaxOverlappingCells = 32;  // of a tiling pattern, along one axis
 inline constexpr int kMaxLatticeRow = 1 << 20;   // vertices

@@ -8,6 +8,7 @@
 #include "pdf/core/page/form.h"
 #include "pdf/core/page/page.h"
 #include "pdf/render/device/render_device.h"
+#include "pdf/render/page/layer_canvas.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"
@@ -56,12 +57,35 @@ void OfferInkMarkup(const CJXQPDF_Annot& annot, const CJXQPDF_Form& form, const 
   if (xml.GetSize() > 0 && !rect.IsEmpty()) renderer->Render(xml.GetText(), rect);
 }
 
-void RenderNow(CJXQPDF_Page& page, CJXQPDF_Form& form, const CJXQ_Matrix& matrix, CJXQ_RenderDevice& device,
-               const CJXQPDF_RenderOptions* options) {
-  CJXQPDF_RenderContext context;
-  context.Init(page);
-  context.AppendLayerAndRender(device, form, matrix, options);
-}
+// Draws appearances straight onto a device, all on one budget.
+class AppearancePainter {
+ public:
+  AppearancePainter(CJXQPDF_Page& page, CJXQ_RenderDevice& device, const AnnotDisplay& display)
+      : page_(page), device_(device), display_(display), run_(context_, device, display.user_matrix) {
+    context_.Init(page);
+  }
+
+  void DrawForm(const CJXQPDF_Form& form, const CJXQ_Matrix& matrix) {
+    pdf::DrawLayer(run_, device_, form, matrix, display_.options);
+  }
+
+  bool DrawAppearance(CJXQPDF_Annot& annot, AppearanceMode mode) {
+    const auto [form, matrix] =
+        AnnotGetAppearanceFormAndMatrix(page_, annot, mode, display_.user_matrix, NoZoom::Obey);
+    if (!form) return false;
+    OfferInkMarkup(annot, *form, device_);
+    DrawForm(*form, matrix);
+    if (display_.on_drawn) ReportOf(annot, display_)();
+    return true;
+  }
+
+ private:
+  CJXQPDF_Page& page_;
+  CJXQ_RenderDevice& device_;
+  const AnnotDisplay& display_;
+  CJXQPDF_RenderContext context_;
+  pdf::RenderRun run_;
+};
 
 }  // namespace
 
@@ -87,8 +111,9 @@ void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQPDF_RenderContext& context, c
 }
 
 void AnnotListDisplay(CJXQPDF_AnnotList& list, CJXQ_RenderDevice& device, const AnnotDisplay& display) {
+  AppearancePainter painter(list.GetPage(), device, display);
   AnnotListForEachShown(list, display, [&](CJXQPDF_Annot& annot) {
-    if (AnnotRenderAppearance(annot, list.GetPage(), device, AppearanceMode::Normal, display)) return;
+    if (painter.DrawAppearance(annot, AppearanceMode::Normal)) return;
     AnnotDrawBorder(annot, device, display.user_matrix, display.options, display.printing);
   });
 }
@@ -113,13 +138,7 @@ pdf::PlacedAppearance AnnotGetAppearanceFormAndMatrix(const CJXQPDF_Page& page, 
 
 bool AnnotRenderAppearance(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_RenderDevice& device,
                            AppearanceMode mode, const AnnotDisplay& display) {
-  const auto [form, matrix] =
-      AnnotGetAppearanceFormAndMatrix(page, annot, mode, display.user_matrix, NoZoom::Obey);
-  if (!form) return false;
-  OfferInkMarkup(annot, *form, device);
-  RenderNow(page, *form, matrix, device, display.options);
-  if (display.on_drawn) ReportOf(annot, display)();
-  return true;
+  return AppearancePainter(page, device, display).DrawAppearance(annot, mode);
 }
 
 bool AnnotRenderShapesOnly(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_RenderDevice& device,
@@ -132,7 +151,7 @@ bool AnnotRenderShapesOnly(CJXQPDF_Annot& annot, CJXQPDF_Page& page, CJXQ_Render
     const CJXQPDF_PageObject& object = *shapes->GetObjectAtIndex(i);
     if (!object.IsPath() && !object.IsForm()) shapes->RemoveObject(i);
   }
-  RenderNow(page, *shapes, matrix, device, display.options);
+  AppearancePainter(page, device, display).DrawForm(*shapes, matrix);
   return true;
 }
 

@@ -26,9 +26,13 @@ constexpr int kPixelsPerWorkUnit = 16;
 
 constexpr uint32_t kImageCacheBytes = 2 << 20;
 
-// The job's one render context.
-struct PageRenderContext : CJXQPDF_RenderContext {
-  explicit PageRenderContext(CJXQDFLR_RecognizeContext& context) { Init(context.page); }
+// All pictures of a job are one rendering, or each element could use up a whole budget.
+struct PageRendering {
+  explicit PageRendering(CJXQPDF_Page& page) { context.Init(page); }
+  explicit PageRendering(CJXQDFLR_RecognizeContext& job) : PageRendering(job.page) {}
+
+  CJXQPDF_RenderContext context;
+  pdf::RenderRun run{context};
 };
 
 CJXQDFLR_Rect Scaled(const CJXQDFLR_Rect& rect, float scale) {
@@ -56,7 +60,7 @@ class Easel {
   }
 
   // Paints only the pixels around `box`.
-  void Draw(CJXQPDF_RenderContext& context, const RenderObjects& objects, const CJXQDFLR_Rect& box) {
+  void Draw(pdf::RenderRun& run, const RenderObjects& objects, const CJXQDFLR_Rect& box) {
     const CJXQ_Matrix to_device = objects.to_page * CJXQ_Matrix{.a = scale_,
                                                                 .d = -scale_,
                                                                 .e = static_cast<float>(-picture_.x),
@@ -64,7 +68,6 @@ class Easel {
     device_.SaveState();
     device_.SetClipRect(OnDevice(box));
     {
-      pdf::RenderRun run(context, device_);
       CJXQPDF_RenderStatus status(run, device_, setup_);
       if (objects.own) status.DrawOneObject(*objects.own, to_device);
       for (const auto& object : objects.made) status.DrawOneObject(*object, to_device);
@@ -82,8 +85,9 @@ class Easel {
     }
     if (element.IsAnnotation() && IsAnnotElementHidden(element)) return true;
     WrapInEnclosingForms(element, objects);
-    Draw(context.PerJob<PageRenderContext>(), objects, box);
-    return true;
+    pdf::RenderRun& run = context.PerJob<PageRendering>().run;
+    Draw(run, objects, box);
+    return !run.HasLostContent();
   }
 
   ElementPicture Take(BlendType blend = BlendType::Normal) {
@@ -227,9 +231,8 @@ std::optional<ElementPicture> RenderPageObjectToBitmap(CJXQPDF_Page& page, CJXQP
                                                        float scale, uint32_t flags) {
   Easel easel;
   if (!easel.Setup(rect, scale, flags)) return std::nullopt;
-  CJXQPDF_RenderContext context;
-  context.Init(page);
-  easel.Draw(context, {.own = &object, .to_page = matrix}, rect);
+  PageRendering rendering(page);
+  easel.Draw(rendering.run, {.own = &object, .to_page = matrix}, rect);
   return easel.Take();
 }
 

@@ -101,6 +101,11 @@ bool CJXQPDF_ContentParser::ParsePageStep() {
 }
 
 void CJXQPDF_ContentParser::ParseForm() {
+  if (!form_setup_.session) {
+    const auto charge = std::make_shared<pdf::ContentCharge>(*form_->GetDocument());
+    form_->charge = charge;
+    own_session_.emplace(charge.get());
+  }
   interpreter_.emplace(*owner_, Session(), options_);
   interpreter_->PrepareForm(*form_, form_setup_);
   interpreter_->ParseForm(*form_->GetFormStream());

@@ -30,6 +30,7 @@ std::unique_ptr<CJXQPDF_Form> CJXQPDF_Form::Clone() const {
     copy->AppendObject(object->Clone()).content_marks = object->content_marks;
   }
   copy->inherited_states_ = inherited_states_;
+  copy->charge = charge;
   copy->stored_fingerprint = stored_fingerprint;
   // Parsing the copy would show everything twice.
   copy->parse_state_ = parse_state_;

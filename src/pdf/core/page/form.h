@@ -7,6 +7,7 @@
 
 namespace pdf {
 
+class ContentCharge;
 class ContentSession;
 
 // Where a form without "Resources" looks its names up: in `parent`, else in `page`.
@@ -29,7 +30,8 @@ struct FormParseSetup {
   const CJXQ_Matrix* parent_matrix = nullptr;            // applied to all objects, after the form's own
   Type3GlyphMetrics* glyph = nullptr;                    // receives the metrics
   const CJXQPDF_ContentParseOptions* options = nullptr;
-  ContentSession* session = nullptr;  // of the content that shows the form: nesting and budgets
+  // Of the content that shows the form: nesting and budgets. Without one the document bears the cost.
+  ContentSession* session = nullptr;
 };
 
 }  // namespace pdf
@@ -50,7 +52,8 @@ class CJXQPDF_Form final : public CJXQPDF_PageObjects {
   // The parent states that it was parsed with.
   const CJXQPDF_GraphicStates& GetInheritedStates() const { return inherited_states_; }
 
-  bool is_appearance = false;  // of an annotation
+  bool is_appearance = false;                        // of an annotation
+  std::shared_ptr<const pdf::ContentCharge> charge;  // what the document bears for it, if anything
   // The content generator's: what the objects were when they last agreed with the stream.
   std::optional<size_t> stored_fingerprint;
 

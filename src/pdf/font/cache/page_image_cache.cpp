@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/limits.h"
 #include "host/engine_context.h"
 #include "pdf/font/images/image_resource.h"
 #include "pdf/render/bitmap/bitmap.h"
@@ -45,6 +46,10 @@ void CJXQPDF_PageImageCache::Store(std::shared_ptr<CJXQPDF_Image> image, const p
   const CJXQPDF_Stream* stream = image->GetStream();
   const size_t size = SizeOf(pixels.bitmap.get()) + SizeOf(pixels.mask.get());
   const std::scoped_lock lock(mutex_);
+  if (total_size_ + size > base::limits::kMaxPageImageCacheBytes) {
+    entries_.clear();
+    total_size_ = 0;
+  }
   Entry& entry = entries_[stream];
   total_size_ += size - entry.size;
   entry = {std::move(image), request, std::move(pixels), size};

@@ -105,6 +105,7 @@ std::unique_ptr<CJXQPDF_Type3Glyph> CJXQPDF_Type3Font::ParseGlyph(uint32_t code,
   glyph->width = Rounded(static_cast<float>(stated.width) * font_matrix_.GetXUnit());
   glyph->box = {Rounded(box.left * kPerEm), Rounded(box.top * kPerEm), Rounded(box.right * kPerEm),
                 Rounded(box.bottom * kPerEm)};
+  glyph->charge = form->charge;
   if (form->CountObjects() > 0) glyph->form = std::move(form);
   return glyph;
 }

@@ -11,6 +11,10 @@
 class CJXQ_DIBitmap;
 class CJXQPDF_Form;
 
+namespace pdf {
+class ContentCharge;
+}
+
 // One glyph of a Type 3 font: a small content stream, parsed.
 struct CJXQPDF_Type3Glyph {
   CJXQPDF_Type3Glyph();
@@ -24,7 +28,8 @@ struct CJXQPDF_Type3Glyph {
   int width = 0;             // this and the box: in 1/1000 of text space
   pdf::GlyphBox box;
 
-  std::unique_ptr<CJXQPDF_Form> form;  // null if the glyph draws nothing
+  std::unique_ptr<CJXQPDF_Form> form;                // null if the glyph draws nothing
+  std::shared_ptr<const pdf::ContentCharge> charge;  // parsing is dear even where nothing comes of it
   std::shared_ptr<CJXQ_DIBitmap> bitmap;
   CJXQ_Matrix image_matrix;
 };

@@ -10,6 +10,23 @@
 
 namespace {
 
+// What drawing roughly costs, in units of the budget.
+constexpr int kEdgeWork = 20;
+constexpr int kCellWork = 10;
+constexpr int kMaskWork = 50;
+constexpr int kBlendWorkPerPixel = 25;
+constexpr int kOpaquePixelsPerUnit = 4;
+
+int64_t PixelsOf(const CJXQ_IntRect& rect) { return int64_t{rect.Width()} * rect.Height(); }
+
+int64_t WorkOf(const CJXQ_ScanConverter& converter) {
+  return converter.edge_count() * kEdgeWork + converter.cell_count() * kCellWork;
+}
+
+int64_t WorkToPaint(int64_t pixels, pdf::PaintColor color, const CJXQ_DeviceClip& clip) {
+  return color.alpha == 255 && !clip.mask() ? pixels / kOpaquePixelsPerUnit : pixels;
+}
+
 pdf::EdgeMode EdgesOf(pdf::FillMode mode) {
   return mode.aliased      ? pdf::EdgeMode::Aliased
          : mode.full_cover ? pdf::EdgeMode::FullCover
@@ -61,7 +78,8 @@ bool CJXQ_BitmapDeviceDriver::ClipToStrokedPath(const CJXQ_PathData& path, const
 }
 
 bool CJXQ_BitmapDeviceDriver::BuildClipMask(CJXQ_ScanConverter& converter, pdf::FillMode mode) {
-  if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) {
+  const bool covers = converter.RewindScanlines(mode.rule, EdgesOf(mode));
+  if (!Spend(WorkOf(converter) + 2 * PixelsOf(converter.bounds())) || !covers) {
     ClipToRect({});
     return true;
   }
@@ -102,16 +120,22 @@ bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_M
 bool CJXQ_BitmapDeviceDriver::RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode,
                                                pdf::PaintColor color, bool knockout, BlendType blend) {
   const pdf::CompositeOptions options = BeginDrawing(blend);
+  Spend(WorkOf(converter));
   if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) return true;
   CJXQ_SolidSpanRenderer renderer;
   if (!renderer.Init(target_, knockout ? options_.backdrop : nullptr, color, options)) return false;
-  for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) renderer.RenderScanline(scanline);
+  int64_t pixels = 0;
+  for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) {
+    renderer.RenderScanline(scanline);
+    for (const pdf::Span& span : scanline.spans) pixels += span.length;
+  }
+  Spend(WorkToPaint(pixels, color, clip_));
   return true;
 }
 
 bool CJXQ_BitmapDeviceDriver::FillRect(const CJXQ_IntRect& rect, pdf::PaintColor color, BlendType blend) {
   const CJXQ_IntRect box = rect.Intersected(clip_.box());
-  return box.IsEmpty() ||
+  return box.IsEmpty() || !Spend(WorkToPaint(PixelsOf(box), color, clip_)) ||
          target_.CompositeRect(box.left, box.top, box.Width(), box.Height(), color, BeginDrawing(blend));
 }
 
@@ -127,6 +151,7 @@ bool CJXQ_BitmapDeviceDriver::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int to
 bool CJXQ_BitmapDeviceDriver::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top,
                                          pdf::PaintColor mask_color, BlendType blend) {
   const int width = bitmap.width(), height = bitmap.height();
+  Spend(PixelsOf(bitmap.bounds()) * (blend == BlendType::Normal ? 1 : kBlendWorkPerPixel));
   if (bitmap.IsMask()) {
     return target_.CompositeMask(left, top, width, height, bitmap, mask_color, 0, 0, BeginDrawing(blend));
   }
@@ -139,6 +164,7 @@ bool CJXQ_BitmapDeviceDriver::DrawMasks(std::span<const pdf::PlacedMask> masks, 
   if (!compositor.InitMaskColor(target_.format(), color, BeginDrawing(blend))) return false;
   for (const auto& [mask, left, top] : masks) {
     if (!mask->IsMask()) return false;
+    if (!Spend(kMaskWork + PixelsOf(mask->bounds()))) break;
     const auto area = target_.GetOverlapRect({left, top, mask->width(), mask->height()}, mask->width(),
                                              mask->height(), &clip_);
     if (area) compositor.CompositeMaskArea(target_, *area, *mask, &clip_);

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "base/work_limits.h"
 #include "pdf/render/bitmap/device_clip.h"
 #include "pdf/render/device/render_device.h"
 #include "pdf/render/raster/path_rasterizer.h"
@@ -44,7 +45,10 @@ class CJXQ_BitmapDeviceDriver {
                                                           const CJXQ_Matrix& matrix,
                                                           pdf::ScaleOptions scaling, BlendType blend);
 
+  base::WorkBudget* budget = nullptr;
+
  private:
+  bool Spend(int64_t work) { return !budget || budget->Spend(work); }
   // Counts a drawing operation and says how it is composed.
   pdf::CompositeOptions BeginDrawing(BlendType blend);
   bool RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode, pdf::PaintColor color,

@@ -18,6 +18,12 @@ bool CJXQ_RenderDevice::IsRgbOrder() const { return driver_->options().rgb_order
 int CJXQ_RenderDevice::GetDrawCount() const { return driver_->GetDrawCount(); }
 void CJXQ_RenderDevice::ResetDrawCount() { driver_->ResetDrawCount(); }
 
+base::WorkBudget* CJXQ_RenderDevice::ExchangeBudget(base::WorkBudget* budget) {
+  return std::exchange(driver_->budget, budget);
+}
+
+bool CJXQ_RenderDevice::IsBudgetSpent() const { return driver_->budget && driver_->budget->IsExhausted(); }
+
 bool CJXQ_RenderDevice::CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const {
   if (IsCmyk()) return bitmap.Create(width, height, HasAlpha() ? DIB_Cmyk32A : DIB_Cmyk32);
   if (bitmap_->format() == DIB_Mask8) return bitmap.Create(width, height, DIB_Mask8);

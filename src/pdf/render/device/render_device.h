@@ -15,6 +15,10 @@
 
 struct CJXQPDF_RenderOptions;
 
+namespace base {
+class WorkBudget;
+}
+
 namespace pdf {
 
 struct DeviceOptions {
@@ -58,6 +62,11 @@ class CJXQ_RenderDevice {
   // How many operations have reached the bitmap.
   int GetDrawCount() const;
   void ResetDrawCount();
+
+  // Paths, clips, glyphs and blending are charged to the budget at about a unit for each nanosecond, and once
+  // it is spent paths and glyphs are not drawn. Borrowed, may be null. Answers the one that it replaces.
+  base::WorkBudget* ExchangeBudget(base::WorkBudget* budget);
+  bool IsBudgetSpent() const;
 
   // The options of whoever draws; borrowed, may be null.
   const CJXQPDF_RenderOptions* render_options() const { return render_options_; }

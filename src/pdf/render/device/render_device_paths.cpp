@@ -62,6 +62,7 @@ bool FillAndStrokeAsGroup(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& 
   if (!group.Create(box.Width(), box.Height(), DIB_Argb32)) return false;
   // The group starts empty, so it can stand in for its own backdrop.
   CJXQ_BitmapDeviceDriver aside(group, {.backdrop = &group, .knockout = true});
+  aside.budget = driver.budget;
   matrix.Translate(static_cast<float>(-box.left), static_cast<float>(-box.top));
   return aside.FillPath(path, &matrix, fill_color, mode, BlendType::Normal) &&
          aside.StrokePath(path, &matrix, style, stroke_color, mode, BlendType::Normal) &&
@@ -75,7 +76,7 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
                                  pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend) {
   const bool fills = mode.rule != pdf::FillRule::None && fill_color.alpha != 0;
   const bool strokes = style && stroke_color.alpha != 0;
-  if (GetClipBox().IsEmpty() || (!fills && !strokes)) return true;
+  if (GetClipBox().IsEmpty() || IsBudgetSpent() || (!fills && !strokes)) return true;
   const CJXQ_Matrix to_device = matrix ? *matrix : CJXQ_Matrix{};
 
   if (!strokes) {

@@ -11,3 +11,8 @@ class IJXQPDF_OCContext;
 struct CJXQPDF_RenderLayer;
 struct CJXQPDF_RenderOptions;
 struct CJXQPDF_TransferTables;
+
+namespace pdf {
+class LayerCanvas;
+struct RenderRun;
+}  // namespace pdf

@@ -93,11 +93,10 @@ void CJXQPDF_ImageRenderer::PrepareSource() {
   state_ = State::Done;
   source_ = loader_.result().bitmap;
   if (!source_) return;
-  if (status_.setup().level > 0) {
-    status_.run().SpendOn(rect_, kWorkPerPixel);
-    status_.run().budget.Spend(static_cast<int64_t>(source_->pitch()) * source_->height() /
-                               kSamplesPerWorkUnit);
-  }
+  status_.run()
+      .BudgetAt(status_.setup().level)
+      .Spend(int64_t{rect_.Width()} * rect_.Height() * kWorkPerPixel +
+             static_cast<int64_t>(source_->pitch()) * source_->height() / kSamplesPerWorkUnit);
 
   // A stencil's colour has been through the tables already.
   if (auto tables = source_->IsMask() ? nullptr : status_.GetTransferTables(object_)) {
@@ -158,8 +157,8 @@ void CJXQPDF_ImageRenderer::DrawInto(CJXQPDF_ScaledRenderBuffer& buffer, const C
 
 // Image and mask have sizes of their own, so they meet at the size of the device.
 void CJXQPDF_ImageRenderer::DrawMaskedImage() {
-  CJXQPDF_ScaledRenderBuffer colours;
-  CJXQPDF_ScaledRenderBuffer mask;
+  CJXQPDF_ScaledRenderBuffer colours(status_.run());
+  CJXQPDF_ScaledRenderBuffer mask(status_.run());
   if (!colours.Setup(rect_, source_->HasAlpha() ? DIB_Argb32 : DIB_Rgb32) || !mask.Setup(rect_, DIB_Pal8))
     return;
   DrawInto(colours, *source_);
@@ -173,8 +172,8 @@ void CJXQPDF_ImageRenderer::DrawMaskedImage() {
 }
 
 void CJXQPDF_ImageRenderer::DrawPatternMask() {
-  CJXQPDF_ScaledRenderBuffer colours;
-  CJXQPDF_ScaledRenderBuffer mask;
+  CJXQPDF_ScaledRenderBuffer colours(status_.run());
+  CJXQPDF_ScaledRenderBuffer mask(status_.run());
   if (!colours.Setup(rect_) || !mask.Setup(rect_, DIB_Mask8)) return;
   pdf::Paint paint = paint_;
   paint.pattern_owner_to_device.Concat(colours.matrix());

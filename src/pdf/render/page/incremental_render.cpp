@@ -31,6 +31,7 @@ void CJXQPDF_IncrementalRender::Start(CJXQPDF_RenderContext* context, CJXQ_Rende
   context_ = context;
   device_ = device;
   options_ = options;
+  run_ = std::make_unique<pdf::RenderRun>(*context, *device, context->PageToDevice());
   state_ = IncrementalRenderState::Running;
 }
 
@@ -45,6 +46,7 @@ void CJXQPDF_IncrementalRender::Continue(IJXQ_Pause* pause) {
     ++layer_index_;
     if (base::ShouldPause(pause)) return;
   }
+  run_.reset();
   if (on_finished) on_finished(*device_);
   state_ = IncrementalRenderState::Done;
 }
@@ -67,7 +69,7 @@ bool CJXQPDF_IncrementalRender::ContinueLayer(const CJXQPDF_RenderLayer& layer, 
 
 bool CJXQPDF_IncrementalRender::DrawPendingObjects(const CJXQPDF_RenderLayer& layer, IJXQ_Pause* pause) {
   if (!canvas_) {
-    canvas_ = std::make_unique<pdf::LayerCanvas>(*context_, *device_, *layer.objects, layer.matrix, options_);
+    canvas_ = std::make_unique<pdf::LayerCanvas>(*run_, *device_, *layer.objects, layer.matrix, options_);
     view_ = canvas_->status().VisibleArea(canvas_->matrix());
   }
   int objects_left = ObjectsBetweenPauses();

@@ -15,10 +15,6 @@
 
 class IJXQ_Pause;
 
-namespace pdf {
-class LayerCanvas;
-}
-
 enum class IncrementalRenderState : std::uint8_t { Ready = 0, Running = 1, Done = 2, Failed = 3 };
 
 class CJXQPDF_IncrementalRender {
@@ -49,6 +45,7 @@ class CJXQPDF_IncrementalRender {
   const CJXQPDF_RenderOptions* options_ = nullptr;
   size_t layer_index_ = 0;
   size_t object_index_ = 0;
+  std::unique_ptr<pdf::RenderRun> run_;
   std::unique_ptr<pdf::LayerCanvas> canvas_;  // of the layer in progress
   CJXQ_FloatRect view_;
 };

@@ -4,28 +4,36 @@
 
 namespace pdf {
 
-LayerCanvas::LayerCanvas(CJXQPDF_RenderContext& context, CJXQ_RenderDevice& device,
-                         const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix,
-                         const CJXQPDF_RenderOptions* options, const CJXQPDF_PageObject* stop_object)
-    : device_(device), matrix_(matrix), run_(context, device) {
+LayerCanvas::LayerCanvas(RenderRun& run, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
+                         const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options,
+                         const CJXQPDF_PageObject* stop_object)
+    : device_(device), matrix_(matrix) {
   RenderSetup setup;
   if (device.render_options()) options = device.render_options();
   if (options) setup.options = *options;
   setup.stop_object = stop_object;
 
   if (objects.GetTransparency().isolated && objects.IsBackgroundAlphaNeeded()) {
-    if (group_.emplace().Setup(device.GetClipBox())) {
+    if (group_.emplace(run).Setup(device.GetClipBox())) {
       matrix_.Concat(group_->matrix());
     } else {
       group_.reset();
     }
   }
-  status_.emplace(run_, group_ ? group_->device() : device, setup);
+  status_.emplace(run, group_ ? group_->device() : device, setup);
 }
 
 void LayerCanvas::Finish() {
   status_.reset();
   if (group_) group_->PutToDevice(device_);
+}
+
+void DrawLayer(RenderRun& run, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
+               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options,
+               const CJXQPDF_PageObject* stop_object) {
+  LayerCanvas canvas(run, device, objects, matrix, options, stop_object);
+  canvas.status().DrawObjectList(objects, canvas.matrix());
+  canvas.Finish();
 }
 
 }  // namespace pdf

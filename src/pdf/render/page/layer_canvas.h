@@ -11,13 +11,12 @@ namespace pdf {
 class LayerCanvas {
  public:
   // Options that the device carries win over `options`, which may be null.
-  LayerCanvas(CJXQPDF_RenderContext& context, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
+  LayerCanvas(RenderRun& run, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options,
               const CJXQPDF_PageObject* stop_object = nullptr);
 
   CJXQPDF_RenderStatus& status() { return *status_; }
   const CJXQ_Matrix& matrix() const { return matrix_; }  // for the status
-  bool stopped() const { return run_.stopped; }
 
   // After the last object; the status is gone then.
   void Finish();
@@ -25,10 +24,14 @@ class LayerCanvas {
  private:
   CJXQ_RenderDevice& device_;
   CJXQ_Matrix matrix_;
-  RenderRun run_;
   std::optional<CJXQPDF_ScaledRenderBuffer>
       group_;  // for an isolated layer, which must not blend with the paper
   std::optional<CJXQPDF_RenderStatus> status_;
 };
+
+// All objects of a layer at once.
+void DrawLayer(RenderRun& run, CJXQ_RenderDevice& device, const CJXQPDF_PageObjects& objects,
+               const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options,
+               const CJXQPDF_PageObject* stop_object = nullptr);
 
 }  // namespace pdf

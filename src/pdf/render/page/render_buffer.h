@@ -1,13 +1,22 @@
 #pragma once
 
 #include "pdf/render/device/render_device.h"
+#include "pdf/render/page/render_setup.h"
 
 // A bitmap that stands for a rectangle of another device. It starts all zero: transparent, or black.
 class CJXQPDF_ScaledRenderBuffer {
  public:
+  explicit CJXQPDF_ScaledRenderBuffer(pdf::RenderRun& run) : run_(run) {}
+  ~CJXQPDF_ScaledRenderBuffer() { run_.free_buffer_bytes += bytes_; }
+
+  // Once. Fails, too, when the rendering has its fill of buffers.
   bool Setup(const CJXQ_IntRect& rect, DIBFormat format = DIB_Argb32) {
+    const int64_t bytes = int64_t{rect.Width()} * rect.Height() * pdf::BytesPerPixel(format);
+    if (rect.IsEmpty() || bytes > run_.free_buffer_bytes) return false;
     rect_ = rect;
-    return !rect.IsEmpty() && device_.Create(rect.Width(), rect.Height(), format);
+    bytes_ = bytes;
+    run_.free_buffer_bytes -= bytes;
+    return device_.Create(rect.Width(), rect.Height(), format);
   }
 
   CJXQ_RenderDevice& device() { return device_; }
@@ -23,6 +32,8 @@ class CJXQPDF_ScaledRenderBuffer {
   }
 
  private:
+  pdf::RenderRun& run_;
+  int64_t bytes_ = 0;
   CJXQ_GeDevice device_;
   CJXQ_IntRect rect_;
 };

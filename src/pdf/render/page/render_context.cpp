@@ -39,18 +39,15 @@ void CJXQPDF_RenderContext::AddCallbackLayer(std::function<void()> on_drawn) {
 void CJXQPDF_RenderContext::Render(CJXQ_RenderDevice& device, const CJXQPDF_PageObject* stop_object,
                                    const CJXQPDF_RenderOptions* options, const CJXQ_Matrix* extra_matrix) {
   const std::scoped_lock lock(mutex_);
+  pdf::RenderRun run(*this, device, PageToDevice() * (extra_matrix ? *extra_matrix : CJXQ_Matrix{}));
   for (const CJXQPDF_RenderLayer& layer : std::vector(layers_)) {  // a copy, since callbacks may add layers
     const auto guard = layer.LockGuard();
-    bool stopped = false;
     if (layer.objects) {
       const CJXQ_Matrix matrix = extra_matrix ? layer.matrix * *extra_matrix : layer.matrix;
-      pdf::LayerCanvas canvas(*this, device, *layer.objects, matrix, options, stop_object);
-      canvas.status().DrawObjectList(*layer.objects, canvas.matrix());
-      canvas.Finish();
-      stopped = canvas.stopped();
+      pdf::DrawLayer(run, device, *layer.objects, matrix, options, stop_object);
     }
     layer.ReportDrawn(device);
-    if (stopped) return;
+    if (run.stopped) return;
   }
 }
 

@@ -61,6 +61,8 @@ class CJXQPDF_RenderContext {
   friend class CJXQPDF_IncrementalRender;
   friend class CJXQPDF_RenderStatus;
 
+  CJXQ_Matrix PageToDevice() const { return layers_.empty() ? CJXQ_Matrix{} : layers_.front().matrix; }
+
   CJXQPDF_Document* document_ = nullptr;
   CJXQPDF_Dictionary* page_resources_ = nullptr;
   CJXQPDF_PageImageCache* image_cache_ = nullptr;

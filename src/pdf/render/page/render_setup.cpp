@@ -1,6 +1,7 @@
 #include "pdf/render/page/render_setup.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/limits.h"
 #include "host/engine_context.h"
@@ -10,15 +11,24 @@
 namespace pdf {
 namespace {
 
-int64_t WorkAllowedOn(const CJXQ_RenderDevice& device) {
-  const int64_t pixels = int64_t{device.width()} * device.height();
-  return std::max(base::limits::kRenderWork, pixels * base::limits::kRenderWorkPerPixel);
+double BudgetFactor(const CJXQ_RenderDevice& device, const CJXQ_Matrix& m) {
+  const double usual_pages =
+      static_cast<double>(device.width()) * device.height() / base::limits::kPixelsOfUsualPage;
+  const double pixels_per_square_unit = std::abs(double{m.a} * m.d - double{m.b} * m.c);
+  return std::max(1.0, std::min(usual_pages, pixels_per_square_unit));
 }
 
 }  // namespace
 
-RenderRun::RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device)
-    : context(context), budget(WorkAllowedOn(device)) {
+RenderRun::RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
+                     const CJXQ_Matrix& page_to_device)
+    : RenderRun(context, BudgetFactor(device, page_to_device)) {}
+
+RenderRun::RenderRun(CJXQPDF_RenderContext& context, double budget_factor)
+    : context(context),
+      budget(std::llround(base::limits::kRenderWork * budget_factor)),
+      top_level_budget(budget),
+      free_buffer_bytes(std::llround(base::limits::kRenderBufferBytes * budget_factor)) {
   const CJXQ_EngineContext* engine = GetThreadEngineContext();
   small_text_as_paths = engine && engine->HasFeature(host::kThinLinesAndSmallText);
 }

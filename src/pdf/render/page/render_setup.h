@@ -21,9 +21,12 @@ namespace pdf {
 
 struct TextItem;
 
-// One rendering of one layer, with the guards against content that asks for endless work.
+// One rendering, of all its layers, with the guards against content that asks for endless work.
 struct RenderRun {
-  RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device);
+  // The budgets grow with the resolution, which is our caller's choice, but not with the size of the page.
+  RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
+            const CJXQ_Matrix& page_to_device);
+  explicit RenderRun(CJXQPDF_RenderContext& context, double budget_factor = 1);
   ~RenderRun();
 
   // Charges for that many passes over a rectangle; false once the budget is spent.
@@ -31,8 +34,13 @@ struct RenderRun {
     return budget.Spend(int64_t{rect.Width()} * rect.Height() * work_per_pixel);
   }
 
+  base::WorkBudget& BudgetAt(int level) { return level == 0 ? top_level_budget : budget; }
+  bool HasLostContent() const { return budget.IsExhausted() || top_level_budget.IsExhausted(); }
+
   CJXQPDF_RenderContext& context;
-  base::WorkBudget budget;                               // about a nanosecond a unit
+  base::WorkBudget budget;            // about a nanosecond a unit
+  base::WorkBudget top_level_budget;  // apart, so that one endless form does not blank the rest of its page
+  int64_t free_buffer_bytes;
   base::ActivePath<const CJXQPDF_Object*> open_streams;  // of the patterns and soft masks being drawn
   base::ActivePath<const CJXQPDF_Font*> open_fonts;      // the Type 3 fonts whose glyphs are being drawn
   std::unordered_map<const CJXQPDF_Stream*, std::unique_ptr<CJXQPDF_Form>> soft_mask_forms;

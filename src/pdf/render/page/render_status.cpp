@@ -22,21 +22,17 @@ constexpr uint32_t kWhite = 0xFFFFFF;
 // Hairlines and smoothed glyphs reach a little beyond the box of their object.
 constexpr float kInkMargin = 2;  // pixels
 
-// What drawing roughly costs, in units of the budget.
+// What drawing roughly costs, in units of the budget, before the device charges for edges and pixels.
 constexpr int kObjectWork = 400;
 constexpr int kCulledObjectWork = 4;
 constexpr int kPointWork = 40;
 constexpr int kGlyphWork = 100;
-constexpr int kPixelsPerUnit = 16;
 
-int64_t EstimateWork(const CJXQPDF_PageObject& object, const CJXQ_IntRect& rect) {
-  const int64_t area_work = int64_t{rect.Width()} * rect.Height() / kPixelsPerUnit;
+int64_t EstimateWork(const CJXQPDF_PageObject& object) {
   if (const CJXQPDF_TextObject* text = object.AsText())
     return kObjectWork + int64_t{text->CountItems()} * kGlyphWork;
-  if (const CJXQPDF_PathObject* path = object.AsPath()) {
-    return kObjectWork + path->path.GetPoints().size() * kPointWork +
-           (path->IsFilled() ? area_work : rect.Height());
-  }
+  if (const CJXQPDF_PathObject* path = object.AsPath())
+    return kObjectWork + path->path.GetPoints().size() * kPointWork;
   return kObjectWork;
 }
 
@@ -49,9 +45,13 @@ pdf::Argb PlainColor(const pdf::Paint& paint) {
 
 CJXQPDF_RenderStatus::CJXQPDF_RenderStatus(pdf::RenderRun& run, CJXQ_RenderDevice& device,
                                            const pdf::RenderSetup& setup)
-    : run_(run), device_(device), setup_(setup), clip_(device) {}
+    : run_(run),
+      device_(device),
+      setup_(setup),
+      clip_(device),
+      outer_budget_(device.ExchangeBudget(&run.BudgetAt(setup.level))) {}
 
-CJXQPDF_RenderStatus::~CJXQPDF_RenderStatus() = default;
+CJXQPDF_RenderStatus::~CJXQPDF_RenderStatus() { device_.ExchangeBudget(outer_budget_); }
 
 // ---- The walk ----
 
@@ -77,10 +77,7 @@ void CJXQPDF_RenderStatus::DrawObjectList(const CJXQPDF_PageObjects& objects, co
 // False if the object is not to be drawn; else its clip is in force.
 bool CJXQPDF_RenderStatus::BeginObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix) {
   if (options().OptionalContent && !options().OptionalContent->IsObjectVisible(&object)) return false;
-  // The page's own objects are drawn once each, so only nested ones can multiply the work.
-  if (setup_.level > 0 && !run_.budget.Spend(EstimateWork(object, GetClippedDeviceRect(object, matrix)))) {
-    return false;
-  }
+  if (!run_.BudgetAt(setup_.level).Spend(EstimateWork(object))) return false;
   clip_.ApplyObjectClip(object.clip_path, matrix, options());
   return !device_.GetClipBox().IsEmpty();
 }

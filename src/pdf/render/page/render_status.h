@@ -86,6 +86,7 @@ class CJXQPDF_RenderStatus {
   CJXQ_RenderDevice& device_;
   const pdf::RenderSetup setup_;
   pdf::AppliedClip clip_;
+  base::WorkBudget* const outer_budget_;  // the device's before this status
   std::unique_ptr<CJXQPDF_ImageRenderer> unfinished_image_;
 };
 

@@ -38,7 +38,7 @@ void CJXQPDF_RenderStatus::DrawShading(CJXQPDF_ShadingPattern& shading, const CJ
   if (dictionary.GetArrayFor("BBox")) {
     rect.Intersect(shading_to_device.TransformRect(dictionary.GetRectFor("BBox")).GetOuterRect());
   }
-  CJXQPDF_ScaledRenderBuffer buffer;
+  CJXQPDF_ScaledRenderBuffer buffer(run_);
   if (!run_.SpendOn(rect, 1) || !buffer.Setup(rect)) return;
 
   const uint8_t alpha = pdf::ChannelToByte(opacity);

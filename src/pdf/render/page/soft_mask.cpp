@@ -59,9 +59,8 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQPDF_RenderStatus::BuildSoftMask(const CJXQPDF
   if (!visit) return nullptr;
 
   const bool luminosity = dictionary.GetConstStringFor("S") != "Alpha";
-  CJXQPDF_ScaledRenderBuffer buffer;
-  auto mask = CJXQ_DIBitmap::Make(rect.Width(), rect.Height(), DIB_Mask8);
-  if (!mask || !buffer.Setup(rect, luminosity ? DIB_Rgb32 : DIB_Mask8)) return nullptr;
+  CJXQPDF_ScaledRenderBuffer buffer(run_);
+  if (!buffer.Setup(rect, luminosity ? DIB_Rgb32 : DIB_Mask8)) return nullptr;
   run_.SpendOn(rect, kMaskWorkPerPixel);
 
   const CJXQPDF_Form& form = ParsedMask(run_, *stream);
@@ -80,6 +79,9 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQPDF_RenderStatus::BuildSoftMask(const CJXQPDF
 
   const std::unique_ptr<CJXQPDF_Function> transfer = CreatePdfFunction(dictionary.GetDirectObjectFor("TR"));
   if (transfer) run_.budget.Spend(kTransferWork);
-  MapToMask(*mask, buffer.bitmap(), transfer ? pdf::SampleTransferFunction(*transfer) : pdf::IdentityTable());
+  auto mask = CJXQ_DIBitmap::Make(rect.Width(), rect.Height(), DIB_Mask8);
+  if (mask)
+    MapToMask(*mask, buffer.bitmap(),
+              transfer ? pdf::SampleTransferFunction(*transfer) : pdf::IdentityTable());
   return mask;
 }

@@ -212,7 +212,7 @@ void CJXQPDF_RenderStatus::DrawTilingPattern(CJXQPDF_TilingPattern& pattern, con
     return tiling.DrawCells(device_, region, to_device, paint.opacity);
   }
 
-  CJXQPDF_ScaledRenderBuffer buffer;
+  CJXQPDF_ScaledRenderBuffer buffer(run_);
   if (!run_.SpendOn(area, kLookupWorkPerPixel) || !buffer.Setup(area)) return;
   const std::unique_ptr<CJXQ_DIBitmap> period = tiling.RenderPatternCell(width, height);
   if (!period) return;

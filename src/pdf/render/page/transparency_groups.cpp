@@ -134,7 +134,7 @@ bool CJXQPDF_RenderStatus::DrawWithGroup(CJXQPDF_PageObject& object, const CJXQ_
   if (!plan.NeedsBuffer()) return false;
 
   const CJXQ_IntRect rect = GetClippedDeviceRect(object, matrix);
-  CJXQPDF_ScaledRenderBuffer buffer;
+  CJXQPDF_ScaledRenderBuffer buffer(run_);
   if (plan.opacity <= 0 || !run_.SpendOn(rect, kGroupWorkPerPixel) || !buffer.Setup(rect)) return true;
   std::unique_ptr<CJXQ_DIBitmap> backdrop;
   if (plan.sees_backdrop) {
@@ -164,7 +164,7 @@ void CJXQPDF_RenderStatus::KnockOut(CJXQPDF_PageObject& object, const CJXQ_Matri
                                     const CJXQ_DIBitmap& initial) {
   if (HidesWhatItCovers(object) || !BeginObject(object, matrix)) return;
   const CJXQ_IntRect rect = GetClippedDeviceRect(object, matrix);
-  CJXQPDF_ScaledRenderBuffer shape;
+  CJXQPDF_ScaledRenderBuffer shape(run_);
   if (!run_.SpendOn(rect, kGroupWorkPerPixel) || !shape.Setup(rect, DIB_Mask8)) return;
 
   pdf::RenderSetup setup = setup_.ChildMovedBy(shape.matrix());

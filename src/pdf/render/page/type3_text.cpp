@@ -67,6 +67,7 @@ void CJXQPDF_RenderStatus::DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& fo
   const std::shared_ptr<CJXQPDF_Type3GlyphCache> cache = document->GetDocRenderData().AcquireType3Cache(font);
   StampBatch stamps(device_, GetFillColor(paint, pdf::PageObjectType::Text));
   for (const pdf::TextItem& item : items) {
+    if (device_.IsBudgetSpent()) break;
     CJXQPDF_Type3Glyph* glyph = item.IsKerning() ? nullptr : type3.LoadGlyph(item.code);
     if (!glyph || !glyph->form) continue;
     CJXQ_Matrix matrix = glyph_to_text;
@@ -100,7 +101,7 @@ bool DrawType3GlyphRun(CJXQ_RenderDevice& device, const std::shared_ptr<CJXQPDF_
   if (!font->AsType3Font()) return false;
   CJXQPDF_RenderContext context;
   context.InitForDocument(font->GetDocument(), nullptr, nullptr);
-  pdf::RenderRun run(context, device);
+  pdf::RenderRun run(context);
   pdf::Paint paint;
   paint.value = pdf::WithAlpha(pdf::SwapRedAndBlue(fill), 0);
   paint.opacity = pdf::AlphaOf(fill) / 255.0f;

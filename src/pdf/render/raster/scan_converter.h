@@ -39,6 +39,8 @@ class CJXQ_ScanConverter {
   void SetClipBox(const CJXQ_IntRect& box);
   // Whether the path has become too large to convert; what is added from now on is ignored.
   bool IsFull() const;
+  size_t edge_count() const { return edge_count_; }
+  size_t cell_count() const { return cells_.size(); }
 
   // Any numbers will do. The first vertex, and the first after closing, starts a polygon.
   void AddVertex(CJXQ_PointF point);
