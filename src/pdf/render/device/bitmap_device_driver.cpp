@@ -24,7 +24,7 @@ int64_t WorkOf(const CJXQ_ScanConverter& converter) {
 }
 
 int64_t WorkToPaint(int64_t pixels, pdf::PaintColor color, const CJXQ_DeviceClip& clip) {
-  return color.alpha == 255 && !clip.mask() ? pixels / kOpaquePixelsPerUnit : pixels;
+  return color.alpha == 255 && !clip.HasMask() ? pixels / kOpaquePixelsPerUnit : pixels;
 }
 
 pdf::EdgeMode EdgesOf(pdf::FillMode mode) {
