@@ -11,11 +11,12 @@ import re
 import resource
 import subprocess
 import sys
+import tempfile
 import zlib
 
 SECONDS, MEBIBYTES = 5, 1024
 GIVE_UP_SECONDS, GIVE_UP_BYTES = 12, 3 << 30
-VERBS = ('render {} 0 1 /dev/null', 'text {} 0', 'layout {} 0', 'scan {}')
+VERBS = ('render {0} 0 1 {1}', 'text {0} 0', 'layout {0} 0', 'scan {0}')
 
 FILL = b'0 0 612 792 re f '
 SLANT = b'0 0 m 612 9 l 600 792 l 9 780 l '
@@ -164,7 +165,8 @@ def run(command):
 def check(host, path):
     figures, passed = [], True
     for verb in VERBS:
-        code, seconds, mebibytes = run([host] + [word.format(path) for word in verb.split()])
+        with tempfile.NamedTemporaryFile(suffix='.png') as picture:
+            code, seconds, mebibytes = run([host] + [word.format(path, picture.name) for word in verb.split()])
         good = code in (0, 1) and seconds <= SECONDS and mebibytes <= MEBIBYTES
         figures.append(f'{verb.split()[0]} {seconds:4.1f} s {mebibytes:4} MiB {"    " if good else "FAIL"}')
         passed &= good

@@ -182,4 +182,16 @@ TEST(IconPlacement, TheHostTurnsIconsAboutTheirCentre) {
   EXPECT_EQ(BuildIconMatrixPrefix(box, {1, 0, 0, 1, 10, 5}), "q 0 1 -1 0 10 5 cm\n");
 }
 
+TEST(AnnotationDisplay, AllAppearancesShareOneBudget) {
+  std::string fills, annotations;
+  for (int i = 0; i < 1000; ++i) fills += "0 0 40 40 re f ";
+  for (int i = 0; i < 250; ++i) annotations += "<</Subtype/Stamp/Rect[0 0 200 200]/AP<</N 6 0 R>>>>";
+  annotations += "<</Subtype/Stamp/Rect[0 0 200 200]/AP<</N 4 0 R>>>>";
+  for (const bool through_context : {false, true}) {
+    AnnotatedPage page(annotations, "", {"1 0 0 rg " + fills});
+    page.Draw(through_context, {});
+    EXPECT_TRUE(test::Shows(page.picture, {100, 100, kRed}));
+  }
+}
+
 }  // namespace

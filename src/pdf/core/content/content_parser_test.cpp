@@ -141,6 +141,23 @@ TEST(HostileContent, OneStreamNamedAThousandTimesIsCutOff) {
   EXPECT_FALSE(file.page.IsCompletelyParsed());
 }
 
+TEST(HostileContent, FormsApartFromPagesShareOneBudgetWhileTheyLive) {
+  test::TestDocument document;
+  CJXQPDF_Stream* stream =
+      document.Add(test::ParseStream("<<>>", "0 0 1 1 re f %" + std::string(8 << 20, 'x')));
+  const auto parse = [&] {
+    auto form = std::make_unique<CJXQPDF_Form>(document.get(), stream);
+    form->ParseContent();
+    return form;
+  };
+  std::vector<std::unique_ptr<CJXQPDF_Form>> forms(20);
+  for (auto& form : forms) form = parse();
+  EXPECT_TRUE(forms.front()->IsCompletelyParsed());
+  EXPECT_FALSE(forms.back()->IsCompletelyParsed());
+  forms.clear();
+  EXPECT_TRUE(parse()->IsCompletelyParsed());
+}
+
 TEST(HostileContent, DeepOperandsDoNotOverflowTheStack) {
   const TestContent page("0 0 1 1 re f /A " + Repeat("<</A[", 200'000) + " BDC");
   EXPECT_EQ(page.size(), 1);

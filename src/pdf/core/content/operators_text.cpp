@@ -14,6 +14,8 @@ using TextData = CJXQPDF_TextStateData;
 
 namespace {
 
+constexpr size_t kMemoryPerGlyph = 128;  // with what text extraction and layout recognition keep of it
+
 // Text of a negative size is the same as text of a positive size, turned upside down.
 void MakeSizePositive(TextData& text) {
   text.font_size = -text.font_size;
@@ -152,7 +154,7 @@ void CJXQPDF_ContentInterpreter::AddTextObject(std::span<const pdf::TextSegment>
   text->SetPosition(position);
   const CJXQ_PointF advance = text->CalcPositions(state_.horizontal_scale);
   state_.text_position = state_.text_position + advance * (runs_backwards ? -1.0F : 1.0F);
-  session_.SpendMemory(text->GetItems().size_bytes() * (Clips(mode) ? 2 : 1));
+  session_.SpendMemory(text->GetItems().size() * kMemoryPerGlyph);
 
   if (Clips(mode)) {
     auto copy = std::make_shared<CJXQPDF_TextObject>();

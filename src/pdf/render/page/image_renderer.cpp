@@ -4,6 +4,7 @@
 
 #include "pdf/core/objects/document.h"
 #include "pdf/font/cache/document_resource_cache.h"
+#include "pdf/font/cache/page_image_cache.h"
 #include "pdf/font/colour/colour_space.h"
 #include "pdf/font/images/image_object.h"
 #include "pdf/font/images/image_resource.h"
@@ -20,7 +21,19 @@ namespace {
 constexpr int64_t kLargestAveragedBytes = 210'000'000;
 
 constexpr int kWorkPerPixel = 2;
-constexpr int kSamplesPerWorkUnit = 4;
+constexpr int kSlantedWorkPerPixel = 24;
+constexpr int kSamplesPerWorkUnit = 2;
+constexpr int kDecodingWorkPerByte = 3;
+
+int64_t BytesOf(const CJXQ_DIBSource* source) {
+  return source ? static_cast<int64_t>(source->pitch()) * source->height() : 0;
+}
+
+int64_t EstimateWork(const CJXQ_DIBSource& source, const CJXQ_Matrix& to_device, const CJXQ_IntRect& rect) {
+  const bool is_level = to_device.IsDiagonalDominant() || to_device.IsOffDiagonalDominant();
+  return int64_t{rect.Width()} * rect.Height() * (is_level ? kWorkPerPixel : kSlantedWorkPerPixel) +
+         BytesOf(&source) / kSamplesPerWorkUnit;
+}
 
 // The colours of `image` (DIB_Rgb32) were mixed with the matte as far as `mask` is transparent.
 void RemoveMatte(CJXQ_DIBitmap& image, const CJXQ_DIBitmap& mask, pdf::Rgb8 matte) {
@@ -75,6 +88,7 @@ void CJXQPDF_ImageRenderer::Start() {
                                   .in_luminosity_mask = setup.in_luminosity_mask,
                                   .target_width = std::max(base::CeilToInt(image_to_device_.GetXUnit()), 1),
                                   .target_height = std::max(base::CeilToInt(image_to_device_.GetYUnit()), 1)};
+  was_decoded_ = context.image_cache() && context.image_cache()->Find(object_.image->GetStream(), request);
   state_ = State::Loading;
   if (!loader_.Start(object_, context.image_cache(), request)) PrepareSource();
 }
@@ -93,10 +107,10 @@ void CJXQPDF_ImageRenderer::PrepareSource() {
   state_ = State::Done;
   source_ = loader_.result().bitmap;
   if (!source_) return;
-  status_.run()
-      .BudgetAt(status_.setup().level)
-      .Spend(int64_t{rect_.Width()} * rect_.Height() * kWorkPerPixel +
-             static_cast<int64_t>(source_->pitch()) * source_->height() / kSamplesPerWorkUnit);
+  base::WorkBudget& budget = status_.run().BudgetAt(status_.setup().level);
+  budget.Spend(EstimateWork(*source_, image_to_device_, rect_));
+  if (!was_decoded_)
+    budget.Spend((BytesOf(source_.get()) + BytesOf(loader_.result().mask.get())) * kDecodingWorkPerByte);
 
   // A stencil's colour has been through the tables already.
   if (auto tables = source_->IsMask() ? nullptr : status_.GetTransferTables(object_)) {

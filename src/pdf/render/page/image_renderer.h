@@ -40,7 +40,8 @@ class CJXQPDF_ImageRenderer {
   const CJXQ_Matrix image_to_device_;  // from the unit square
   const pdf::Paint paint_;
   State state_ = State::Done;
-  CJXQ_IntRect rect_;  // what shows of the image
+  bool was_decoded_ = false;  // before this drawing
+  CJXQ_IntRect rect_;         // what shows of the image
   CJXQPDF_ImageLoader loader_;
   std::shared_ptr<const CJXQ_DIBSource> source_;
   std::shared_ptr<CJXQ_DIBDrawJob> job_;  // reads source_

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int kBufferWorkPerPixel = 4;
+
 const CJXQPDF_Array* BackgroundOf(const CJXQPDF_ShadingPattern& shading,
                                   const CJXQPDF_Dictionary& dictionary) {
   const CJXQPDF_Array* background =
@@ -39,7 +41,7 @@ void CJXQPDF_RenderStatus::DrawShading(CJXQPDF_ShadingPattern& shading, const CJ
     rect.Intersect(shading_to_device.TransformRect(dictionary.GetRectFor("BBox")).GetOuterRect());
   }
   CJXQPDF_ScaledRenderBuffer buffer(run_);
-  if (!run_.SpendOn(rect, 1) || !buffer.Setup(rect)) return;
+  if (!run_.SpendOn(rect, kBufferWorkPerPixel) || !buffer.Setup(rect)) return;
 
   const uint8_t alpha = pdf::ChannelToByte(opacity);
   if (const CJXQPDF_Array* background = BackgroundOf(shading, dictionary)) {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kFewCells = 4;
 constexpr int kCellWork = 1000;
-constexpr int kLookupWorkPerPixel = 8;
+constexpr int kLookupWorkPerPixel = 24;
 
 // Hairlines and snapped rectangles would fill a tiny period: it is drawn larger, and then shrunk.
 constexpr int kSmallestDrawnPeriod = 8;  // pixels

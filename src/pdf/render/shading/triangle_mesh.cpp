@@ -9,9 +9,9 @@ namespace pdf {
 namespace {
 
 // In units of the budget.
-constexpr int kTriangleWork = 32;
-constexpr int kRowWork = 16;
-constexpr int kPixelWork = 4;
+constexpr int kTriangleWork = 64;
+constexpr int kRowWork = 32;
+constexpr int kPixelWork = 10;
 
 struct Crossing {
   float x;
