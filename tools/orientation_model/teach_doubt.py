@@ -20,9 +20,8 @@ import pages
 PAGES_IN_STEP, NON_DOCUMENTS_IN_STEP = 40, 8
 PICTURES_AT_ONCE = 16  # with fewer, torch takes a way that is ten times slower
 GENTLE_SHARE = 0.6
-SOFTENING = 2  # divides scores, so that the difference between 0.98 and 0.999 is learnt too
-TRUTH_SHARE = 0.1
-DOUBT_WEIGHT = 1.2
+TRUTH_SHARE = 0.5
+DOUBT_WEIGHT = 0.5
 HARMLESS_LOG_CHANCE = -1.1  # a third
 
 
@@ -54,17 +53,17 @@ def features_of(views, count, layers):
 
 @torch.no_grad()
 def present_answers(head, features, labels):
-    """What pages are held to: what the model now says of both their views together, and a little of the truth."""
+    """What pages are held to: what the model now says of both their views together, mixed with the truth."""
     log_chances = torch.cat([head(batch.float()) for batch in features.split(64)]).log_softmax(1)
     errors = (torch.arange(4) + labels[:, None]) % 4  # column j: wrong by j quarter turns
     together = log_chances.gather(1, errors).view(-1, 2, 4).mean(1).repeat_interleave(2, 0)
-    chances = (together / SOFTENING).softmax(1) * (1 - TRUTH_SHARE)
+    chances = together.softmax(1) * (1 - TRUTH_SHARE)
     chances[:, 0] += TRUTH_SHARE
     return torch.zeros_like(chances).scatter(1, errors, chances)
 
 
 def loss_of(page_scores, answers, non_document_scores):
-    drift = torch.nn.functional.cross_entropy(page_scores / SOFTENING, answers) * SOFTENING ** 2
+    drift = torch.nn.functional.cross_entropy(page_scores, answers)
     certainty = (non_document_scores.log_softmax(1).amax(1) - HARMLESS_LOG_CHANCE).relu()
     return drift + DOUBT_WEIGHT * certainty.square().mean()
 
