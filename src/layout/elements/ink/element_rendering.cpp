@@ -35,6 +35,10 @@ struct PageRendering {
   pdf::RenderRun run{context};
 };
 
+bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
+  return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.HasLostContent();
+}
+
 CJXQDFLR_Rect Scaled(const CJXQDFLR_Rect& rect, float scale) {
   return {rect.left * scale, rect.right * scale, rect.bottom * scale, rect.top * scale};
 }
@@ -133,7 +137,7 @@ bool IsDrawnThroughChildren(const CJXQDFLR_ContentElement& element) {
 std::optional<ElementPicture> RenderAlone(const CJXQDFLR_ContentElement& element, RenderObjects objects,
                                           const CJXQDFLR_Rect& rect, float scale, uint32_t flags) {
   Easel easel;
-  if (element.GetRecognizeContext().budget.IsExhausted() || !easel.Setup(rect.NullIfZero(), scale, flags) ||
+  if (HasCostEnough(element.GetRecognizeContext()) || !easel.Setup(rect.NullIfZero(), scale, flags) ||
       !easel.DrawElement(element, std::move(objects), rect)) {
     return std::nullopt;
   }
@@ -215,7 +219,7 @@ std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const
   for (const BoxedElement& entry : listed) all.Union(entry.box);
 
   Easel easel;
-  if (elements.front()->GetRecognizeContext().budget.IsExhausted() || !easel.Setup(all, scale, flags)) {
+  if (HasCostEnough(elements.front()->GetRecognizeContext()) || !easel.Setup(all, scale, flags)) {
     return std::nullopt;
   }
   for (const auto& [element, box] : listed) {
