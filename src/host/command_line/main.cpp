@@ -2,9 +2,11 @@
 #include <vector>
 
 #include "host/command_line/verbs.h"
+#include "host/heap.h"
 #include "host/own_host.h"
 
 int main(int argc, char** argv) {
+  host::PrepareHeap();
   host::InstallOwnHost();
   const std::vector<std::string_view> words(argv + 1, argv + argc);
   return host::RunCommandLine(words);

@@ -1,11 +1,12 @@
 #include "host/command_line/png_writer.h"
 
-#include <zlib.h>
+#include <libdeflate.h>
 
 #include <algorithm>
 
 #include "base/file_stream.h"
 #include "pdf/render/bitmap/bitmap.h"
+#include "pdf/render/bitmap/vectors.h"
 
 namespace host {
 namespace {
@@ -14,10 +15,19 @@ constexpr std::string_view kSignature = "\x89PNG\r\n\x1A\n";
 constexpr std::array<uint8_t, 5> kPlainRgb = {8, 2, 0, 0, 0};  // depth, colour type, three default methods
 constexpr std::array<uint8_t, 2> kZlibHeader = {0x78, 0x01};
 constexpr uint8_t kUnfilteredRow = 0;
+constexpr uint32_t kEmptyAdler32 = 1;
 constexpr size_t kLargestStoredBlock = 0xFFFF;
 
 void AppendBigEndian(base::Bytes& bytes, uint32_t word) {
   for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(word >> shift & 0xFF);
+}
+
+PDF_WIDE_LOOPS void PackRgb(uint8_t* __restrict rgb, const uint8_t* __restrict bgrx, size_t pixels) {
+  for (size_t x = 0; x < pixels; ++x) {
+    rgb[3 * x] = bgrx[4 * x + 2];
+    rgb[3 * x + 1] = bgrx[4 * x + 1];
+    rgb[3 * x + 2] = bgrx[4 * x];
+  }
 }
 
 class PngWriter {
@@ -42,17 +52,12 @@ class PngWriter {
 
   void WritePixels(const CJXQ_DIBitmap& bitmap) {
     base::Bytes row(1 + pdf::RowBytes(DIB_Rgb24, bitmap.width()), kUnfilteredRow);
-    uLong checksum = adler32(0, nullptr, 0);
+    uint32_t checksum = kEmptyAdler32;
     BeginChunk("IDAT");
     Append(kZlibHeader);
     for (int y = 0; y < bitmap.height() && ok_; ++y) {
-      const uint8_t* bgr = bitmap.RowAt(y);
-      for (uint8_t *rgb = row.data() + 1, *end = row.data() + row.size(); rgb != end; rgb += 3, bgr += 4) {
-        rgb[0] = bgr[2];
-        rgb[1] = bgr[1];
-        rgb[2] = bgr[0];
-      }
-      checksum = adler32_z(checksum, row.data(), row.size());
+      PackRgb(row.data() + 1, bitmap.RowAt(y), bitmap.width());
+      checksum = libdeflate_adler32(checksum, row.data(), row.size());
       for (size_t done = 0; done < row.size(); done += kLargestStoredBlock) {
         AppendStoredBlock(base::ByteSpan(row).subspan(done, std::min(row.size() - done, kLargestStoredBlock)),
                           false);
@@ -85,7 +90,7 @@ class PngWriter {
     base::Bytes length;
     AppendBigEndian(length, chunk_.size() - data_start_);
     std::ranges::copy(length, chunk_.begin());
-    AppendBigEndian(chunk_, crc32_z(0, chunk_.data() + kLengthBytes, chunk_.size() - kLengthBytes));
+    AppendBigEndian(chunk_, libdeflate_crc32(0, chunk_.data() + kLengthBytes, chunk_.size() - kLengthBytes));
     Put(chunk_);
   }
 

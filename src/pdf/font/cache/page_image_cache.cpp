@@ -26,6 +26,11 @@ bool CJXQPDF_PageImageCache::IsUsable(const CJXQPDF_Stream* stream) const {
          std::cmp_less(total_size_, context.GetCacheLimit());
 }
 
+bool CJXQPDF_PageImageCache::Admits(const CJXQPDF_Stream* stream, size_t size, size_t limit) {
+  const std::scoped_lock lock(mutex_);
+  return total_size_ + size <= limit || !refused_.insert(stream).second;
+}
+
 std::optional<pdf::DecodedImage> CJXQPDF_PageImageCache::Find(const CJXQPDF_Stream* stream,
                                                               const pdf::ImageRequest& request) const {
   const std::scoped_lock lock(mutex_);
@@ -63,6 +68,7 @@ void CJXQPDF_PageImageCache::RemoveImage(const CJXQPDF_Stream* stream) {
 void CJXQPDF_PageImageCache::Clear() {
   const std::scoped_lock lock(mutex_);
   entries_.clear();
+  refused_.clear();
   total_size_ = 0;
 }
 

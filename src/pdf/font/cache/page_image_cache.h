@@ -4,6 +4,7 @@
 #include <mutex>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "pdf/font/images/decoded_image.h"
 
@@ -20,6 +21,10 @@ class CJXQPDF_PageImageCache {
 
   // Whether the image is here already or there is room for more under the engine context's limit.
   bool IsUsable(const CJXQPDF_Stream* stream) const;
+
+  // Whether that many more bytes should be kept by one who wants no more than `limit` in all. An image that
+  // was refused before is admitted in any case: a page may show it any number of times.
+  bool Admits(const CJXQPDF_Stream* stream, size_t size, size_t limit);
 
   // The kept pixels, if they are fine enough for the request and were converted for the same purpose.
   std::optional<pdf::DecodedImage> Find(const CJXQPDF_Stream* stream, const pdf::ImageRequest& request) const;
@@ -43,5 +48,6 @@ class CJXQPDF_PageImageCache {
   CJXQPDF_Page& page_;
   mutable std::mutex mutex_;
   std::unordered_map<const CJXQPDF_Stream*, Entry> entries_;
+  std::unordered_set<const CJXQPDF_Stream*> refused_;
   size_t total_size_ = 0;
 };

@@ -16,6 +16,8 @@ std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::FindFace(const pdf::FaceLoc
   if (!file) return nullptr;
   std::shared_ptr<pdf::Typeface> face = OpenMemoryFace({file->bytes(), file}, location.index);
   known = face;
+  if (recently_opened_.size() == kKeptFaces) recently_opened_.erase(recently_opened_.begin());
+  recently_opened_.push_back(face);
   return face;
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/font/fonts/typeface.h"
@@ -19,6 +20,9 @@ class CJXQ_FontFaceManager {
  private:
   const std::shared_ptr<pdf::FontLibrary> library_ = std::make_shared<pdf::FontLibrary>();
   std::map<std::pair<std::string, int>, std::weak_ptr<pdf::Typeface>> installed_;
+  // The next document will want the same few faces, and finds their glyphs drawn.
+  static constexpr size_t kKeptFaces = 12;
+  std::vector<std::shared_ptr<pdf::Typeface>> recently_opened_;
 };
 
 namespace pdf {

@@ -10,11 +10,12 @@ CJXQPDF_ImageLoader::CJXQPDF_ImageLoader() = default;
 CJXQPDF_ImageLoader::~CJXQPDF_ImageLoader() = default;
 
 bool CJXQPDF_ImageLoader::Start(const CJXQPDF_ImageObject& object, CJXQPDF_PageImageCache* cache,
-                                const pdf::ImageRequest& request) {
+                                const pdf::ImageRequest& request, std::optional<size_t> cache_limit) {
   result_ = {};
   source_.reset();
   image_ = object.image;
   request_ = request;
+  cache_limit_ = cache_limit;
   const CJXQPDF_Stream* stream = object.GetSourceStream();
   if (!stream) return false;
 
@@ -35,6 +36,8 @@ bool CJXQPDF_ImageLoader::Continue(IJXQ_Pause* pause) {
 bool CJXQPDF_ImageLoader::Proceed(pdf::LoadProgress progress) {
   if (progress == pdf::LoadProgress::ToBeContinued) return true;
   if (progress == pdf::LoadProgress::Done) {
+    const size_t size = source_->pitch() * source_->height();
+    if (cache_ && cache_limit_ && !cache_->Admits(image_->GetStream(), size, *cache_limit_)) cache_ = nullptr;
     result_ =
         pdf::TakePixels(std::move(source_), cache_ ? pdf::PixelStorage::Bitmap : pdf::PixelStorage::Decoder);
   }

@@ -89,8 +89,10 @@ void CJXQPDF_ImageRenderer::Start() {
                                   .target_width = std::max(base::CeilToInt(image_to_device_.GetXUnit()), 1),
                                   .target_height = std::max(base::CeilToInt(image_to_device_.GetYUnit()), 1)};
   was_decoded_ = context.image_cache() && context.image_cache()->Find(object_.image->GetStream(), request);
+  std::optional<size_t> cache_limit;
+  if (setup.options.Has(pdf::render_flag::kLimitImageCache)) cache_limit = setup.options.CacheByteLimit;
   state_ = State::Loading;
-  if (!loader_.Start(object_, context.image_cache(), request)) PrepareSource();
+  if (!loader_.Start(object_, context.image_cache(), request, cache_limit)) PrepareSource();
 }
 
 bool CJXQPDF_ImageRenderer::Continue(IJXQ_Pause* pause) {
