@@ -116,9 +116,15 @@ TEST(Icc, LinearGreyBecomesSrgb) {
   const auto transform = kIccCodec.CreateTransform(std::span(data).first(size));
   ASSERT_EQ(transform->CountComponents(), 1);
   EXPECT_THAT(transform->TranslateColor(std::array{0.5f}), testing::Each(testing::FloatNear(0.735f, 0.003f)));
-  base::Bytes pixels(6);
-  transform->TransformPixels(pixels, base::Bytes{128, 255}, 2);
-  EXPECT_THAT(pixels, testing::ElementsAre(188, 188, 188, 255, 255, 255));
+  base::Bytes samples, expected;
+  for (const int run : {1, 40, 3, 17, 50}) {  // long runs are copied, not transformed
+    const bool is_white = samples.empty() || samples.back() != 255;
+    samples.insert(samples.end(), run, is_white ? 255 : 128);
+    expected.insert(expected.end(), 3 * run, is_white ? 255 : 188);
+  }
+  base::Bytes pixels(expected.size());
+  transform->TransformPixels(pixels, samples, samples.size());
+  EXPECT_EQ(pixels, expected);
   EXPECT_FALSE(kIccCodec.CreateTransform(std::span(data).first(100)));
 }
 

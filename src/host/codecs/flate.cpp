@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/huge_pages.h"
 #include "base/numbers.h"
 #include "host/codecs/own_codecs.h"
 #include "host/codecs/row_decoder.h"
@@ -18,6 +19,7 @@ class InflatedBytes {
     if (expected_size > kLargestAtOnce) return;
     const size_t room = expected_size + kToleratedExcess;
     whole_ = std::make_unique_for_overwrite<uint8_t[]>(room);
+    base::AdviseHugePages({whole_.get(), room});
     if (const auto sizes = pdf::InflateAtOnce(input, {whole_.get(), room})) {
       all_ = {whole_.get(), sizes->produced};
       rest_ = input.subspan(sizes->consumed);
@@ -44,7 +46,7 @@ class InflatedBytes {
   size_t ConsumedSize() const { return input_.size() - rest_.size(); }
 
  private:
-  static constexpr size_t kLargestAtOnce = 32 << 20;
+  static constexpr size_t kLargestAtOnce = 40 << 20;  // a grey A4 page at 600 dpi
   static constexpr size_t kToleratedExcess = 4096;
   static constexpr size_t kWindowSize = 128 * 1024;
 

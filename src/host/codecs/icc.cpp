@@ -1,6 +1,7 @@
 #include <lcms2.h>
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 
 #include "base/numbers.h"
@@ -48,10 +49,25 @@ class LcmsTransform final : public IccTransform {
                        size_t pixels) const override {
     pixels = std::min({pixels, destination.size() / 3, source.size() / components_});
     std::call_once(fast_built_, [this] { fast_ = Build(1, TYPE_BGR_8, 0); });
-    if (fast_) cmsDoTransform(fast_.get(), source.data(), destination.data(), pixels);
+    if (!fast_) return;
+
+    // Pages are mostly plain paper: stretches that repeat the pixel before them are copied.
+    size_t done = 0;
+    for (size_t at = 1; at + kStretch <= pixels; at += kStretch) {
+      const uint8_t* stretch = &source[at * components_];
+      if (std::memcmp(stretch, stretch - components_, kStretch * components_) != 0) continue;
+      if (done < at)
+        cmsDoTransform(fast_.get(), &source[done * components_], &destination[done * 3], at - done);
+      const std::array last = {destination[at * 3 - 3], destination[at * 3 - 2], destination[at * 3 - 1]};
+      for (done = at; done < at + kStretch; ++done) std::memcpy(&destination[done * 3], last.data(), 3);
+    }
+    cmsDoTransform(fast_.get(), source.data() + done * components_, destination.data() + done * 3,
+                   pixels - done);
   }
 
  private:
+  static constexpr size_t kStretch = 16;  // pixels
+
   Transform Build(int bytes_per_sample, cmsUInt32Number output_format, cmsUInt32Number flags) const {
     const cmsUInt32Number input_format =
         cmsFormatterForColorspaceOfProfile(profile_.get(), bytes_per_sample, false);

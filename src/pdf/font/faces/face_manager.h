@@ -9,8 +9,8 @@
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/font/fonts/typeface.h"
 
-// Opens the faces of one engine context. An installed face is mapped once, and shared for as long as
-// some font uses it.
+// Opens the faces of one engine context. An installed face is mapped once, and shared by the fonts
+// that use it.
 class CJXQ_FontFaceManager {
  public:
   // Both are null for what FreeType cannot read.

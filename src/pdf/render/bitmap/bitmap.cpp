@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/huge_pages.h"
 #include "base/limits.h"
 #include "pdf/render/bitmap/device_clip.h"
 #include "pdf/render/bitmap/row_kernels.h"
@@ -47,6 +48,7 @@ bool CJXQ_DIBitmap::Create(int width, int height, DIBFormat format, base::Mutabl
 
   // Large blocks from calloc cost nothing until they are touched.
   if (buffer.empty()) owned_pixels_.reset(static_cast<uint8_t*>(std::calloc(height, pitch)));
+  if (owned_pixels_) base::AdviseHugePages({owned_pixels_.get(), height * pitch});
   pixels_ = buffer.empty() ? owned_pixels_.get() : buffer.data();
   SetLayout(width, height, format);
   pitch_ = pitch;

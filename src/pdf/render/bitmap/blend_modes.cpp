@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "pdf/render/bitmap/pixel_format.h"
+#include "pdf/render/bitmap/vectors.h"
 
 namespace pdf {
 namespace {
@@ -101,6 +102,26 @@ int BlendChannel(BlendType mode, int backdrop, int source) {
       return backdrop + source - 2 * backdrop * source / 255;
     default:
       return source;
+  }
+}
+
+PDF_WIDE_LOOPS void BlendBytes(BlendType mode, uint8_t* __restrict out, const uint8_t* backdrop,
+                               const uint8_t* source, int count) {
+  const auto blend_all = [&](BlendType known_mode) {
+    for (int i = 0; i < count; ++i) out[i] = BlendChannel(known_mode, backdrop[i], source[i]);
+  };
+  // With its mode a constant, the compiler makes the loop one of vectors. These are the modes in common use.
+  switch (mode) {
+    case BlendType::Multiply:
+      return blend_all(BlendType::Multiply);
+    case BlendType::Screen:
+      return blend_all(BlendType::Screen);
+    case BlendType::Overlay:
+      return blend_all(BlendType::Overlay);
+    case BlendType::Darken:
+      return blend_all(BlendType::Darken);
+    default:
+      return blend_all(mode);
   }
 }
 

@@ -33,6 +33,9 @@ constexpr bool IsSeparable(BlendType mode) { return mode < BlendType::Hue; }
 // Answers `source` for Normal and for modes that are not separable.
 int BlendChannel(BlendType mode, int backdrop, int source);
 
+// BlendChannel for `count` pairs of bytes.
+void BlendBytes(BlendType mode, uint8_t* out, const uint8_t* backdrop, const uint8_t* source, int count);
+
 // Alphas are ignored; the result's is 0.
 Argb BlendNonSeparable(BlendType mode, Argb source, Argb backdrop);
 

@@ -46,6 +46,9 @@ class Sampler {
   }
 
   uint32_t Linear(Place x, Place y) const {
+    if (sizeof(Pixel) == 4 && x.pixel >= 0 && x.pixel < last_x_ && y.pixel >= 0 && y.pixel < last_y_) {
+      return LinearInside(x, y);
+    }
     const auto along_row = [&](int row) {
       return Between(At(x.pixel, row), At(x.pixel + 1, row), x.fraction);
     };
@@ -69,6 +72,17 @@ class Sampler {
   uint32_t At(int x, int y) const {
     return Load<Pixel>(pixels_ + std::clamp(y, 0, last_y_) * pitch_ +
                        std::clamp(x, 0, last_x_) * sizeof(Pixel));
+  }
+
+  // All channels of two neighbours in each multiplication.
+  uint32_t LinearInside(Place x, Place y) const {
+    const auto mix = [](U16x8 from, U16x8 to, uint16_t fraction) {
+      return (from * uint16_t(kSteps - fraction) + to * fraction + uint16_t{kSteps / 2}) >> 8;
+    };
+    const uint8_t* upper = pixels_ + y.pixel * pitch_ + x.pixel * sizeof(Pixel);
+    const U16x8 pair = mix(LoadWidened(upper), LoadWidened(upper + pitch_), y.fraction);
+    const U16x8 one = mix(pair, __builtin_shufflevector(pair, pair, 4, 5, 6, 7, 4, 5, 6, 7), x.fraction);
+    return std::bit_cast<std::array<uint32_t, 2>>(__builtin_convertvector(one, U8x8))[0];
   }
 
   // Two channels in each multiplication.

@@ -4,6 +4,7 @@
 
 #include "pdf/render/bitmap/row_kernels.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -124,6 +125,7 @@ template <class L, bool Solid>
   if (coverage == 0) return;
   uint8_t* dest = row.dest + 4 * x;
   const U32x4 colors = (Solid ? U32x4{} + row.solid_color : Load<U32x4>(row.colors + 4 * x)) | kOpaqueBlack;
+  if (!Solid && coverage == ~0U && row.alpha == 255) return Store(dest, colors);
   U32x4 alphas = SpreadBytes(coverage);
   if (row.alpha != 255) alphas = U32x4(Div255(U16x8(alphas) * row.alpha));
   const auto pixels = Load<U32x4>(dest);
@@ -147,14 +149,38 @@ void PaintRow32(const KernelRow& given) {
     PaintFour<L, Solid>(row, last, coverage_at(last) & ~0U << 8 * (4 - rest));
 }
 
+// Blending is normal painting with colours that were blended first, as far as the backdrop is opaque.
+template <class L, bool Solid>
+void BlendRow32(const KernelRow& row) {
+  constexpr int kPixelsAtOnce = 256;
+  std::array<uint8_t, 4 * kPixelsAtOnce> solid, blended;
+  if (Solid) FillWords(solid.data(), row.solid_color, std::min(row.width, kPixelsAtOnce));
+  KernelRow part = row;
+  part.colors = blended.data();
+  for (int left = 0; left < row.width; left += kPixelsAtOnce) {
+    part.width = std::min(row.width - left, kPixelsAtOnce);
+    part.dest = row.dest + 4 * left;
+    if (row.coverage) part.coverage = row.coverage + left;
+    const uint8_t* colors = Solid ? solid.data() : row.colors + 4 * left;
+    BlendBytes(row.blend, blended.data(), part.dest, colors, 4 * part.width);
+    for (int i = 0; L::kAlpha == AlphaPlace::InPixel && i < 4 * part.width; i += 4) {
+      const uint32_t opacity = part.dest[i + 3];
+      if (opacity == 255) continue;
+      Store(&blended[i], MixFour(U32x4{Load(colors + i)}, U32x4{Load(&blended[i])}, U32x4{opacity})[0]);
+    }
+    PaintRow32<L, false>(part);
+  }
+}
+
 template <class L>
-RowKernel KernelFor(bool blends, bool solid) {
-  if (blends) return solid ? CompositeRow<L, true, true> : CompositeRow<L, true, false>;
+RowKernel KernelFor(BlendType blend, bool solid) {
   if constexpr (L::kChannels == 3 && L::kBytes == 4) {
-    return solid ? PaintRow32<L, true> : PaintRow32<L, false>;
-  } else {
+    if (blend == BlendType::Normal) return solid ? PaintRow32<L, true> : PaintRow32<L, false>;
+    if (IsSeparable(blend)) return solid ? BlendRow32<L, true> : BlendRow32<L, false>;
+  } else if (blend == BlendType::Normal) {
     return solid ? CompositeRow<L, false, true> : CompositeRow<L, false, false>;
   }
+  return solid ? CompositeRow<L, true, true> : CompositeRow<L, true, false>;
 }
 
 constexpr std::array<uint64_t, 256> kExpandedBits = [] {
@@ -168,27 +194,26 @@ constexpr std::array<uint64_t, 256> kExpandedBits = [] {
 }  // namespace
 
 RowKernel ChooseRowKernel(DIBFormat target, BlendType blend, bool solid_color) {
-  const bool blends = blend != BlendType::Normal;
   switch (target) {
     case DIB_Mask8:
       return UniteMaskRow;
     case DIB_Pal8:
     case DIB_CmykPal8:
-      return KernelFor<Layout<1, 1, AlphaPlace::None>>(blends, solid_color);
+      return KernelFor<Layout<1, 1, AlphaPlace::None>>(blend, solid_color);
     case DIB_Pal8A:
-      return KernelFor<Layout<1, 1, AlphaPlace::Plane>>(blends, solid_color);
+      return KernelFor<Layout<1, 1, AlphaPlace::Plane>>(blend, solid_color);
     case DIB_Rgb24:
-      return KernelFor<Layout<3, 3, AlphaPlace::None>>(blends, solid_color);
+      return KernelFor<Layout<3, 3, AlphaPlace::None>>(blend, solid_color);
     case DIB_Rgb24A:
-      return KernelFor<Layout<3, 3, AlphaPlace::Plane>>(blends, solid_color);
+      return KernelFor<Layout<3, 3, AlphaPlace::Plane>>(blend, solid_color);
     case DIB_Rgb32:
-      return KernelFor<Rgb32Layout>(blends, solid_color);
+      return KernelFor<Rgb32Layout>(blend, solid_color);
     case DIB_Argb32:
-      return KernelFor<Argb32Layout>(blends, solid_color);
+      return KernelFor<Argb32Layout>(blend, solid_color);
     case DIB_Cmyk32:
-      return KernelFor<Layout<4, 4, AlphaPlace::None>>(blends, solid_color);
+      return KernelFor<Layout<4, 4, AlphaPlace::None>>(blend, solid_color);
     case DIB_Cmyk32A:
-      return KernelFor<Layout<4, 4, AlphaPlace::Plane>>(blends, solid_color);
+      return KernelFor<Layout<4, 4, AlphaPlace::Plane>>(blend, solid_color);
     default:
       return nullptr;
   }

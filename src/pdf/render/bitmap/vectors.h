@@ -19,6 +19,7 @@ namespace pdf {
 
 static_assert(std::endian::native == std::endian::little, "32-bit pixels are read as ARGB words");
 
+using U8x8 = uint8_t __attribute__((vector_size(8)));
 using U8x16 = uint8_t __attribute__((vector_size(16)));
 using U16x8 = uint16_t __attribute__((vector_size(16)));
 using U32x4 = uint32_t __attribute__((vector_size(16)));
@@ -36,6 +37,9 @@ template <class T>
 void Store(uint8_t* bytes, T value) {
   std::memcpy(bytes, &value, sizeof value);
 }
+
+// Eight bytes, each in a lane of its own.
+inline U16x8 LoadWidened(const uint8_t* bytes) { return __builtin_convertvector(Load<U8x8>(bytes), U16x8); }
 
 // Each byte of the word in a lane of its own.
 inline U32x4 SpreadBytes(uint32_t word) {

@@ -7,6 +7,7 @@
 #include "pdf/core/functions/function.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/colour/pattern.h"
+#include "pdf/render/shading/function_shading.h"
 #include "pdf/render/shading/mesh_shadings.h"
 
 namespace pdf {
@@ -15,16 +16,15 @@ namespace {
 // What a pixel costs, in units of the budget.
 constexpr int kAxialWork = 2;
 constexpr int kRadialWork = 8;
-constexpr int kFunctionWork = 64;
 
 struct Point {
   double x, y;
 };
 
-// Calls `paint(point, pixel)` for the centre of every pixel, taken into the space that `matrix` starts from.
+// Calls `paint(point, pixel)` for the centre of every pixel, taken into the shading's space.
 template <class Paint>
-void ForEachPixel(const ShadingCanvas& canvas, const CJXQ_Matrix& matrix, int work, Paint paint) {
-  const std::optional<CJXQ_Matrix> back = matrix.Inverse();
+void ForEachPixel(const ShadingCanvas& canvas, int work, Paint paint) {
+  const std::optional<CJXQ_Matrix> back = canvas.matrix.Inverse();
   if (!back) return;
   const int width = canvas.bitmap.width();
   const Point step{back->a, back->b};
@@ -78,7 +78,7 @@ void DrawAxialShading(const ShadingCanvas& canvas, const Gradient& gradient, con
   const Point axis{coords.GetNumberAt(2) - start.x, coords.GetNumberAt(3) - start.y};
   const double length_squared = axis.x * axis.x + axis.y * axis.y;
   const double per_length = length_squared > 0 ? 1 / length_squared : 0;
-  ForEachPixel(canvas, canvas.matrix, kAxialWork, [&](Point point, uint32_t& pixel) {
+  ForEachPixel(canvas, kAxialWork, [&](Point point, uint32_t& pixel) {
     const double s = ((point.x - start.x) * axis.x + (point.y - start.y) * axis.y) * per_length;
     if (gradient.Covers(s)) pixel = gradient.At(s);
   });
@@ -94,7 +94,7 @@ void DrawRadialShading(const ShadingCanvas& canvas, const Gradient& gradient, co
   const double a = move.x * move.x + move.y * move.y - growth * growth;
   const double per_a = a != 0 ? 1 / a : 0;
 
-  ForEachPixel(canvas, canvas.matrix, kRadialWork, [&](Point point, uint32_t& pixel) {
+  ForEachPixel(canvas, kRadialWork, [&](Point point, uint32_t& pixel) {
     const auto paints = [&](double s) {
       if (!gradient.Covers(s) || radius + s * growth < 0) return false;
       pixel = gradient.At(s);
@@ -112,18 +112,6 @@ void DrawRadialShading(const ShadingCanvas& canvas, const Gradient& gradient, co
   });
 }
 
-void DrawFunctionShading(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading,
-                         const CJXQPDF_Dictionary& dictionary) {
-  const Interval xs = DomainAt(dictionary, 0);
-  const Interval ys = DomainAt(dictionary, 1);
-  const CJXQ_Matrix matrix = dictionary.GetMatrixFor("Matrix") * canvas.matrix;
-  ForEachPixel(canvas, matrix, kFunctionWork, [&](Point point, uint32_t& pixel) {
-    if (!(point.x >= xs.min && point.x <= xs.max && point.y >= ys.min && point.y <= ys.max)) return;
-    const std::array inputs = {static_cast<float>(point.x), static_cast<float>(point.y)};
-    pixel = canvas.Pixel(shading.ColourAt(inputs));
-  });
-}
-
 }  // namespace
 
 void PaintShading(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading) {
@@ -133,7 +121,8 @@ void PaintShading(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& sha
     case ShadingType::None:
       break;
     case ShadingType::FunctionBased:
-      return DrawFunctionShading(canvas, shading, dictionary);
+      return DrawFunctionShading(canvas, shading, {DomainAt(dictionary, 0), DomainAt(dictionary, 1)},
+                                 dictionary.GetMatrixFor("Matrix"));
     case ShadingType::Axial:
       if (coords) DrawAxialShading(canvas, {canvas, shading, dictionary}, *coords);
       break;
