@@ -72,9 +72,14 @@ def mutool_page(path, number):
     height = float(re.search(r'<page [^>]*height="([^"]*)"', output)[1])
     characters = []
     for vertical, line in re.findall(r'<line [^>]*wmode="(.)"(.*?)</line>', output, re.S):
-        for quad, text in re.findall(r'<char quad="([^"]*)"[^>]*? c="([^"]*)"', line):
-            corners = numbers(quad)
-            left, bottom, right, top = box_around(zip(corners[0::2], (height - y for y in corners[1::2])))
+        for quad, x, y, text in re.findall(r'<char quad="([^"]*)" x="([^"]*)" y="([^"]*)"[^>]*? c="([^"]*)"', line):
+            values = numbers(quad)
+            box = list(box_around(zip(values[0::2], (height - y for y in values[1::2]))))
+            if vertical == "0":  # the cell of a leaning letter leans too: take its ends on the baseline
+                origin, advance = (float(x), height - float(y)), (values[2] - values[0], values[1] - values[3])
+                axis = int(abs(advance[1]) > abs(advance[0]))
+                box[axis::2] = sorted((origin[axis], origin[axis] + advance[axis]))
+            left, bottom, right, top = box
             shift = VERTICAL_CELL_SHIFT * (top - bottom) * int(vertical)
             if not html.unescape(text).isspace():
                 characters.append(Piece(html.unescape(text), (left, bottom - shift, right, top - shift)))
