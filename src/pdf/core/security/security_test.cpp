@@ -34,9 +34,11 @@ TEST(PasswordSecurity, OpensWhatQpdfEncrypts) {
   for (const char* kind :
        {"40", "128 --use-aes=n", "128 --use-aes=n --force-V4", "128 --use-aes=y",
         "128 --use-aes=y --cleartext-metadata", "256 --force-R5", "256", "256 --cleartext-metadata"}) {
+    std::optional<std::string> locked_for;
     for (const Attempt& attempt : attempts) {
       SCOPED_TRACE(kind + ", user '"s + attempt.user + "', given '" + attempt.given + "'");
-      if (&attempt == attempts || attempt.user != (&attempt)[-1].user) {
+      if (locked_for != attempt.user) {
+        locked_for = attempt.user;
         test::RunCommand("qpdf --allow-weak-crypto --encrypt '" + attempt.user + "' owner " + kind + " -- " +
                          folder.Path("plain.pdf") + " " + folder.Path("locked.pdf"));
       }
