@@ -164,7 +164,8 @@ class IJXQ_HostDctCodec {
 class IJXQ_HostJpxCodec {
  public:
   // Does all the costly work. Null if the data cannot be decoded.
-  virtual std::unique_ptr<host::JpxImage> Open(base::ByteSpan data, const host::JpxOptions& options) const = 0;
+  virtual std::unique_ptr<host::JpxImage> Open(base::ByteSpan data,
+                                               const host::JpxOptions& options) const = 0;
 };
 
 class IJXQ_HostJbig2Codec {

@@ -89,7 +89,8 @@ class CJXQPDF_CryptoHandler {
  public:
   virtual ~CJXQPDF_CryptoHandler() = default;
 
-  virtual std::unique_ptr<pdf::Decryption> BeginDecrypt(uint32_t object_number, uint32_t generation) const = 0;
+  virtual std::unique_ptr<pdf::Decryption> BeginDecrypt(uint32_t object_number,
+                                                        uint32_t generation) const = 0;
   virtual base::Bytes EncryptObject(uint32_t object_number, uint32_t generation,
                                     base::ByteSpan source) const = 0;
 

@@ -13,7 +13,7 @@ namespace {
 constexpr int kLevels = 9;
 constexpr int kLevelStep = 32;
 constexpr uint8_t kCmykToRgbGrid[kLevels * kLevels * kLevels * kLevels * 3 + 1] = {
-    // one to read words
+// one to read words
 #include "pdf/render/bitmap/cmyk_grid.inc"
 };
 constexpr std::array<int, 4> kInkStride = {3 * kLevels * kLevels * kLevels, 3 * kLevels* kLevels, 3 * kLevels,
