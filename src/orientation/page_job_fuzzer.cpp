@@ -2,9 +2,7 @@
 // classifier's picture, text extraction and the display of its annotations.
 
 #include <algorithm>
-#include <optional>
 
-#include "host/own_host.h"
 #include "layout/elements/element_access.h"
 #include "layout/framework/page_context.h"
 #include "orientation/page_image.h"
@@ -14,7 +12,7 @@
 #include "pdf/core/page/page.h"
 #include "pdf/render/device/render_device.h"
 #include "pdf/text/text_page.h"
-#include "testing/test_document.h"
+#include "testing/fuzzed_page.h"
 
 namespace {
 
@@ -65,22 +63,11 @@ void DrawAnnotations(CJXQPDF_Page& page) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  host::InstallOwnHost();
-  std::optional<test::TestDocument> document;
-  try {
-    document.emplace(base::AsText({data, size}));
-  } catch (const std::exception&) {
-    return 0;
-  }
-  CJXQPDF_Dictionary* dictionary = (*document)->GetPage(0);
-  if (!dictionary) return 0;
-
-  CJXQPDF_Page page;
-  page.Load(document->get(), dictionary);
-  page.ParseContent();
-  Recognize(page, size % 2 ? layout::Edition::Full : layout::Edition::Lite);
-  MakeClassifierPicture(page);
-  ReadText(page, {.text_only = size % 3 == 0});
-  DrawAnnotations(page);
+  test::WithFirstPage({data, size}, [size](CJXQPDF_Document&, CJXQPDF_Page& page) {
+    Recognize(page, size % 2 ? layout::Edition::Full : layout::Edition::Lite);
+    MakeClassifierPicture(page);
+    ReadText(page, {.text_only = size % 3 == 0});
+    DrawAnnotations(page);
+  });
   return 0;
 }
