@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 #include "host/own_host.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 #include "testing/test_document.h"
 
 namespace test {

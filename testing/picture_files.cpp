@@ -2,8 +2,8 @@
 
 #include <png.h>
 
+#include "graphics/bitmap/bitmap.h"
 #include "pdf/core/filters/decode_stream.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace test {
 

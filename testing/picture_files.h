@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/render/bitmap/fwd.h"
+#include "graphics/bitmap/fwd.h"
 
 namespace test {
 

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string_view>
 
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 

@@ -5,9 +5,9 @@
 
 #include "base/code_page.h"
 #include "layout/elements/element_factory.h"
-#include "layout/framework/page_context.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/page_object.h"
+#include "layout/job/page_context.h"
+#include "pdf/page/page.h"
+#include "pdf/page/page_object.h"
 #include "testing/test_document.h"
 
 namespace test {

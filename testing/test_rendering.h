@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
 #include "pdf/render/page/render_options.h"
 #include "testing/test_content.h"
 

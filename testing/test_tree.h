@@ -8,7 +8,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/tree/tree_edit.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 
 namespace test {
 

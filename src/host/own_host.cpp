@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "host/codecs/own_codecs.h"
-#include "host/engine_context.h"
-#include "host/host_module.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 
 namespace host {
 namespace {

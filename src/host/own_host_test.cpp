@@ -2,8 +2,8 @@
 
 #include <thread>
 
-#include "host/engine_context.h"
-#include "host/host_module.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 
 namespace {
 

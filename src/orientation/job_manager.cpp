@@ -5,10 +5,10 @@
 #include <new>
 #include <optional>
 
-#include "host/engine_context.h"
-#include "host/host_module.h"
 #include "orientation/page_orientation.h"
 #include "pdf/api/document_wrapper.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 
 namespace orientation {
 namespace {

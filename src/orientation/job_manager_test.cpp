@@ -11,9 +11,9 @@
 #include <thread>
 
 #include "base/wide_string.h"
-#include "host/engine_context.h"
-#include "host/host_module.h"
 #include "pdf/api/document_wrapper.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 

@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "base/numbers.h"
-#include "pdf/core/page/page.h"
-#include "pdf/render/bitmap/bitmap.h"
-#include "pdf/render/device/render_device.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/device/render_device.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"
 

@@ -4,9 +4,9 @@
 
 #include <memory>
 
+#include "graphics/bitmap/fwd.h"
 #include "orientation/classifier/model_image.h"
-#include "pdf/core/page/fwd.h"
-#include "pdf/render/bitmap/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace orientation {
 

@@ -3,14 +3,14 @@
 
 #include <algorithm>
 
+#include "graphics/device/render_device.h"
 #include "layout/elements/element_access.h"
-#include "layout/framework/page_context.h"
+#include "layout/job/page_context.h"
 #include "orientation/page_image.h"
 #include "orientation/page_statistics.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
-#include "pdf/core/page/page.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/page.h"
 #include "pdf/text/text_page.h"
 #include "testing/fuzzed_page.h"
 

@@ -3,12 +3,12 @@
 #include <cstdlib>
 #include <new>
 
-#include "layout/framework/page_context.h"
+#include "graphics/bitmap/bitmap.h"
+#include "layout/job/page_context.h"
 #include "orientation/page_image.h"
 #include "orientation/page_statistics.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
-#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/page/page.h"
 
 namespace orientation {
 namespace {

@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "base/function_ref.h"
-#include "layout/framework/callback.h"
+#include "layout/basics/callback.h"
 #include "orientation/classifier/orientation_model.h"
 
 class CJXQPDF_Document;

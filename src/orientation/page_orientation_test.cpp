@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "graphics/bitmap/bitmap.h"
 #include "orientation/page_image.h"
 #include "orientation/page_statistics.h"
-#include "pdf/render/bitmap/bitmap.h"
 #include "testing/test_content.h"
 
 namespace orientation {

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 
 namespace orientation {
 namespace {

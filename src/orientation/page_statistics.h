@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "base/geometry.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace orientation {
 

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Prints src/pdf/render/bitmap/cmyk_grid.inc: the sRGB look of nine levels of each process ink.
+"""Prints src/graphics/bitmap/cmyk_grid.inc: the sRGB look of nine levels of each process ink.
 
 Halftone dots overlap at random, so a tint is a mix of the sixteen ways to print solid inks over each
 other (Neugebauer's model). Its numbers were fitted to how other viewers show coated paper. The result is

@@ -9,9 +9,9 @@
 #include "host/own_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/stream_reader.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/writing/content_generator.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/writing/content_generator.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include <lcms2.h>
 
+#include "graphics/bitmap/bitmap.h"
 #include "host/codecs/own_codecs.h"
 #include "pdf/core/objects/stream_reader.h"
-#include "pdf/render/bitmap/bitmap.h"
 #include "testing/files.h"
 #include "testing/test_document.h"
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "base/pause.h"
+#include "graphics/bitmap/bitmap.h"
 #include "host/codecs/jbig2/page.h"
 #include "host/codecs/own_codecs.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace host {
 namespace {

@@ -8,11 +8,11 @@
 #include <set>
 
 #include "base/pause.h"
+#include "graphics/bitmap/bitmap.h"
 #include "host/codecs/jbig2/huffman.h"
 #include "host/codecs/jbig2/segment.h"
 #include "host/codecs/jbig2/symbol_reader.h"
 #include "host/codecs/own_codecs.h"
-#include "pdf/render/bitmap/bitmap.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 

@@ -8,10 +8,10 @@
 
 #include "base/limits.h"
 #include "base/numbers.h"
+#include "graphics/bitmap/bitmap.h"
 #include "host/codecs/jpeg_markers.h"
 #include "host/codecs/own_codecs.h"
 #include "host/codecs/row_decoder.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace host {
 namespace {

@@ -2,7 +2,7 @@
 
 // The codecs that our own host offers.
 
-#include "host/host_codecs.h"
+#include "services/host_codecs.h"
 
 namespace host {
 

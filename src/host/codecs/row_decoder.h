@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/host_codecs.h"
+#include "services/host_codecs.h"
 
 namespace host {
 

@@ -6,7 +6,7 @@
 #include "host/command_line/verbs.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 
 namespace host {
 

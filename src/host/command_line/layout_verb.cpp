@@ -16,12 +16,12 @@
 #include "layout/framework/document_memory.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/observer.h"
-#include "layout/framework/page_context.h"
-#include "layout/framework/pipelines.h"
+#include "layout/job/page_context.h"
+#include "layout/job/pipelines.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "pdf/render/page/optional_content.h"
 
 namespace host {

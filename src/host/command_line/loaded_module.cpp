@@ -7,9 +7,9 @@
 
 #include "host/command_line/arguments.h"
 #include "host/command_line/qt_bridge/qt_bridge.h"
-#include "host/engine_context.h"
-#include "host/host_module.h"
 #include "host/own_host.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 
 namespace host {
 namespace {

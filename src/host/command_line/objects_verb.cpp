@@ -8,12 +8,12 @@
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 
 namespace host {
 namespace {

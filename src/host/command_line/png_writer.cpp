@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "base/file_stream.h"
-#include "pdf/render/bitmap/bitmap.h"
-#include "pdf/render/bitmap/vectors.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/bitmap/vectors.h"
 
 namespace host {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "pdf/render/bitmap/fwd.h"
+#include "graphics/bitmap/fwd.h"
 
 namespace host {
 

@@ -1,13 +1,13 @@
 #include <algorithm>
 
+#include "graphics/bitmap/bitmap.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/png_writer.h"
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
-#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"

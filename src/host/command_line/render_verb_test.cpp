@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "pdf/render/bitmap/image_files.h"
+#include "graphics/bitmap/image_files.h"
 #include "testing/files.h"
 #include "testing/test_rendering.h"
 

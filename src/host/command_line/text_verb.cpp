@@ -7,8 +7,8 @@
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
 #include "pdf/text/text_page.h"
 
 namespace host {

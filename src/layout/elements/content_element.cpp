@@ -2,9 +2,9 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 
 namespace layout {
 namespace {

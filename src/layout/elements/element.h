@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
+#include "layout/basics/edition.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/edition.h"
 #include "layout/framework/fwd.h"
-#include "layout/framework/turns.h"
 
 namespace layout {
 

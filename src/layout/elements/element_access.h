@@ -6,10 +6,10 @@
 #include <concepts>
 #include <optional>
 
+#include "layout/basics/orientation.h"
+#include "layout/basics/range_list.h"
 #include "layout/elements/content_element.h"
 #include "layout/elements/tree/structure_element.h"
-#include "layout/framework/orientation.h"
-#include "layout/framework/range_list.h"
 
 namespace layout {
 

@@ -1,11 +1,11 @@
 #include "layout/elements/element_factory.h"
 
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/input/page_object_readers.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 

@@ -5,10 +5,10 @@
 #include <optional>
 #include <vector>
 
+#include "layout/basics/range_list.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/range_list.h"
-#include "layout/framework/turns.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

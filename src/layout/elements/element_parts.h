@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "base/wide_string.h"
+#include "layout/basics/orientation.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/orientation.h"
 
 namespace layout {
 

@@ -8,7 +8,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/characters/leader_chars.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

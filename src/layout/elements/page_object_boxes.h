@@ -3,10 +3,10 @@
 // What a link asks of those who know fonts, paths and shadings: the box of a whole page object in object
 // space, without regard to any clip. Null when there is nothing to measure.
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
 #include "layout/framework/fwd.h"
-#include "layout/framework/geometry.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

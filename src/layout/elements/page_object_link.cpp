@@ -1,13 +1,13 @@
 #include "layout/elements/page_object_link.h"
 
 #include "layout/elements/page_object_boxes.h"
-#include "layout/input/page_object_readers.h"
+#include "layout/elements/page_object_readers.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 

@@ -14,7 +14,7 @@
 #include "layout/elements/fwd.h"
 #include "layout/framework/recognize_context.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 class CJXQPDF_Annot;
 class CJXQPDF_AnnotList;

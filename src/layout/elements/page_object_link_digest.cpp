@@ -8,9 +8,9 @@
 #include "layout/elements/page_object_link.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
 
 namespace layout {
 namespace {

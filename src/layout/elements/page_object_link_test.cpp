@@ -4,7 +4,7 @@
 
 #include "base/digests.h"
 #include "layout/elements/content_element.h"
-#include "pdf/core/page/form_object.h"
+#include "pdf/page/form_object.h"
 #include "testing/test_content.h"
 
 namespace layout {

@@ -3,7 +3,7 @@
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/paths/rule_patterns.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

@@ -3,9 +3,9 @@
 
 #include "layout/elements/page_object_boxes.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/shading_object.h"
-#include "pdf/font/colour/mesh_reader.h"
-#include "pdf/font/colour/pattern.h"
+#include "pdf/page/colour/mesh_reader.h"
+#include "pdf/page/colour/pattern.h"
+#include "pdf/page/shading_object.h"
 
 namespace layout {
 namespace {

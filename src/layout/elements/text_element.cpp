@@ -2,13 +2,13 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
+#include "layout/basics/range_list.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/page_object_boxes.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/framework/range_list.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "layout/framework/geometry.h"
+#include "layout/basics/geometry.h"
 
 namespace layout {
 

@@ -1,9 +1,9 @@
 #include "layout/framework/document_memory.h"
 
+#include "layout/elements/document_outline.h"
+#include "layout/elements/link_destinations.h"
+#include "layout/elements/page_labels.h"
 #include "layout/framework/page_records.h"
-#include "layout/input/document_outline.h"
-#include "layout/input/link_destinations.h"
-#include "layout/input/page_labels.h"
 
 namespace layout {
 

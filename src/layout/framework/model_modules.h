@@ -9,9 +9,9 @@
 #include <string_view>
 #include <vector>
 
+#include "graphics/bitmap/fwd.h"
 #include "layout/framework/fonts/glyph_readers.h"
 #include "layout/framework/recognize_context.h"
-#include "pdf/render/bitmap/fwd.h"
 
 namespace layout {
 

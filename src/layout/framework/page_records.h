@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "base/wide_string.h"
+#include "layout/basics/geometry.h"
 #include "layout/elements/element_kind.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
 
 class CJXQ_DIBitmap;
 

@@ -1,12 +1,12 @@
 #include "layout/framework/recognize_context.h"
 
 #include "base/limits.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/element.h"
 #include "layout/elements/page_object_link.h"
-#include "layout/framework/turns.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 
 namespace layout {
 

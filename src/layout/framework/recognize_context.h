@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "base/work_limits.h"
+#include "layout/basics/counted_ref.h"
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/counted_ref.h"
-#include "layout/framework/geometry.h"
 #include "layout/framework/recognize_options.h"
 
 namespace layout {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/geometry.h"
-#include "layout/framework/edition.h"
+#include "layout/basics/edition.h"
 #include "layout/framework/fwd.h"
 
 namespace layout {

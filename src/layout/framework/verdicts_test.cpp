@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-#include "layout/framework/merge_until_stable.h"
+#include "layout/basics/merge_until_stable.h"
 #include "layout/framework/page_records.h"
 #include "testing/test_tree.h"
 

@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-#include "pdf/font/cache/document_resource_cache.h"
+#include "pdf/page/cache/document_resource_cache.h"
 
 namespace layout {
 

@@ -1,6 +1,6 @@
 #include "layout/input/page_object_walker.h"
 
-#include "pdf/core/page/page_objects.h"
+#include "pdf/page/page_objects.h"
 
 namespace layout {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "layout/elements/page_object_link.h"
-#include "layout/framework/processor.h"
 #include "layout/input/page_object_walker.h"
+#include "layout/steps/processor.h"
 
 class CJXQPDF_Font;
 

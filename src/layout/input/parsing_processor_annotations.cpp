@@ -3,17 +3,17 @@
 
 #include <algorithm>
 
+#include "layout/elements/annotation_readers.h"
+#include "layout/elements/document_outline.h"
+#include "layout/elements/link_destinations.h"
+#include "layout/elements/page_labels.h"
 #include "layout/framework/document_memory.h"
-#include "layout/input/annotation_readers.h"
 #include "layout/input/doc_data_revert.h"
-#include "layout/input/document_outline.h"
-#include "layout/input/link_destinations.h"
-#include "layout/input/page_labels.h"
 #include "layout/input/parsing_processor.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
 
 namespace layout {
 namespace {

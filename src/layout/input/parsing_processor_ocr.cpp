@@ -3,15 +3,15 @@
 
 #include <unordered_map>
 
+#include "layout/elements/page_object_readers.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/model_modules.h"
 #include "layout/input/glyph_ocr/auto_ocr.h"
 #include "layout/input/glyph_ocr/glyph_images.h"
 #include "layout/input/glyph_ocr/image_text.h"
 #include "layout/input/glyph_ocr/path_text.h"
-#include "layout/input/page_object_readers.h"
 #include "layout/input/parsing_processor.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

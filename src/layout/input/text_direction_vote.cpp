@@ -13,13 +13,13 @@
 #include <vector>
 
 #include "base/text/unicode_classes.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/page_object_link.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/framework/turns.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

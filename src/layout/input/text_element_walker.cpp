@@ -3,8 +3,8 @@
 #include "base/text/unicode_classes.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/font_types.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -8,8 +8,8 @@
 #include <deque>
 #include <vector>
 
+#include "layout/basics/callback.h"
 #include "layout/elements/element_access.h"
-#include "layout/framework/callback.h"
 
 namespace layout {
 

@@ -4,8 +4,8 @@
 
 #include <sstream>
 
-#include "host/host_module.h"
 #include "orientation/classifier/model_input.h"
+#include "services/host_module.h"
 #include "testing/files.h"
 
 namespace orientation {

@@ -7,8 +7,8 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/form.h"
+#include "pdf/page/page.h"
 
 using pdf::AppearanceMode;
 

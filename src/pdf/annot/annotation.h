@@ -12,7 +12,7 @@
 #include "base/private_data.h"
 #include "pdf/annot/fwd.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace pdf {
 

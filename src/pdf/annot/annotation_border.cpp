@@ -4,14 +4,14 @@
 #include <array>
 #include <optional>
 
+#include "graphics/device/render_device.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form.h"
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/font/colour/colour_space.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/form.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
 #include "pdf/render/page/render_options.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <memory>
 
 #include "base/geometry.h"
+#include "graphics/device/fwd.h"
 #include "pdf/annot/fwd.h"
-#include "pdf/core/page/fwd.h"
-#include "pdf/render/device/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/render/page/fwd.h"
 
 namespace pdf {

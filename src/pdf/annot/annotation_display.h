@@ -12,8 +12,8 @@
 #include <string_view>
 
 #include "base/geometry.h"
+#include "graphics/device/fwd.h"
 #include "pdf/annot/annotation.h"
-#include "pdf/render/device/fwd.h"
 #include "pdf/render/page/fwd.h"
 
 namespace pdf {

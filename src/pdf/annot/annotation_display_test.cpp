@@ -3,15 +3,15 @@
 #include <gmock/gmock.h>
 
 #include "base/scope_exit.h"
-#include "host/engine_context.h"
+#include "graphics/device/render_device.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance_queries.h"
 #include "pdf/annot/icon_placement.h"
-#include "pdf/core/page/form.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/form.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_context.h"
+#include "services/engine_context.h"
 #include "testing/test_rendering.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "base/numbers.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/page.h"
 #include "pdf/form/model/field_type.h"
+#include "pdf/page/page.h"
 
 namespace {
 

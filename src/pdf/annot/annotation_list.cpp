@@ -5,7 +5,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/appearance_maker.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 
 using pdf::AnnotPtr;
 

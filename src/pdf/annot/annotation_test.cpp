@@ -6,8 +6,8 @@
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance_maker.h"
 #include "pdf/annot/free_text_entries.h"
-#include "pdf/core/page/form.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/form.h"
+#include "pdf/page/page.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 

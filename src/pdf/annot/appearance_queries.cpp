@@ -4,10 +4,10 @@
 
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/font/images/image_object.h"
+#include "pdf/page/form.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/text_object.h"
 
 std::optional<float> AnnotGetAppearanceFontSize(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
                                                 pdf::AppearanceMode mode) {

@@ -1,7 +1,7 @@
 #include "pdf/annot/icon_placement.h"
 
 #include "base/number_text.h"
-#include "host/engine_context.h"
+#include "services/engine_context.h"
 
 namespace {
 

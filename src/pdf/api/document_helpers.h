@@ -11,7 +11,7 @@
 #include "base/geometry.h"
 #include "pdf/annot/appearance_maker.h"
 #include "pdf/api/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
 
 namespace pdf {

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "host/engine_context.h"
-#include "host/host_module.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/document_loader.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
+#include "services/engine_context.h"
+#include "services/host_module.h"
 
 using pdf::OpenResult;
 using pdf::XfaFormType;

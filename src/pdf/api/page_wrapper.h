@@ -19,7 +19,7 @@
 #include "pdf/annot/fwd.h"
 #include "pdf/api/fwd.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
 
 class IJXQ_Page;

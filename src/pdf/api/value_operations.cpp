@@ -6,7 +6,7 @@
 #include "base/xml_reader.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/page_objects.h"
+#include "pdf/page/page_objects.h"
 
 void FloatRectInflate(CJXQ_FloatRect& rect, float dx, float dy) { FloatRectDeflate(rect, -dx, -dy); }
 

@@ -10,7 +10,7 @@
 #include "base/geometry.h"
 #include "base/wide_string.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 class CJXQ_XMLElement;
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "base/geometry.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 #include "pdf/sdk/fwd.h"
 
 // A page of a document that may be an XFA form: a PDF page, or one that a dynamic form has laid out. It is

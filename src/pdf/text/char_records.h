@@ -7,8 +7,8 @@
 
 #include "base/geometry.h"
 #include "base/wide_string.h"
-#include "pdf/core/page/fwd.h"
 #include "pdf/font/fonts/font_types.h"
+#include "pdf/page/fwd.h"
 
 struct TextPageOptions {
   bool text_only = false;         // no character records: only the page text can be asked for

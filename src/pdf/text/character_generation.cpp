@@ -6,8 +6,8 @@
 
 #include "base/utf8.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/text_metrics.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_metrics.h"
 #include "pdf/text/merge/merge_geometry.h"
 
 namespace pdf {

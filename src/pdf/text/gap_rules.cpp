@@ -4,9 +4,9 @@
 #include <cmath>
 #include <ranges>
 
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_metrics.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_metrics.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/pending_line.h"
 

@@ -4,8 +4,8 @@
 #include <ranges>
 
 #include "base/text/unicode_classes.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 
 namespace pdf {
 

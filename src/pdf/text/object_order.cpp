@@ -4,9 +4,9 @@
 #include <cmath>
 #include <span>
 
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 

@@ -1,11 +1,11 @@
 // What editors ask of a text page about fonts and styles.
 
-#include "pdf/core/page/page.h"
-#include "pdf/core/page/text_object.h"
-#include "pdf/font/editing/edited_font_writer.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/glyph_table.h"
 #include "pdf/text/text_page.h"
+#include "pdf/writing/edited_font_writer.h"
 
 namespace {
 

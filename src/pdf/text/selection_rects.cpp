@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/text_page.h"
 
 using pdf::CharRange;

@@ -1,6 +1,6 @@
 #include "pdf/text/text_page.h"
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/character_generation.h"
 #include "pdf/text/object_order.h"
 

@@ -6,9 +6,9 @@
 #include <ctime>
 
 #include "base/utf8.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/link_extraction.h"
 #include "pdf/text/text_search.h"
 #include "testing/test_rendering.h"

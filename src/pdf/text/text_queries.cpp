@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/text_page.h"
 
 using pdf::CharRange;

@@ -2,9 +2,9 @@
 
 // Bitmaps coded pixel by pixel, each from its neighbours above and to the left (6.2).
 
+#include "base/bit_cursor.h"
 #include "host/codecs/jbig2/arithmetic.h"
 #include "host/codecs/jbig2/bitmap.h"
-#include "pdf/core/filters/bit_cursor.h"
 
 namespace host::jbig2 {
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "base/bit_cursor.h"
 #include "host/codecs/jbig2/input.h"
-#include "pdf/core/filters/bit_cursor.h"
 
 namespace host::jbig2 {
 

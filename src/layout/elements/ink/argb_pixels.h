@@ -3,9 +3,9 @@
 #include <cassert>
 #include <span>
 
+#include "graphics/bitmap/bitmap.h"
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace layout {
 

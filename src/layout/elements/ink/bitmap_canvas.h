@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
 
 namespace layout {
 

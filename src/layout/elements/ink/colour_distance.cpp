@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/render/bitmap/pixel_format.h"
+#include "graphics/bitmap/pixel_format.h"
 
 namespace layout {
 namespace {

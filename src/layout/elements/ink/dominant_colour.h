@@ -2,8 +2,8 @@
 
 #include <optional>
 
+#include "layout/basics/edition.h"
 #include "layout/elements/ink/colour_sampling.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -6,9 +6,9 @@
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/ink/kept_pictures.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

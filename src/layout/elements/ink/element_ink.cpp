@@ -9,7 +9,7 @@
 #include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 
 namespace layout {
 namespace {

@@ -5,9 +5,9 @@
 
 #include <optional>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

@@ -2,12 +2,12 @@
 
 #include "base/limits.h"
 #include "base/numbers.h"
+#include "graphics/device/render_device.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/render_objects.h"
 #include "layout/elements/region_elements.h"
-#include "pdf/core/page/page_objects.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/page_objects.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_status.h"
 

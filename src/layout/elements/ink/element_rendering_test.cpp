@@ -8,7 +8,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"
 #include "testing/test_page.h"

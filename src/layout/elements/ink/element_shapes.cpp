@@ -12,7 +12,7 @@
 #include "layout/framework/characters/char_direction.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/leader_chars.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

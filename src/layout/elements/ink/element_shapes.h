@@ -4,8 +4,8 @@
 
 #include <string>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
 
 namespace layout {
 

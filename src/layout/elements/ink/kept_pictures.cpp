@@ -3,11 +3,11 @@
 #include "base/limits.h"
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/ink/render_objects.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text/font_size.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 
 namespace layout {
 namespace {

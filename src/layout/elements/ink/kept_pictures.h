@@ -8,8 +8,8 @@
 #include <optional>
 #include <tuple>
 
+#include "graphics/bitmap/fwd.h"
 #include "layout/elements/content_element.h"
-#include "pdf/render/bitmap/fwd.h"
 
 namespace layout {
 

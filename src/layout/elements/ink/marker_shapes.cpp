@@ -2,10 +2,10 @@
 
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/ink/element_shapes.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

@@ -1,14 +1,14 @@
 #include "layout/elements/ink/render_objects.h"
 
+#include "layout/elements/annotation_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_shapes.h"
-#include "layout/input/annotation_readers.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

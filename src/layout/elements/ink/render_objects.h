@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "layout/basics/ranges.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/ranges.h"
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 
 namespace layout {
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/function_ref.h"
+#include "layout/basics/range_list.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/range_list.h"
 
 namespace layout {
 

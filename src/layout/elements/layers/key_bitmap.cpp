@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
 
 namespace layout {
 namespace {

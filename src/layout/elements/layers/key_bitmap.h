@@ -7,9 +7,9 @@
 #include <span>
 #include <vector>
 
+#include "layout/basics/geometry.h"
+#include "layout/basics/range_list.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
-#include "layout/framework/range_list.h"
 
 class CJXQ_DIBitmap;
 

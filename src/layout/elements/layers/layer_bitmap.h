@@ -6,9 +6,9 @@
 #include <memory>
 #include <optional>
 
+#include "graphics/bitmap/bitmap.h"
 #include "layout/elements/layers/key_bitmap.h"
 #include "layout/elements/layers/pixel_grid.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace layout {
 

@@ -6,7 +6,7 @@
 
 #include <optional>
 
-#include "layout/framework/geometry.h"
+#include "layout/basics/geometry.h"
 
 namespace layout {
 

@@ -8,11 +8,11 @@
 #include <optional>
 #include <vector>
 
+#include "layout/basics/counted_ref.h"
+#include "layout/basics/orientation.h"
 #include "layout/elements/element_kind.h"
 #include "layout/elements/layers/layer_bitmap.h"
 #include "layout/elements/tree/structure_attribute.h"
-#include "layout/framework/counted_ref.h"
-#include "layout/framework/orientation.h"
 
 namespace layout {
 

@@ -4,9 +4,9 @@
 
 #include <optional>
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/colour_histogram.h"
 #include "layout/elements/layers/pixel_grid.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
+#include "layout/basics/range_list.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/range_list.h"
-#include "layout/framework/turns.h"
 
 namespace layout {
 

@@ -2,11 +2,11 @@
 
 #include <functional>
 
+#include "layout/elements/link_destinations.h"
 #include "layout/elements/order/outline_matching.h"
 #include "layout/elements/order/reading_order.h"
 #include "layout/elements/order/title_similarity.h"
 #include "layout/elements/tree/tree_edit.h"
-#include "layout/input/link_destinations.h"
 #include "testing/test_page.h"
 
 namespace layout {

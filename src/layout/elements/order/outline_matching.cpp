@@ -5,10 +5,10 @@
 
 #include "base/ascii.h"
 #include "layout/elements/element_access.h"
+#include "layout/elements/link_destinations.h"
 #include "layout/elements/order/block_facts.h"
 #include "layout/elements/order/title_similarity.h"
 #include "layout/framework/fonts/font_name.h"
-#include "layout/input/link_destinations.h"
 
 namespace layout {
 namespace {

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string_view>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
 
 namespace layout {
 

@@ -1,10 +1,10 @@
 #include "layout/elements/order/reading_order.h"
 
+#include "layout/basics/box_grid.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/order/topological_order.h"
-#include "layout/framework/box_grid.h"
 #include "pdf/annot/annotation_entries.h"
 
 namespace layout {

@@ -2,8 +2,8 @@
 
 // Can the order in which a page was painted be trusted as the order in which it is read?
 
+#include "layout/basics/orientation.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/orientation.h"
 
 namespace layout {
 

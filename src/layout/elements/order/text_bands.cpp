@@ -1,6 +1,6 @@
 #include "layout/elements/order/text_bands.h"
 
-#include "layout/framework/typical_size.h"
+#include "layout/basics/typical_size.h"
 
 namespace layout {
 namespace {

@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "layout/basics/turns.h"
 #include "layout/elements/layers/layer_bitmap.h"
-#include "layout/framework/turns.h"
 
 namespace layout {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "layout/framework/orientation.h"
+#include "layout/basics/orientation.h"
 
 namespace layout {
 

@@ -9,11 +9,11 @@
 
 #include "layout/elements/order/writing_direction.h"
 
+#include "layout/basics/range_gaps.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/order/direction_tally.h"
 #include "layout/elements/order/text_bands.h"
 #include "layout/elements/order/text_cores.h"
-#include "layout/framework/range_gaps.h"
 
 namespace layout {
 namespace {

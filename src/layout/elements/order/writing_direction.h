@@ -8,9 +8,9 @@
 
 #include <optional>
 
+#include "layout/basics/orientation.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/layers/pixel_grid.h"
-#include "layout/framework/orientation.h"
 
 namespace layout {
 

@@ -5,7 +5,7 @@
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/path_picture.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

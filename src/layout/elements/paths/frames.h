@@ -5,8 +5,8 @@
 
 #include <span>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
 
 namespace layout {
 

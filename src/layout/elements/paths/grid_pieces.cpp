@@ -3,11 +3,11 @@
 
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/layers/pixel_grid.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_picture.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/input/page_object_readers.h"
 
 namespace layout {
 namespace {

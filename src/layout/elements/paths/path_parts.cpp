@@ -2,7 +2,7 @@
 
 #include "base/inline_vector.h"
 #include "layout/elements/page_object_boxes.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

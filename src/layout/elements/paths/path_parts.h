@@ -6,10 +6,10 @@
 #include <span>
 #include <vector>
 
-#include "layout/framework/geometry.h"
-#include "pdf/core/page/fwd.h"
-#include "pdf/render/raster/path_data.h"
-#include "pdf/render/raster/stroke_style.h"
+#include "graphics/raster/path_data.h"
+#include "graphics/raster/stroke_style.h"
+#include "layout/basics/geometry.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

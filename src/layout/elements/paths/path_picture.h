@@ -5,9 +5,9 @@
 #include <memory>
 #include <optional>
 
+#include "layout/basics/range_list.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/ink/argb_pixels.h"
-#include "layout/framework/range_list.h"
 
 namespace layout {
 

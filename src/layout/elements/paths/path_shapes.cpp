@@ -2,7 +2,7 @@
 
 #include "base/limits.h"
 #include "layout/elements/paths/path_outline.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

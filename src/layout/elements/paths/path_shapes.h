@@ -11,7 +11,7 @@
 
 #include "base/work_limits.h"
 #include "layout/elements/paths/path_parts.h"
-#include "pdf/core/page/path.h"
+#include "pdf/page/path.h"
 
 namespace layout {
 

@@ -8,7 +8,7 @@
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/paths/rule_patterns.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 #include "testing/test_page.h"
 
 namespace layout {

@@ -10,7 +10,7 @@
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/fonts/code_text.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

@@ -4,11 +4,11 @@
 #include "layout/elements/paths/ruling_pieces.h"
 
 #include "layout/elements/ink/kept_pictures.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/path_picture.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {

@@ -7,8 +7,8 @@
 
 #include <vector>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/framework/geometry.h"
 
 namespace layout {
 

@@ -3,9 +3,9 @@
 // Small questions about the lines and blocks of a key-colour picture. Lines along X are its rows; what lies
 // outside the picture has no mark.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/connected_region.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -14,8 +14,8 @@
 #include "layout/elements/layers/thumbnail_colour.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/framework/observer.h"
-#include "layout/framework/page_context.h"
-#include "pdf/core/page/page.h"
+#include "layout/job/page_context.h"
+#include "pdf/page/page.h"
 #include "testing/files.h"
 #include "testing/test_document.h"
 

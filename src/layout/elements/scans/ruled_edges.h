@@ -3,9 +3,9 @@
 // Do rules run along the edges of a key-colour picture? A histogram is that of the whole picture. An empty
 // picture passes no test.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/colour_histogram.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -3,9 +3,9 @@
 // Is a key-colour picture, trimmed to its paint, that of a ruled table? A frame or a pair of rules at
 // opposite edges counts as one. With `lenient` the rulings of a lone cross may meet far from the middle.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/colour_histogram.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -3,8 +3,8 @@
 // The patterns that the rulings of a table make in its key-colour picture. `runs` are those of FindRunMaps,
 // `rows` their rows.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/scans/bitmap_runs.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -3,8 +3,8 @@
 // One cheap question for each kind of section: is its generator worth trying? They look at the section's
 // key-colour picture and at the histogram of all of it. For tables see table_pretests.h.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/colour_histogram.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -3,8 +3,8 @@
 // May a section be a table whose cells are told apart by shading rather than by rules? The histogram is that
 // of the whole picture. `strict` is for the picture that the generator has prepared itself.
 
+#include "layout/basics/edition.h"
 #include "layout/elements/layers/colour_histogram.h"
-#include "layout/framework/edition.h"
 
 namespace layout {
 

@@ -1,11 +1,11 @@
 #include "layout/elements/text/font_size.h"
 
+#include "layout/basics/typical_size.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
-#include "layout/framework/typical_size.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -5,9 +5,9 @@
 #include <optional>
 #include <span>
 
+#include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/tree/kinds_and_codes.h"
-#include "layout/framework/geometry.h"
 
 namespace layout {
 

@@ -12,10 +12,10 @@
 #include <vector>
 
 #include "base/wide_string.h"
+#include "layout/basics/geometry.h"
+#include "layout/basics/range_list.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/tree/kinds_and_codes.h"
-#include "layout/framework/geometry.h"
-#include "layout/framework/range_list.h"
 
 namespace layout {
 

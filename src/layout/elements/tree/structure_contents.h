@@ -1,8 +1,8 @@
 #pragma once
 
+#include "layout/basics/orientation.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/tree/kinds_and_codes.h"
-#include "layout/framework/orientation.h"
 
 namespace layout {
 

@@ -2,7 +2,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_records.h"
-#include "layout/framework/orientation.h"
+#include "layout/basics/orientation.h"
 
 namespace layout {
 

@@ -3,12 +3,12 @@
 #include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/script_tests.h"
 #include "layout/framework/characters/text_tests.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

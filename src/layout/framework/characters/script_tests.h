@@ -5,7 +5,7 @@
 
 #include <string_view>
 
-#include "layout/framework/edition.h"
+#include "layout/basics/edition.h"
 
 namespace layout {
 

@@ -6,8 +6,8 @@
 #include <unordered_map>
 
 #include "base/wide_string.h"
+#include "layout/basics/geometry.h"
 #include "layout/framework/fonts/font_name.h"
-#include "layout/framework/geometry.h"
 #include "pdf/font/fonts/fwd.h"
 
 namespace layout {

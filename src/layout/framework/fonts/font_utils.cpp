@@ -7,8 +7,8 @@
 
 #include "base/text/unicode_classes.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -4,12 +4,12 @@
 #include <unordered_map>
 #include <vector>
 
+#include "layout/basics/orientation.h"
 #include "layout/framework/fonts/code_text.h"
 #include "layout/framework/fonts/font_record.h"
 #include "layout/framework/fonts/glyph_readers.h"
-#include "layout/framework/orientation.h"
 #include "layout/framework/recognize_context.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

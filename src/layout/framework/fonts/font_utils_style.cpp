@@ -5,9 +5,9 @@
 
 #include "base/ascii.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "testing/test_content.h"
 
 namespace layout {

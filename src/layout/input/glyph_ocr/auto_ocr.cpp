@@ -8,8 +8,8 @@
 #include "layout/input/glyph_ocr/glyph_images.h"
 #include "layout/input/glyph_ocr/ocr_samples.h"
 #include "layout/input/glyph_ocr/ocr_votes.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/type3_font.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

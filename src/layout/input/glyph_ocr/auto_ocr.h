@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "layout/input/glyph_ocr/ocr_candidate.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

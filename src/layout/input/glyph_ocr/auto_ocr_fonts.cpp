@@ -5,11 +5,11 @@
 #include <set>
 
 #include "base/text/unicode_classes.h"
+#include "layout/elements/lookalike_characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/glyph_ocr/auto_ocr.h"
 #include "layout/input/glyph_ocr/ocr_samples.h"
 #include "layout/input/glyph_ocr/ocr_votes.h"
-#include "layout/input/lookalike_characters.h"
 #include "pdf/font/fonts/pdf_font.h"
 
 namespace layout {

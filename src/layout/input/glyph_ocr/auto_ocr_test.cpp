@@ -6,12 +6,12 @@
 
 #include <functional>
 
+#include "layout/elements/lookalike_characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/model_modules.h"
 #include "layout/input/glyph_ocr/ocr_votes.h"
-#include "layout/input/lookalike_characters.h"
 #include "layout/input/text_similarity.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "testing/test_page.h"
 
 namespace layout {

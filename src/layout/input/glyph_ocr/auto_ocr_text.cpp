@@ -2,10 +2,10 @@
 // calls ink a space, a control or a dingbat.
 
 #include "base/text/unicode_classes.h"
+#include "layout/elements/lookalike_characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/glyph_ocr/ambiguous_characters.h"
 #include "layout/input/glyph_ocr/auto_ocr.h"
-#include "layout/input/lookalike_characters.h"
 
 namespace layout {
 namespace {

@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "layout/elements/ink/element_rendering.h"
+#include "layout/elements/lookalike_characters.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/input/glyph_ocr/glyph_recognition.h"
 #include "layout/input/glyph_ocr/ocr_pictures.h"
 #include "layout/input/glyph_ocr/ocr_result_cache.h"
-#include "layout/input/lookalike_characters.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/cid_font.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

@@ -5,11 +5,11 @@
 #include <set>
 #include <unordered_map>
 
+#include "graphics/bitmap/bitmap.h"
+#include "layout/basics/geometry.h"
 #include "layout/framework/fonts/glyph_readers.h"
 #include "layout/framework/fwd.h"
-#include "layout/framework/geometry.h"
-#include "pdf/core/page/fwd.h"
-#include "pdf/render/bitmap/bitmap.h"
+#include "pdf/page/fwd.h"
 
 namespace layout {
 

@@ -7,13 +7,13 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/observer.h"
-#include "layout/framework/page_context.h"
 #include "layout/input/glyph_ocr/character_cells.h"
 #include "layout/input/glyph_ocr/glyph_images.h"
 #include "layout/input/glyph_ocr/glyph_recognition.h"
 #include "layout/input/glyph_ocr/ocr_pictures.h"
 #include "layout/input/glyph_ocr/ocr_result_cache.h"
 #include "layout/input/glyph_ocr/path_text.h"
+#include "layout/job/page_context.h"
 #include "testing/test_page.h"
 
 namespace layout {

@@ -4,8 +4,8 @@
 
 #include "base/ascii.h"
 #include "base/numbers.h"
+#include "layout/elements/lookalike_characters.h"
 #include "layout/input/glyph_ocr/ambiguous_characters.h"
-#include "layout/input/lookalike_characters.h"
 
 namespace layout {
 namespace {

@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "graphics/bitmap/bitmap.h"
 #include "layout/framework/model_modules.h"
-#include "pdf/render/bitmap/bitmap.h"
 
 namespace layout {
 

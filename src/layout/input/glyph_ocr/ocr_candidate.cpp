@@ -3,8 +3,8 @@
 #include <numbers>
 
 #include "base/text/unicode_classes.h"
+#include "layout/elements/lookalike_characters.h"
 #include "layout/framework/fonts/font_utils.h"
-#include "layout/input/lookalike_characters.h"
 
 namespace layout {
 namespace {

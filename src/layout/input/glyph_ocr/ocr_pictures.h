@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
 
 namespace layout {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/input/glyph_ocr/glyph_recognition.h"
 #include "layout/input/glyph_ocr/ocr_pictures.h"
-#include "layout/input/page_object_readers.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {

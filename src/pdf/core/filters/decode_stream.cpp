@@ -4,13 +4,13 @@
 
 #include "base/limits.h"
 #include "base/numbers.h"
-#include "host/host_module.h"
 #include "pdf/core/filters/ascii_filters.h"
 #include "pdf/core/filters/filter_parameters.h"
 #include "pdf/core/filters/flate.h"
 #include "pdf/core/filters/lzw.h"
 #include "pdf/core/filters/predictor.h"
 #include "pdf/core/filters/run_length.h"
+#include "services/host_module.h"
 
 namespace {
 

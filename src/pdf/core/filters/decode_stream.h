@@ -8,7 +8,7 @@
 #include <string>
 
 #include "base/bytes.h"
-#include "pdf/core/filters/filter_types.h"
+#include "services/filter_types.h"
 
 class CJXQPDF_Dictionary;
 class IJXQ_HostScanlineDecoder;

@@ -2,8 +2,8 @@
 
 // CCITT Group 3 and Group 4 (ITU-T T.4, T.6). In a row a set bit is white, the first pixel on top.
 
-#include "pdf/core/filters/bit_cursor.h"
-#include "pdf/core/filters/filter_types.h"
+#include "base/bit_cursor.h"
+#include "services/filter_types.h"
 
 // Each paints the black runs of one row into a white `row`; false if the bits end first.
 bool CcittFaxDecode1D(pdf::BitCursor& bits, base::MutableByteSpan row, int columns);

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/core/filters/filter_types.h"
+#include "services/filter_types.h"
 
 class CJXQPDF_Dictionary;
 

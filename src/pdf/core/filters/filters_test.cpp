@@ -3,10 +3,10 @@
 #include <map>
 #include <random>
 
-#include "host/host_codecs.h"
 #include "pdf/core/filters/data_filter.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/filters/flate_writer.h"
+#include "services/host_codecs.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"

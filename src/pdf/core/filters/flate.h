@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "pdf/core/filters/filter_types.h"
+#include "services/filter_types.h"
 
 struct z_stream_s;
 

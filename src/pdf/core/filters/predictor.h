@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "pdf/core/filters/filter_types.h"
+#include "services/filter_types.h"
 
 namespace pdf {
 

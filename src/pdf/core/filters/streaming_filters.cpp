@@ -1,7 +1,7 @@
 #include "pdf/core/filters/streaming_filters.h"
 
 #include "base/limits.h"
-#include "host/host_module.h"
+#include "services/host_module.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <array>
 
 #include "base/numbers.h"
+#include "base/sample_bits.h"
 #include "pdf/core/functions/function_kinds.h"
-#include "pdf/core/functions/sample_bits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
 

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "base/limits.h"
-#include "host/host_module.h"
 #include "pdf/font/cmaps/cid_to_unicode.h"
 #include "pdf/font/cmaps/cmap.h"
+#include "services/host_module.h"
 
 const CJXQPDF_FontPackage* CJXQPDF_CMapRegistry::GetPackage() {
   if (!std::exchange(package_sought_, true)) {

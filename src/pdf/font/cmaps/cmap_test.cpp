@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "host/host_module.h"
 #include "pdf/font/cmaps/cid_to_unicode.h"
 #include "pdf/font/cmaps/cmap_registry.h"
 #include "pdf/font/cmaps/package_format.h"
+#include "services/host_module.h"
 #include "testing/files.h"
 
 namespace {

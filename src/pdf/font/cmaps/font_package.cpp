@@ -7,8 +7,8 @@
 
 #include "base/ascii.h"
 #include "base/mapped_file.h"
-#include "host/host_module.h"
 #include "pdf/font/cmaps/package_format.h"
+#include "services/host_module.h"
 
 using namespace pdf::package;
 

@@ -1,7 +1,7 @@
 #include "pdf/font/faces/face_manager.h"
 
 #include "base/mapped_file.h"
-#include "host/engine_context.h"
+#include "services/engine_context.h"
 
 std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::OpenMemoryFace(pdf::FontData data, int face_index) {
   return pdf::Typeface::Open(library_, std::move(data), face_index);

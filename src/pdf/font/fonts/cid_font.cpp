@@ -5,13 +5,13 @@
 #include <algorithm>
 
 #include "base/code_page.h"
-#include "host/engine_context.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/cmaps/cid_to_unicode.h"
 #include "pdf/font/cmaps/cmap.h"
 #include "pdf/font/cmaps/cmap_registry.h"
 #include "pdf/font/faces/vertical_glyphs.h"
+#include "services/engine_context.h"
 
 using pdf::CharmapEncoding;
 using pdf::FontCharset;

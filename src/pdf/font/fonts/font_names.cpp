@@ -7,12 +7,12 @@
 #include "base/ascii.h"
 #include "base/code_page.h"
 #include "base/utf8.h"
-#include "host/engine_context.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/faces/font_mapper.h"
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "services/engine_context.h"
 
 namespace {
 

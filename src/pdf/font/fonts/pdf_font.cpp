@@ -9,13 +9,13 @@
 #include "base/ascii.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/font/cache/document_resource_cache.h"
 #include "pdf/font/cmaps/cmap_registry.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/font/fonts/typeface.h"
+#include "pdf/page/cache/document_resource_cache.h"
 
 using pdf::ClampMetric;
 using pdf::GlyphBox;

@@ -4,7 +4,7 @@
 #include "base/work_limits.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form.h"
+#include "pdf/page/form.h"
 
 using pdf::kByteCodeCount;
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "graphics/device/render_device.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/render/device/render_device.h"
 #include "pdf/render/page/render_options.h"
 #include "pdf/render/text/glyph_positions.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "pdf/font/state/clip_path.h"
-#include "pdf/render/device/fwd.h"
+#include "graphics/device/fwd.h"
+#include "pdf/page/state/clip_path.h"
 #include "pdf/render/page/fwd.h"
 
 namespace pdf {

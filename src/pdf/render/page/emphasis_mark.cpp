@@ -2,11 +2,11 @@
 
 #include <cmath>
 
+#include "graphics/device/render_device.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/page.h"
-#include "pdf/font/cache/page_image_cache.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/cache/page_image_cache.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/image_renderer.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_status.h"

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "graphics/bitmap/image_transformer.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/font/cache/document_resource_cache.h"
-#include "pdf/font/cache/page_image_cache.h"
-#include "pdf/font/colour/colour_space.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
-#include "pdf/render/bitmap/image_transformer.h"
+#include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/page/cache/page_image_cache.h"
+#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_context.h"

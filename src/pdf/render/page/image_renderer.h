@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "base/geometry.h"
-#include "pdf/font/images/image_loader.h"
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
+#include "pdf/page/images/image_loader.h"
 #include "pdf/render/page/render_setup.h"
 
 class CJXQPDF_ScaledRenderBuffer;

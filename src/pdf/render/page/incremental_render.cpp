@@ -1,10 +1,10 @@
 #include "pdf/render/page/incremental_render.h"
 
 #include "base/pause.h"
-#include "host/host_module.h"
-#include "pdf/core/page/page_objects.h"
+#include "pdf/page/page_objects.h"
 #include "pdf/render/page/layer_canvas.h"
 #include "pdf/render/page/render_context.h"
+#include "services/host_module.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <memory>
 
 #include "base/geometry.h"
-#include "pdf/render/device/fwd.h"
+#include "graphics/device/fwd.h"
 #include "pdf/render/page/fwd.h"
 
 class IJXQ_Pause;

@@ -1,6 +1,6 @@
 #include "pdf/render/page/layer_canvas.h"
 
-#include "pdf/core/page/page_objects.h"
+#include "pdf/page/page_objects.h"
 
 namespace pdf {
 

@@ -8,7 +8,7 @@
 
 #include "base/streams.h"
 #include "pdf/core/file/file_parser.h"
-#include "pdf/font/cache/page_image_cache.h"
+#include "pdf/page/cache/page_image_cache.h"
 #include "testing/test_rendering.h"
 
 namespace {

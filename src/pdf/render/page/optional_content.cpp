@@ -7,7 +7,7 @@
 #include "base/limits.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 
 namespace {
 

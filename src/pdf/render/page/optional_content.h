@@ -8,7 +8,7 @@
 #include <unordered_map>
 
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 enum class OCUsage : std::uint8_t { View = 0, Design = 1, Print = 2, Export = 3 };
 

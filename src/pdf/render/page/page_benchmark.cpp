@@ -7,12 +7,12 @@
 #include <sstream>
 
 #include "base/file_stream.h"
+#include "graphics/device/render_device.h"
 #include "host/heap.h"
 #include "host/own_host.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/page.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_options.h"
 #include "testing/files.h"

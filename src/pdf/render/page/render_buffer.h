@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pdf/render/device/render_device.h"
+#include "graphics/device/render_device.h"
 #include "pdf/render/page/render_setup.h"
 
 // A bitmap that stands for a rectangle of another device. It starts all zero: transparent, or black.

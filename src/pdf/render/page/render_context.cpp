@@ -1,6 +1,6 @@
 #include "pdf/render/page/render_context.h"
 
-#include "pdf/core/page/page.h"
+#include "pdf/page/page.h"
 #include "pdf/render/page/layer_canvas.h"
 
 std::unique_lock<std::recursive_mutex> CJXQPDF_RenderLayer::LockGuard() const {

@@ -13,7 +13,7 @@
 
 #include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/render/page/fwd.h"
 
 class CJXQ_DIBitmap;

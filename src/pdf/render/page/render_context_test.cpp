@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "pdf/core/page/form_object.h"
-#include "pdf/render/device/render_device.h"
+#include "graphics/device/render_device.h"
+#include "pdf/page/form_object.h"
 #include "pdf/render/page/incremental_render.h"
 #include "pdf/render/page/optional_content.h"
 #include "testing/pauses.h"

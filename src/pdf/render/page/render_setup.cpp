@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "base/limits.h"
-#include "host/engine_context.h"
-#include "pdf/core/page/form.h"
-#include "pdf/render/device/render_device.h"
+#include "graphics/device/render_device.h"
+#include "pdf/page/form.h"
+#include "services/engine_context.h"
 
 namespace pdf {
 namespace {

@@ -7,11 +7,11 @@
 
 #include "base/geometry.h"
 #include "base/work_limits.h"
+#include "graphics/bitmap/fwd.h"
+#include "graphics/device/fwd.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/core/page/fwd.h"
-#include "pdf/font/colour/fwd.h"
-#include "pdf/render/bitmap/fwd.h"
-#include "pdf/render/device/fwd.h"
+#include "pdf/page/colour/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/render/page/render_options.h"
 
 class CJXQPDF_Font;

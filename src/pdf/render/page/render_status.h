@@ -9,7 +9,7 @@
 #include <memory>
 #include <span>
 
-#include "pdf/core/page/page_object.h"
+#include "pdf/page/page_object.h"
 #include "pdf/render/page/applied_clip.h"
 #include "pdf/render/page/render_setup.h"
 

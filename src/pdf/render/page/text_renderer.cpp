@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "graphics/device/render_device.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/render/device/render_device.h"
 #include "pdf/render/page/render_status.h"
 
 namespace {

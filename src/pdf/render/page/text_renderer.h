@@ -5,7 +5,7 @@
 #include <memory>
 #include <string_view>
 
-#include "pdf/render/device/fwd.h"
+#include "graphics/device/fwd.h"
 #include "pdf/render/page/fwd.h"
 #include "pdf/render/text/glyph_positions.h"
 

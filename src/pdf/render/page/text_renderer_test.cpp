@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "pdf/render/device/render_device.h"
+#include "graphics/device/render_device.h"
 #include "testing/test_rendering.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "base/limits.h"
-#include "pdf/core/page/form.h"
-#include "pdf/font/colour/pattern.h"
+#include "pdf/page/colour/pattern.h"
+#include "pdf/page/form.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_status.h"
 

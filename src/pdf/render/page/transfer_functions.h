@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "graphics/bitmap/filtered_bitmap.h"
 #include "pdf/core/objects/fwd.h"
-#include "pdf/render/bitmap/filtered_bitmap.h"
 
 class CJXQPDF_Function;
 

@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/font/colour/fwd.h"
-#include "pdf/font/images/image_object.h"
+#include "pdf/page/colour/fwd.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/images/image_object.h"
 #include "pdf/render/page/image_renderer.h"
 #include "pdf/render/page/render_buffer.h"
 #include "pdf/render/page/render_status.h"

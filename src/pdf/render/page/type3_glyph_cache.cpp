@@ -5,10 +5,10 @@
 
 #include "base/limits.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form.h"
 #include "pdf/font/fonts/type3_font.h"
-#include "pdf/font/images/image_object.h"
-#include "pdf/font/images/image_resource.h"
+#include "pdf/page/form.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "base/limits.h"
+#include "graphics/device/render_device.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/core/page/form.h"
 #include "pdf/font/fonts/type3_font.h"
-#include "pdf/render/device/render_device.h"
+#include "pdf/page/form.h"
 #include "pdf/render/page/doc_render_data.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_status.h"

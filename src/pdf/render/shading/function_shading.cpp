@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "pdf/font/colour/pattern.h"
+#include "pdf/page/colour/pattern.h"
 
 namespace pdf {
 namespace {

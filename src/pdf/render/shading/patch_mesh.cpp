@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "pdf/font/colour/pattern.h"
+#include "pdf/page/colour/pattern.h"
 #include "pdf/render/shading/mesh_shadings.h"
 
 namespace pdf {

@@ -6,7 +6,7 @@
 
 #include "pdf/core/functions/function.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/font/colour/pattern.h"
+#include "pdf/page/colour/pattern.h"
 #include "pdf/render/shading/function_shading.h"
 #include "pdf/render/shading/mesh_shadings.h"
 

@@ -7,8 +7,8 @@
 
 #include "base/geometry.h"
 #include "base/work_limits.h"
-#include "pdf/font/colour/fwd.h"
-#include "pdf/render/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap.h"
+#include "pdf/page/colour/fwd.h"
 
 namespace pdf {
 

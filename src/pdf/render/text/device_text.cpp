@@ -4,9 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include "graphics/device/render_device.h"
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/font/fonts/typeface.h"
-#include "pdf/render/device/render_device.h"
 #include "pdf/render/text/glyph_cache.h"
 #include "pdf/render/text/lcd_text.h"
 

@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "base/geometry.h"
-#include "pdf/render/bitmap/pixel_format.h"
-#include "pdf/render/device/fill_mode.h"
+#include "graphics/bitmap/pixel_format.h"
+#include "graphics/device/fill_mode.h"
 
 class CJXQ_Font;
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "graphics/device/render_device.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/render/device/render_device.h"
 #include "pdf/render/text/glyph_positions.h"
 
 namespace {

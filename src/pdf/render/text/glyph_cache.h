@@ -13,8 +13,8 @@
 #include <unordered_map>
 
 #include "base/geometry.h"
-#include "pdf/render/bitmap/bitmap.h"
-#include "pdf/render/raster/path_data.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/raster/path_data.h"
 
 class CJXQ_Font;
 

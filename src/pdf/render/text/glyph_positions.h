@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/render/text/device_text.h"
 
 namespace pdf {

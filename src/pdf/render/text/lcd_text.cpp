@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/render/device/render_device.h"
+#include "graphics/device/render_device.h"
 
 namespace pdf {
 namespace {

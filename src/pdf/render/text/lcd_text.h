@@ -5,7 +5,7 @@
 #include <memory>
 #include <span>
 
-#include "pdf/render/device/fwd.h"
+#include "graphics/device/fwd.h"
 #include "pdf/render/text/glyph_cache.h"
 
 namespace pdf {

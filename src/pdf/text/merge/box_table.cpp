@@ -1,6 +1,6 @@
 #include "pdf/text/merge/box_table.h"
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 
 namespace pdf {
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 

@@ -1,9 +1,9 @@
 #include "pdf/text/merge/form_lifting.h"
 
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/merge_geometry.h"
 
 namespace {

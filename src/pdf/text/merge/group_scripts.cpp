@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/text/unicode_properties.h"
-#include "host/engine_context.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
+#include "pdf/page/text_object.h"
+#include "services/engine_context.h"
 
 namespace pdf {
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"

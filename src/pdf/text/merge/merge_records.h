@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "pdf/core/page/fwd.h"
 #include "pdf/font/fonts/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace pdf {
 

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/engine_context.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/form_lifting.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/placed_objects.h"
 #include "pdf/text/merge/text_object_merge.h"
+#include "services/engine_context.h"
 
 namespace merge_mode = pdf::merge_mode;
 

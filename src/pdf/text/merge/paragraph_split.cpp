@@ -5,7 +5,7 @@
 #include <cmath>
 #include <optional>
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 

@@ -1,8 +1,8 @@
 #include "pdf/text/merge/placed_objects.h"
 
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 
 namespace pdf {
 

@@ -6,7 +6,7 @@
 
 #include "base/function_ref.h"
 #include "base/geometry.h"
-#include "pdf/core/page/fwd.h"
+#include "pdf/page/fwd.h"
 
 namespace pdf {
 

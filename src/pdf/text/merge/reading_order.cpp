@@ -5,13 +5,13 @@
 #include <cmath>
 #include <iterator>
 
-#include "host/engine_context.h"
-#include "pdf/core/page/page_objects.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/page_objects.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_object_merge.h"
+#include "services/engine_context.h"
 
 using pdf::TextGroup;
 

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "pdf/core/page/page_objects.h"
-#include "pdf/core/page/path_object.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/page_objects.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/placed_objects.h"
 #include "pdf/text/merge/text_box_merge.h"

@@ -4,7 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/block_building.h"
 #include "pdf/text/merge/line_building.h"
 #include "pdf/text/merge/merge_geometry.h"

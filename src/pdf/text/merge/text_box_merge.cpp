@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "pdf/core/page/path_object.h"
+#include "pdf/page/path_object.h"
 #include "pdf/text/merge/box_table.h"
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"

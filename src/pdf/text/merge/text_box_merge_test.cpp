@@ -5,8 +5,8 @@
 #include <random>
 
 #include "base/utf8.h"
-#include "pdf/core/page/form_object.h"
-#include "pdf/core/page/text_object.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/similarity_merge.h"
 #include "testing/test_content.h"

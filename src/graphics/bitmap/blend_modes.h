@@ -1,0 +1,42 @@
+#pragma once
+
+// The blend functions of PDF, on channels of 0 to 255.
+
+#include <cstdint>
+
+#include "graphics/bitmap/fwd.h"
+
+enum class BlendType : uint8_t {
+  Normal = 0,
+  Multiply,
+  Screen,
+  Overlay,
+  Darken,
+  Lighten,
+  ColorDodge,
+  ColorBurn,
+  HardLight,
+  SoftLight,
+  Difference,
+  Exclusion,
+  Hue = 21,
+  Saturation,
+  Color,
+  Luminosity,
+};
+
+namespace pdf {
+
+// Whether the mode treats each channel by itself.
+constexpr bool IsSeparable(BlendType mode) { return mode < BlendType::Hue; }
+
+// Answers `source` for Normal and for modes that are not separable.
+int BlendChannel(BlendType mode, int backdrop, int source);
+
+// BlendChannel for `count` pairs of bytes.
+void BlendBytes(BlendType mode, uint8_t* out, const uint8_t* backdrop, const uint8_t* source, int count);
+
+// Alphas are ignored; the result's is 0.
+Argb BlendNonSeparable(BlendType mode, Argb source, Argb backdrop);
+
+}  // namespace pdf

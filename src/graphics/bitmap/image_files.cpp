@@ -1,0 +1,56 @@
+#include "graphics/bitmap/image_files.h"
+
+#include <algorithm>
+
+#include "base/file_stream.h"
+#include "base/limits.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/bitmap/cmyk_to_rgb.h"
+#include "services/host_module.h"
+
+namespace {
+
+void StoreJpegRow(base::MutableByteSpan row, base::ByteSpan samples, const host::JpegHeader& header) {
+  if (header.layout.components == 4) {
+    base::Bytes inks = base::ToBytes(samples);
+    if (header.adobe_marker) std::ranges::transform(inks, inks.begin(), std::bit_not());
+    return pdf::CmykRowToBgr(row, inks);
+  }
+  std::ranges::copy(samples, row.begin());
+  if (header.layout.components == 3) {
+    for (size_t i = 0; i < samples.size(); i += 3) std::swap(row[i], row[i + 2]);
+  }
+}
+
+std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
+  const IJXQ_HostDctCodec& codec = host::Codecs().dct;
+  const std::optional<host::JpegHeader> header = codec.ReadHeader(file);
+  if (!header || header->layout.components == 2 || header->layout.components > 4) return nullptr;
+  const auto [width, height, components, bits] = header->layout;
+  const host::ScanlineDecoderPtr decoder =
+      codec.CreateDecoder(file, width, height, components, header->color_transform);
+  auto bitmap =
+      decoder ? CJXQ_DIBitmap::Make(width, height, components == 1 ? DIB_Pal8 : DIB_Rgb24) : nullptr;
+  for (int y = 0; bitmap && y < height; ++y) {
+    const base::ByteSpan samples = decoder->GetScanline(y);
+    if (samples.empty()) return nullptr;
+    StoreJpegRow(bitmap->GetWritableScanline(y), samples, *header);
+  }
+  return bitmap;
+}
+
+}  // namespace
+
+std::unique_ptr<CJXQ_DIBitmap> LoadBitmapFromFile(const std::string& path) {
+  const std::optional<base::Bytes> file = base::ReadWholeFile(path, base::limits::kMaxPictureFileBytes);
+  return file ? DecodeImage(*file) : nullptr;
+}
+
+std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file) {
+  const std::string_view start = base::AsText(file);
+  if (start.starts_with(pdf::kPngSignature)) return pdf::DecodePng(file);
+  if (start.starts_with("\xFF\xD8")) return DecodeJpeg(file);
+  if (start.starts_with("II") || start.starts_with("MM")) return pdf::DecodeTiff(file);
+  if (start.starts_with("BM")) return pdf::DecodeBmp(file);
+  return nullptr;
+}

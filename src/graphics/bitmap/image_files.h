@@ -1,0 +1,28 @@
+#pragma once
+
+// Picture files as bitmaps: PNG, JPEG, TIFF and BMP, told apart by their content. Black-and-white, grey and
+// palette pictures give DIB_Pal1 or DIB_Pal8, transparent ones DIB_Argb32, all others DIB_Rgb24.
+// Everything answers null for what it cannot read.
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/bytes.h"
+#include "graphics/bitmap/fwd.h"
+
+// Only for paths that the user chose, never for one that a document names. Reads regular files only.
+std::unique_ptr<CJXQ_DIBitmap> LoadBitmapFromFile(const std::string& path);
+
+std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file);
+
+namespace pdf {
+
+inline constexpr std::string_view kPngSignature = "\x89PNG\r\n\x1A\n";
+
+// Each has a source of its own, so that a program loads only the libraries of those that it calls.
+std::unique_ptr<CJXQ_DIBitmap> DecodePng(base::ByteSpan file);
+std::unique_ptr<CJXQ_DIBitmap> DecodeTiff(base::ByteSpan file);  // its first page
+std::unique_ptr<CJXQ_DIBitmap> DecodeBmp(base::ByteSpan file);
+
+}  // namespace pdf

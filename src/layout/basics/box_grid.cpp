@@ -1,0 +1,96 @@
+#include "layout/basics/box_grid.h"
+
+namespace layout {
+namespace {
+
+constexpr int kMostCellsPerSide = 256;
+constexpr double kBoxesPerCell = 4;
+// A rule across the whole page still goes into cells; a background does not.
+constexpr int kMostCellsPerBox = 2 * kMostCellsPerSide;
+
+CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
+  CJXQDFLR_Rect area;
+  for (const CJXQDFLR_Rect& box : boxes) {
+    if (!box.IsInvalid() && std::isfinite(box.Width() + box.Height())) area.Union(box);
+  }
+  return area;
+}
+
+}  // namespace
+
+BoxGrid::BoxGrid(std::span<const CJXQDFLR_Rect> boxes) : BoxGrid(AreaOf(boxes), boxes.size()) {
+  for (const CJXQDFLR_Rect& box : boxes) Add(box);
+}
+
+BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
+    : area_(area),
+      cells_per_side_(
+          std::clamp(base::CeilToInt(std::sqrt(expected_count / kBoxesPerCell)), 1, kMostCellsPerSide)),
+      cells_(cells_per_side_ * cells_per_side_) {
+  boxes_.reserve(expected_count);
+}
+
+int BoxGrid::Add(const CJXQDFLR_Rect& box) {
+  const int index = Count();
+  boxes_.push_back(box);
+  if (box.IsInvalid()) return index;
+
+  const PixelRect cells = CellsUnder(box);
+  if (cells.Area() > kMostCellsPerBox) {
+    large_boxes_.push_back(index);
+    return index;
+  }
+  for (int row = cells.y; row < cells.Rows().end; ++row) {
+    for (int column = cells.x; column < cells.Columns().end; ++column) {
+      cells_[row * cells_per_side_ + column].push_back(index);
+    }
+  }
+  return index;
+}
+
+std::vector<int> BoxGrid::Meeting(const CJXQDFLR_Rect& box) const {
+  std::vector<int> found;
+  if (box.IsInvalid()) return found;
+  const auto look_among = [&](const std::vector<int>& candidates) {
+    for (const int index : candidates) {
+      if (boxes_[index].Meets(box)) found.push_back(index);
+    }
+  };
+
+  look_among(large_boxes_);
+  const PixelRect cells = CellsUnder(box);
+  for (int row = cells.y; row < cells.Rows().end; ++row) {
+    for (int column = cells.x; column < cells.Columns().end; ++column) {
+      look_among(cells_[row * cells_per_side_ + column]);
+    }
+  }
+  std::ranges::sort(found);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
+}
+
+PixelRect BoxGrid::CellsUnder(const CJXQDFLR_Rect& box) const {
+  const auto cells_along = [&](Axis axis) -> CJXQDFLR_IntRange {
+    const CJXQDFLR_FloatRange whole = Along(area_, axis);
+    if (!whole.HasLength() || !std::isfinite(whole.Length())) return {0, 1};
+    const auto cell_at = [&](double value) {
+      return std::clamp(base::FloorToInt((value - whole.lo) / whole.Length() * cells_per_side_), 0,
+                        cells_per_side_ - 1);
+    };
+    return {cell_at(Along(box, axis).lo), cell_at(Along(box, axis).hi) + 1};
+  };
+  return PixelRect::FromRanges(Axis::X, cells_along(Axis::X), cells_along(Axis::Y));
+}
+
+std::vector<std::pair<int, int>> Pairs(std::span<const CJXQDFLR_Rect> boxes) {
+  const BoxGrid grid(boxes);
+  std::vector<std::pair<int, int>> pairs;
+  for (int first = 0; first < grid.Count(); ++first) {
+    for (const int second : grid.Meeting(grid[first])) {
+      if (second > first) pairs.emplace_back(first, second);
+    }
+  }
+  return pairs;
+}
+
+}  // namespace layout

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "layout/basics/geometry.h"
+
+namespace layout {
+
+// Finds the boxes that meet a box without trying them all. Answers are the indices of the boxes in ascending
+// order, so a loop over them decides just as a loop over all boxes would. Touching counts as meeting; an
+// invalid box meets nothing.
+class BoxGrid {
+ public:
+  explicit BoxGrid(std::span<const CJXQDFLR_Rect> boxes);
+  // Empty, for about `expected_count` boxes in `area`. Boxes outside it are found too, only more slowly.
+  BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count);
+
+  // Returns its index.
+  int Add(const CJXQDFLR_Rect& box);
+  const CJXQDFLR_Rect& operator[](int index) const { return boxes_[index]; }
+  int Count() const { return static_cast<int>(boxes_.size()); }
+
+  std::vector<int> Meeting(const CJXQDFLR_Rect& box) const;
+
+ private:
+  PixelRect CellsUnder(const CJXQDFLR_Rect& box) const;
+
+  CJXQDFLR_Rect area_;
+  int cells_per_side_;
+  std::vector<CJXQDFLR_Rect> boxes_;
+  std::vector<std::vector<int>> cells_;  // row by row
+  std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
+};
+
+// All pairs of boxes that meet, each once with the smaller index first, in ascending order. A heap of boxes
+// on one spot has quadratically many; where a page decides that, ask Meeting box by box.
+std::vector<std::pair<int, int>> Pairs(std::span<const CJXQDFLR_Rect> boxes);
+
+}  // namespace layout

@@ -1,0 +1,202 @@
+#include "layout/basics/range_list.h"
+
+namespace layout {
+namespace {
+
+// Bisects `count` ascending ranges for one that contains `range`.
+template <class Range, class RangeAt>
+int Bisect(int count, const Range& range, RangeAt range_at) {
+  for (int low = 0, high = count; low < high;) {
+    const int middle = low + (high - low) / 2;
+    const Range candidate = range_at(middle);
+    if (candidate.Contains(range)) return middle;
+    if (candidate.Less(range)) {
+      low = middle + 1;
+    } else {
+      high = middle;
+    }
+  }
+  return -1;
+}
+
+template <class Value>
+struct Champion {
+  int index;
+  Value length;
+};
+
+template <class Value, class RangeAt>
+Champion<Value> FindExtreme(int count, Extreme which, RangeAt range_at) {
+  const bool largest = which == Extreme::kLargest;
+  Champion<Value> best{-1, largest ? Value{0} : std::numeric_limits<Value>::max()};
+  for (int i = 0; i < count; ++i) {
+    const Value length = range_at(i).Length();
+    if (largest ? length > best.length : length < best.length) best = {i, length};
+  }
+  return best;
+}
+
+template <class Value, class RangeAt>
+Value SumOfLengths(int count, RangeAt range_at) {
+  std::conditional_t<std::same_as<Value, int>, int64_t, float> sum = 0;
+  for (int i = 0; i < count; ++i) sum += range_at(i).Length();
+  return static_cast<Value>(sum);
+}
+
+// Unites neighbours in one sweep, wherever `closes` says so of the gap between them.
+template <class Items, class Closes>
+void CloseGaps(Items& items, Closes closes) {
+  if (items.empty()) return;
+  size_t last = 0;
+  for (size_t next = 1; next < items.size(); ++next) {
+    if (closes(items[last], items[next])) {
+      items[last].Union(items[next]);
+    } else {
+      items[++last] = items[next];
+    }
+  }
+  items.Erase(last + 1, items.size());
+}
+
+}  // namespace
+
+template <class Range>
+BasicRangeList<Range>::BasicRangeList(std::initializer_list<Range> ranges, bool forward) : forward(forward) {
+  for (const Range& range : ranges) InsertRange(range);
+}
+
+template <class Range>
+int BasicRangeList<Range>::FindContainingRange(const Range& range) const {
+  return Bisect(Count(), range, [this](int i) { return items_[i]; });
+}
+
+template <class Range>
+int BasicRangeList<Range>::FindContainingGap(const Range& range) const {
+  return Bisect(GapCount(), range, [this](int i) { return StoredGap(i); });
+}
+
+template <class Range>
+bool BasicRangeList<Range>::Equals(const BasicRangeList& other) const {
+  return forward == other.forward &&
+         std::ranges::equal(items_, other.items_, [](const Range& a, const Range& b) {
+           return a == b || (a.IsEmpty() && b.IsEmpty());
+         });
+}
+
+template <class Range>
+Range BasicRangeList<Range>::Extent() const {
+  Range extent;
+  for (const Range& range : items_) extent.Union(range);
+  return extent;
+}
+
+template <class Range>
+auto BasicRangeList<Range>::TotalLength() const -> Value {
+  return SumOfLengths<Value>(Count(), [this](int i) { return At(i); });
+}
+
+template <class Range>
+auto BasicRangeList<Range>::TotalGap() const -> Value {
+  return SumOfLengths<Value>(GapCount(), [this](int i) { return GapAt(i); });
+}
+
+template <class Range>
+float BasicRangeList<Range>::CoverageRatio() const {
+  if (IsEmpty()) return 0;
+  const auto extent = static_cast<float>(Extent().Length());
+  return extent > (kOfIntegers ? 1 : kEpsilon) ? static_cast<float>(TotalLength()) / extent : kNaN;
+}
+
+template <class Range>
+auto BasicRangeList<Range>::ExtremeLength(Extreme which) const -> Value {
+  return FindExtreme<Value>(Count(), which, [this](int i) { return At(i); }).length;
+}
+
+template <class Range>
+int BasicRangeList<Range>::ExtremeLengthIndex(Extreme which) const {
+  return FindExtreme<Value>(Count(), which, [this](int i) { return At(i); }).index;
+}
+
+template <class Range>
+auto BasicRangeList<Range>::ExtremeGap(Extreme which) const -> Value {
+  return FindExtreme<Value>(GapCount(), which, [this](int i) { return GapAt(i); }).length;
+}
+
+template <class Range>
+int BasicRangeList<Range>::ExtremeGapIndex(Extreme which) const {
+  return FindExtreme<Value>(GapCount(), which, [this](int i) { return GapAt(i); }).index;
+}
+
+template <class Range>
+void BasicRangeList<Range>::InsertRange(Range range) {
+  if (!range.IsValid()) return;
+  const auto lies_below = [&](const Range& item) { return item.High() < range.Low(); };
+  const size_t first = std::ranges::partition_point(items_, lies_below) - items_.begin();
+  size_t last = first;
+  while (last < items_.size() && items_[last].Low() <= range.High()) range.Union(items_[last++]);
+  if (last == first) {
+    items_.Insert(first, range);
+  } else {
+    items_[first] = range;
+    items_.Erase(first + 1, last);
+  }
+}
+
+template <class Range>
+bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
+  if (other.IsEmpty()) return false;
+  const int added = other.Count();  // `other` may be this list
+  for (int i = 0; i < added; ++i) items_.push_back(other.items_[i]);
+  const bool several = Count() >= 2;
+
+  items_.Erase(
+      std::ranges::remove_if(items_, [](const Range& r) { return !r.IsValid(); }).begin() - items_.begin(),
+      items_.size());
+  std::ranges::sort(items_, {}, &Range::Low);
+  CloseGaps(items_, [](const Range& lower, const Range& upper) { return upper.Low() <= lower.High(); });
+  return several;
+}
+
+template <class Range>
+void BasicRangeList<Range>::SetAt(int index, const Range& range) {
+  if (index >= 0 && index < Count()) items_[FlipIndex(index)] = range;
+}
+
+template <class Range>
+void BasicRangeList<Range>::RemoveAt(int index) {
+  if (index >= 0 && index < Count()) items_.Erase(FlipIndex(index), FlipIndex(index) + 1);
+}
+
+template <class Range>
+void BasicRangeList<Range>::MergeWithNext(int index) {
+  if (index < 0 || index >= GapCount()) return;
+  items_[FlipIndex(index)].Union(At(index + 1));
+  RemoveAt(index + 1);
+}
+
+template <class Range>
+void BasicRangeList<Range>::MergeCloserThan(Value distance) {
+  CloseGaps(items_, [distance](const Range& lower, const Range& upper) {
+    return Range{lower.High(), upper.Low()}.Length() < distance;
+  });
+}
+
+template <class Range>
+void BasicRangeList<Range>::RemoveShorterThan(Value length) {
+  const auto removed =
+      std::ranges::remove_if(items_, [length](const Range& r) { return r.Length() < length; });
+  items_.Erase(removed.begin() - items_.begin(), items_.size());
+}
+
+template class BasicRangeList<CJXQDFLR_FloatRange>;
+template class BasicRangeList<CJXQDFLR_IntRange>;
+
+CJXQDFLR_RangeList UnionOf(std::span<const CJXQDFLR_RangeList> lists) {
+  CJXQDFLR_RangeList all;
+  for (const CJXQDFLR_RangeList& list : lists) {
+    for (const CJXQDFLR_FloatRange& range : list.Stored()) all.InsertRange(range);
+  }
+  return all;
+}
+
+}  // namespace layout

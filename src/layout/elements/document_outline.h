@@ -1,0 +1,35 @@
+#pragma once
+
+// The document's bookmarks, as evidence of which lines are headings.
+
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+#include "base/wide_string.h"
+#include "layout/elements/link_destinations.h"
+
+namespace layout {
+
+struct CJXQDFLR_OutlineEntry {
+  uint32_t object_number = 0;  // of the item
+  int level = 0;               // from 1
+  CJXQ_WideString title;       // in lower case and without blanks
+  CJXQDFLR_DestInfo destination;
+};
+
+// Shared by the jobs of a document's pages.
+class CJXQDFLR_OutlineData {
+ public:
+  bool HasOutlines() const { return !entries.empty(); }
+
+  std::mutex mutex;  // for all below
+  bool is_read = false;
+  // Level by level. An item that leads to no page is left out, but not its children.
+  std::vector<CJXQDFLR_OutlineEntry> entries;
+};
+
+// The caller holds the lock.
+void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outline);
+
+}  // namespace layout

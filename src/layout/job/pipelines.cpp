@@ -1,0 +1,66 @@
+#include "layout/job/pipelines.h"
+
+#include "layout/elements/tree/check_tree.h"
+#include "layout/framework/observer.h"
+#include "layout/input/parsing_processor.h"
+
+namespace layout {
+namespace {
+
+// The order is the design: each step works on the tree as those before it left it.
+constexpr PipelineStep kFullSteps[] = {
+    {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+};
+
+constexpr PipelineStep kLiteSteps[] = {
+    {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+};
+
+// Only sets aside what is no content: artifacts and watermarks.
+constexpr PipelineStep kLiteArtifactSteps[] = {
+    {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+};
+
+// The same, and then cuts the page into sections.
+constexpr PipelineStep kLiteSectionSteps[] = {
+    {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+};
+
+void RestrictToLiteEdition(CJXQDFLR_RecognizeOptions& options) {
+  options.glyph_text = GlyphTextSource::kNone;
+  options.line_ocr = CJXQDFLR_RecognizeOptions::kLineOcrOff;
+  options.language_model = CJXQDFLR_RecognizeOptions{}.language_model;
+  options.detection_model = 0;
+  options.heading_model = 0;
+  options.restore_charts = false;
+  options.reduced_analysis = true;
+}
+
+}  // namespace
+
+std::span<const PipelineStep> StepsFor(const CJXQDFLR_RecognizeOptions& options) {
+  if (options.version == Edition::Full) return kFullSteps;
+  if (options.lite_mode == 1) return kLiteArtifactSteps;
+  if (options.lite_mode == 2 || options.lite_mode == 3) return kLiteSectionSteps;
+  return kLiteSteps;
+}
+
+Status CJXQDFLR_TreeBuildProcessor::Start(ContextRef context) {
+  const Status status = CJXQDFLR_CompositeProcessor::Start(std::move(context));
+  for (const PipelineStep& step : steps_) Append(step.make());
+  return status;
+}
+
+bool CJXQDFLR_TreeBuildProcessor::OnChildFinished(size_t index) {
+  AssertSoundTree(context().result_root, steps_[index].name);
+  RecognitionObserver* observer = context().options.observer;
+  return !observer || observer->StepFinished(steps_[index].name, context());
+}
+
+void BuildTreePipeline(const ContextRef& context, CJXQDFLR_CompositeProcessor& job) {
+  if (context->edition() == Edition::Lite) RestrictToLiteEdition(context->options);
+  job.Start(context);
+  job.Append(std::make_unique<CJXQDFLR_TreeBuildProcessor>(StepsFor(context->options)));
+}
+
+}  // namespace layout

@@ -1,8 +1,0 @@
-#include "pdf/core/objects/document.h"
-#include "pdf/font/cache/document_resource_cache.h"
-
-CJXQPDF_DocPageData& CJXQPDF_Document::GetDocPageData() {
-  const std::scoped_lock lock(GetMutex());
-  if (!page_data_) page_data_ = std::make_shared<CJXQPDF_DocPageData>(*this);
-  return *page_data_;
-}

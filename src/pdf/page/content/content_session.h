@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+
+#include "base/work_limits.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "pdf/page/content/content_charge.h"
+
+namespace pdf {
+
+// What the parsing of a page shares with that of all forms on it: the budgets that end hostile content, and
+// the streams decoded so far, since one form may be shown thousands of times.
+class ContentSession {
+ public:
+  using FormVisit = base::ActivePath<const CJXQPDF_Stream*>::Visit;
+
+  // `charge` is borrowed, and given for content that is not a page's.
+  explicit ContentSession(ContentCharge* charge = nullptr);
+
+  // The decoded data, valid as long as the session. Nothing once the page has had too much.
+  std::optional<std::string_view> ReadContent(const CJXQPDF_Stream* stream);
+  bool HasRead(const CJXQPDF_Stream* stream) const { return readers_.contains(stream); }
+  // Refused for a form that is open already or lies too deep.
+  FormVisit EnterForm(const CJXQPDF_Stream* stream);
+
+  void SpendMemory(size_t bytes) {
+    memory_.Spend(static_cast<int64_t>(bytes));
+    if (charge_) charge_->AddMemory(static_cast<int64_t>(bytes));
+  }
+  void SpendContent(size_t bytes);
+  bool IsOutOfMemory() const { return memory_.IsExhausted() || IsOverdrawn(); }
+
+  // A decoder may search far before it gives up, so this may not happen without end.
+  void NoteUndecodableImage() { undecodable_images_.Spend(); }
+  bool MayDecodeImages() const { return !undecodable_images_.IsExhausted() && !IsOutOfContent(); }
+
+ private:
+  bool IsOverdrawn() const { return charge_ && charge_->IsAccountOverdrawn(); }
+  bool IsOutOfContent() const { return content_.IsExhausted() || IsOverdrawn(); }
+
+  ContentCharge* charge_;
+  base::WorkBudget content_;
+  base::WorkBudget memory_;
+  base::WorkBudget undecodable_images_;
+  base::ActivePath<const CJXQPDF_Stream*> open_forms_;
+  std::unordered_map<const CJXQPDF_Stream*, CJXQPDF_StreamReader> readers_;
+};
+
+}  // namespace pdf

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "base/geometry.h"
+#include "pdf/core/objects/fwd.h"
+#include "pdf/page/fwd.h"
+#include "pdf/page/state/content_marks.h"
+#include "pdf/page/state/graphic_states.h"
+
+namespace pdf {
+
+enum class PageObjectType : std::uint8_t { Text = 1, Path = 2, Image = 3, Shading = 4, Form = 5 };
+
+}  // namespace pdf
+
+// One painted thing of a page or form. Its box is not kept up to date by itself: whoever changes the
+// object other than by Transform calls RecalcBBox.
+class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
+ public:
+  using DestroyCallback = std::function<void(CJXQPDF_PageObject&)>;
+
+  static std::unique_ptr<CJXQPDF_PageObject> CreatePageObject(pdf::PageObjectType type);
+  // Tells the destroy callback, then deletes. Pages and forms end their objects this way.
+  static void Destroy(std::unique_ptr<CJXQPDF_PageObject> object);
+
+  CJXQPDF_PageObject(const CJXQPDF_PageObject&) = delete;
+  CJXQPDF_PageObject& operator=(const CJXQPDF_PageObject&) = delete;
+  virtual ~CJXQPDF_PageObject();
+
+  pdf::PageObjectType GetType() const { return type_; }
+  bool IsText() const { return type_ == pdf::PageObjectType::Text; }
+  bool IsPath() const { return type_ == pdf::PageObjectType::Path; }
+  bool IsImage() const { return type_ == pdf::PageObjectType::Image; }
+  bool IsShading() const { return type_ == pdf::PageObjectType::Shading; }
+  bool IsForm() const { return type_ == pdf::PageObjectType::Form; }
+
+  // Null for an object of another kind.
+  CJXQPDF_TextObject* AsText();
+  CJXQPDF_PathObject* AsPath();
+  CJXQPDF_ImageObject* AsImage();
+  CJXQPDF_ShadingObject* AsShading();
+  CJXQPDF_FormObject* AsForm();
+  const CJXQPDF_TextObject* AsText() const;
+  const CJXQPDF_PathObject* AsPath() const;
+  const CJXQPDF_ImageObject* AsImage() const;
+  const CJXQPDF_ShadingObject* AsShading() const;
+  const CJXQPDF_FormObject* AsForm() const;
+
+  // The copy shares the graphic states; of the content marks only a text's are kept.
+  std::unique_ptr<CJXQPDF_PageObject> Clone() const;
+  // Does nothing when the kinds differ.
+  void CopyObject(const CJXQPDF_PageObject& other);
+
+  virtual void Transform(const CJXQ_Matrix& matrix) = 0;
+  // The stream of a form or an image.
+  virtual CJXQPDF_Stream* GetSourceStream() const { return nullptr; }
+  // Width (x) and height (y) of what the object's matrix is applied to.
+  virtual CJXQ_PointF GetScale() const { return {1, 1}; }
+  // Null for text, which has GetTextMatrix.
+  virtual const CJXQ_Matrix* GetMatrix() const { return nullptr; }
+
+  // Mostly `bbox` through the matrix; a text is measured by its font's ascent and descent instead.
+  virtual CJXQ_FloatRect GetBBox(const CJXQ_Matrix* matrix = nullptr) const;
+  // The whole units around `bbox`, for every kind.
+  CJXQ_IntRect GetBBoxRect(const CJXQ_Matrix* matrix = nullptr) const;
+  void RecalcBBox();
+  void SetBBoxFromClip();
+
+  bool IsVisible() const { return visible_; }
+  void SetVisible(bool visible) { visible_ = visible; }
+  void SetDestroyCallback(DestroyCallback callback);
+
+  // Decorations that their producer marked as no part of the reading content.
+  bool IsBackgroundArtifact() const;
+  bool IsWatermarkArtifact() const;
+  bool IsHeaderFooterArtifact() const;
+
+  CJXQ_FloatRect bbox;  // in the user space of the page or form that holds the object
+  CJXQPDF_ContentMarks content_marks;
+
+ protected:
+  explicit CJXQPDF_PageObject(pdf::PageObjectType type) : type_(type) {}
+  // Copies what is the kind's own; `other` is of the same kind.
+  virtual void CopyFrom(const CJXQPDF_PageObject& other) = 0;
+
+ private:
+  std::unique_ptr<DestroyCallback> destroy_callback_;  // rare, so kept out of line
+  const pdf::PageObjectType type_;
+  bool visible_ = true;
+};

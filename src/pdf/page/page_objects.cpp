@@ -1,0 +1,78 @@
+#include "pdf/page/page_objects.h"
+
+#include <algorithm>
+
+#include "pdf/core/objects/object.h"
+#include "pdf/page/content/content_parser.h"
+
+CJXQPDF_PageObjects::CJXQPDF_PageObjects() = default;
+
+CJXQPDF_PageObjects::~CJXQPDF_PageObjects() { ClearContent(); }
+
+void CJXQPDF_PageObjects::ClearContent() {
+  parser_.reset();
+  parse_state_ = pdf::ParseState::NotParsed;
+  completely_parsed_ = false;
+  object_index_.clear();
+  // A destroy callback that looks at the list finds it empty, not full of holes.
+  for (auto& object : std::exchange(objects_, {})) CJXQPDF_PageObject::Destroy(std::move(object));
+}
+
+void CJXQPDF_PageObjects::BeginParsing(std::unique_ptr<CJXQPDF_ContentParser> parser) {
+  parser_ = std::move(parser);
+  parse_state_ = pdf::ParseState::Parsing;
+}
+
+void CJXQPDF_PageObjects::ContinueParse(IJXQ_Pause* pause) {
+  if (!parser_) return;
+  parser_->Continue(pause);
+  if (parser_->GetStatus() != CJXQPDF_ContentParser::Status::Done) return;
+  completely_parsed_ = parser_->HasMadeAllObjects();
+  parse_state_ = pdf::ParseState::Parsed;
+  parser_.reset();
+}
+
+void CJXQPDF_PageObjects::LoadTransparencyInfo() {
+  const CJXQPDF_Dictionary* group = dictionary_ ? dictionary_->GetDictFor("Group") : nullptr;
+  if (!group || group->GetConstStringFor("S") != "Transparency") return;
+  transparency_.group = true;
+  transparency_.isolated |= group->GetIntegerFor("I") != 0;
+  transparency_.knockout |= group->GetIntegerFor("K") != 0;
+}
+
+CJXQPDF_PageObject* CJXQPDF_PageObjects::GetObjectAtIndex(size_t index) const {
+  return index < objects_.size() ? objects_[index].get() : nullptr;
+}
+
+std::optional<size_t> CJXQPDF_PageObjects::GetObjectIndex(const CJXQPDF_PageObject* object) const {
+  const auto found = std::ranges::find(objects_, object, &ObjectList::value_type::get);
+  if (found == objects_.end()) return std::nullopt;
+  return found - objects_.begin();
+}
+
+CJXQ_FloatRect CJXQPDF_PageObjects::CalcBoundingBox() const {
+  if (objects_.empty()) return {};
+  constexpr float kFarAway = 1'000'000;
+  CJXQ_FloatRect box{kFarAway, -kFarAway, kFarAway, -kFarAway};
+  for (const auto& object : objects_) {
+    box.left = std::min(box.left, object->bbox.left);
+    box.right = std::max(box.right, object->bbox.right);
+    box.bottom = std::min(box.bottom, object->bbox.bottom);
+    box.top = std::max(box.top, object->bbox.top);
+  }
+  return box;
+}
+
+CJXQPDF_PageObject& CJXQPDF_PageObjects::InsertObject(size_t index,
+                                                      std::unique_ptr<CJXQPDF_PageObject> object) {
+  const auto offset = static_cast<std::ptrdiff_t>(std::min(index, objects_.size()));
+  return **objects_.insert(objects_.begin() + offset, std::move(object));
+}
+
+std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t index) {
+  if (index >= objects_.size()) return nullptr;
+  std::unique_ptr<CJXQPDF_PageObject> object = std::move(objects_[index]);
+  objects_.erase(objects_.begin() + static_cast<std::ptrdiff_t>(index));
+  UnregisterObject(object.get());
+  return object;
+}

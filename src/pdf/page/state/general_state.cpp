@@ -1,0 +1,64 @@
+#include "pdf/page/state/general_state.h"
+
+#include <tuple>
+#include <utility>
+
+#include "pdf/core/objects/object.h"
+
+namespace {
+
+constexpr size_t kLongestBlendModeName = 15;
+
+// Four letters and, for the three that begin with "Colo", the length tell the modes apart.
+BlendType BlendTypeFromName(std::string_view name) {
+  using enum BlendType;
+  constexpr std::pair<std::string_view, BlendType> kBeginnings[] = {
+      {"Mult", Multiply},  {"Scre", Screen},    {"Over", Overlay},    {"Dark", Darken},
+      {"Ligh", Lighten},   {"Hard", HardLight}, {"Soft", SoftLight},  {"Diff", Difference},
+      {"Excl", Exclusion}, {"Hue", Hue},        {"Satu", Saturation}, {"Lumi", Luminosity},
+  };
+  if (name.starts_with("Colo")) {
+    if (name.size() == std::string_view("ColorDodge").size()) return ColorDodge;
+    return name.size() == std::string_view("ColorBurn").size() ? ColorBurn : Color;
+  }
+  for (const auto& [beginning, type] : kBeginnings) {
+    if (name.substr(0, 4) == beginning) return type;
+  }
+  return Normal;
+}
+
+pdf::RenderIntent RenderIntentFromName(std::string_view name) {
+  if (name == "AbsoluteColorimetric") return pdf::RenderIntent::AbsoluteColorimetric;
+  if (name == "Saturation") return pdf::RenderIntent::Saturation;
+  if (name == "Perceptual") return pdf::RenderIntent::Perceptual;
+  return pdf::RenderIntent::RelativeColorimetric;
+}
+
+auto ComparedValues(const CJXQPDF_ExtGStateData& s) {
+  return std::tie(s.transfer_function, s.soft_mask, s.stroke_alpha, s.fill_alpha, s.stroke_overprint,
+                  s.fill_overprint, s.overprint_mode, s.black_generation, s.undercolour_removal, s.halftone,
+                  s.smoothness, s.stroke_adjust, s.alpha_is_shape, s.text_knockout, s.blend_mode_name);
+}
+
+const CJXQPDF_Object* FontEntry(const CJXQPDF_ExtGStateData& state) {
+  return state.dictionary ? state.dictionary->GetObjectFor("Font") : nullptr;
+}
+
+}  // namespace
+
+void CJXQPDF_ExtGStateData::SetBlendMode(std::string_view name) {
+  if (name.size() > kLongestBlendModeName) return;
+  blend_mode_name = name;
+  blend_mode = BlendTypeFromName(name);
+}
+
+bool CJXQPDF_ExtGStateData::IsEqual(const CJXQPDF_ExtGStateData& other) const {
+  if (ComparedValues(*this) != ComparedValues(other)) return false;
+  const CJXQPDF_Object* font = FontEntry(*this);
+  const CJXQPDF_Object* other_font = FontEntry(other);
+  return font && other_font ? font->Equals(other_font) : font == other_font;
+}
+
+void CJXQPDF_GeneralState::SetRenderIntent(std::string_view name) {
+  GetModify().render_intent = RenderIntentFromName(name);
+}

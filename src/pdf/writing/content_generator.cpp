@@ -1,0 +1,233 @@
+#include "pdf/writing/content_generator.h"
+
+#include <algorithm>
+#include <functional>
+#include <new>
+#include <vector>
+
+#include "base/limits.h"
+#include "pdf/core/filters/flate_writer.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/page/content/content_session.h"
+#include "pdf/page/form_object.h"
+#include "pdf/writing/page_object_writer.h"
+
+namespace {
+
+using Mode = pdf::ResourceNames::Mode;
+
+constexpr size_t kBatchSize = 5 << 20;
+
+// Hands the owner's content to `take` in batches. False if that refuses one, or the text gets too long:
+// every object repeats its clip, so it can be far longer than what was parsed.
+bool WriteObjects(CJXQPDF_PageObjects& owner, Mode mode, const std::function<bool(std::string_view)>& take) {
+  pdf::ContentText content;
+  pdf::PageObjectWriter writer(owner, mode, content);
+  base::WorkBudget budget(base::limits::kContentBytesPerPage);
+  const auto flush = [&] {
+    budget.Spend(std::ssize(content.text()));
+    const bool taken = !budget.IsExhausted() && take(content.text());
+    content.Clear();
+    return taken;
+  };
+  for (const auto& object : owner.GetObjects()) {
+    writer.Write(*object);
+    if (content.text().size() >= kBatchSize && !flush()) return false;
+  }
+  writer.CloseMarks();
+  return flush();
+}
+
+std::optional<base::Bytes> CompressObjects(CJXQPDF_PageObjects& owner) {
+  CJXQPDF_FlateWriter flate;
+  const auto compress = [&](std::string_view text) { return flate.Write(base::AsBytes(text)); };
+  if (!flate.Init() || !WriteObjects(owner, Mode::Register, compress) || !flate.Finish()) return std::nullopt;
+  return flate.TakeOutput();
+}
+
+// A list that was never parsed may be written only where there is no content that it would replace.
+bool HoldsAllContent(const CJXQPDF_PageObjects& owner) {
+  if (owner.GetParseState() != pdf::ParseState::NotParsed) return owner.IsCompletelyParsed();
+  const auto* form = dynamic_cast<const CJXQPDF_Form*>(&owner);
+  if (!form) return !owner.GetDict()->GetDirectObjectFor("Contents");
+  return form->GetFormStream()->GetRawSize() == 0 || form->stored_fingerprint;
+}
+
+void StoreCompressed(CJXQPDF_Stream& stream, base::Bytes data) {
+  stream.SetData(std::move(data));
+  stream.GetDict()->SetNameFor("Filter", "FlateDecode");
+  stream.MarkChanged();
+}
+
+// Names added to borrowed resources would be missing on the other pages that show the form.
+void GiveOwnResources(CJXQPDF_Form& form) {
+  CJXQPDF_Dictionary* own = form.GetDict()->GetDictFor("Resources");
+  if (!own && form.GetResources())
+    own = form.GetDict()->SetFor("Resources", form.GetResources()->CloneDict());
+  form.SetResources(own);
+}
+
+// The new data of the forms that have changed. They are stored together at the end: a form may be shown
+// several times, and each use is compared with the stream as it was.
+class FormUpdates {
+ public:
+  bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
+    for (const auto& object : owner.GetObjects()) {
+      if (!object->IsForm() || !object->GetSourceStream() || owner.IsObjectInIndex(object.get())) continue;
+      CJXQPDF_Form& form = *object->AsForm()->form;
+      if (!form.GetDocument()) continue;
+      if (!AddChangedFormsOf(form) || (HoldsAllContent(form) && HasChanged(form) && !Add(form))) return false;
+      if (compared_text_.IsExhausted()) return false;
+    }
+    return true;
+  }
+
+  bool Add(CJXQPDF_Form& form) {
+    GiveOwnResources(form);
+    std::optional<base::Bytes> data = CompressObjects(form);
+    if (data) updates_.push_back({&form, std::move(*data)});
+    return data.has_value();
+  }
+
+  void Store() {
+    for (auto& [form, data] : updates_) {
+      StoreCompressed(*form->GetFormStream(), std::move(data));
+      form->stored_fingerprint = FingerprintOf(*form);
+    }
+  }
+
+ private:
+  struct Update {
+    CJXQPDF_Form* form;
+    base::Bytes data;
+  };
+
+  // Equal for forms whose objects would be written alike.
+  size_t FingerprintOf(CJXQPDF_Form& form) {
+    size_t fingerprint = 0;
+    WriteObjects(form, Mode::Describe, [&](std::string_view text) {
+      fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(text);
+      compared_text_.Spend(std::ssize(text));
+      return true;
+    });
+    return fingerprint;
+  }
+
+  // Editors do not say what they have changed, so the stream is parsed once more to see.
+  bool HasChanged(CJXQPDF_Form& form) {
+    if (!form.stored_fingerprint) {
+      CJXQPDF_Form stored(form.GetDocument(), form.GetFormStream(),
+                          {.page = form.GetPageResources(), .parent = form.GetResources()});
+      stored.ParseContent({.parent_states = &form.GetInheritedStates(), .session = &session_});
+      form.stored_fingerprint = FingerprintOf(stored);
+    }
+    return FingerprintOf(form) != form.stored_fingerprint;
+  }
+
+  pdf::ContentSession session_;
+  base::WorkBudget compared_text_{2 * base::limits::kContentBytesPerPage};  // every form is described twice
+  std::vector<Update> updates_;
+};
+
+// What a file names as "Contents" may also be a form or a glyph that is in use, so it stays in memory. It is
+// not saved once nothing leads to it.
+bool IsGeneratedContent(const CJXQPDF_Stream& stream) {
+  return stream.IsChanged() && std::ranges::all_of(*stream.GetDict(), [](const auto& entry) {
+           return entry.key == "Length" || entry.key == "Filter";
+         });
+}
+
+bool ReplacePageContents(CJXQPDF_PageObjects& page, bool delete_old) {
+  std::optional<base::Bytes> data = CompressObjects(page);
+  if (!data) return false;
+  CJXQPDF_Document& document = *page.GetDocument();
+  CJXQPDF_Dictionary& dictionary = *page.GetDict();
+  const CJXQPDF_Stream* old = dictionary.GetStreamFor("Contents");
+
+  CJXQPDF_Stream& stream = *document.AddIndirectObject(NewPdfStream());
+  StoreCompressed(stream, std::move(*data));
+  dictionary.SetReferenceFor("Contents", &document, stream.GetObjNum());
+  dictionary.MarkChanged();
+  if (delete_old && old && IsGeneratedContent(*old)) document.DeleteIndirectObject(old->GetObjNum());
+  return true;
+}
+
+}  // namespace
+
+CJXQPDF_ContentGenerator::CJXQPDF_ContentGenerator(CJXQPDF_PageObjects* owner)
+    : document_(owner ? owner->GetDocument() : nullptr), owner_(document_ ? owner : nullptr) {}
+
+bool CJXQPDF_ContentGenerator::GenerateContent(bool delete_old) try {
+  if (!owner_ || !owner_->GetDict() || !HoldsAllContent(*owner_)) return false;
+  FormUpdates forms;
+  if (!forms.AddChangedFormsOf(*owner_)) return false;
+  auto* form = dynamic_cast<CJXQPDF_Form*>(owner_);
+  if (!(form ? forms.Add(*form) : ReplacePageContents(*owner_, delete_old))) return false;
+  forms.Store();
+  return true;
+} catch (const std::bad_alloc&) {
+  return false;
+}
+
+std::optional<base::Bytes> CJXQPDF_ContentGenerator::GenerateFormContent(CJXQPDF_PageObjects& form) {
+  FormUpdates forms;
+  if (!form.GetDocument() || !forms.AddChangedFormsOf(form)) return std::nullopt;
+  std::optional<base::Bytes> data = CompressObjects(form);
+  if (data) forms.Store();
+  return data;
+}
+
+std::string CJXQPDF_ContentGenerator::GetContentText() {
+  FormUpdates forms;
+  if (!owner_ || !owner_->GetDict() || !forms.AddChangedFormsOf(*owner_)) return {};
+  std::string all;
+  const auto append = [&](std::string_view text) {
+    all += text;
+    return true;
+  };
+  if (!WriteObjects(*owner_, Mode::Register, append)) return {};
+  forms.Store();
+  return all;
+}
+
+// ---- Resources ----
+
+std::string CJXQPDF_ContentGenerator::FindResourceName(const CJXQPDF_PageObjects* owner,
+                                                       std::string_view type, const CJXQPDF_Object& object) {
+  if (!owner) return {};
+  for (const CJXQPDF_Dictionary* resources : {owner->GetResources(), owner->GetPageResources()}) {
+    if (const CJXQPDF_Dictionary* entries = resources ? resources->GetDictFor(type) : nullptr) {
+      return pdf::FindNameOf(entries, object);
+    }
+  }
+  return {};
+}
+
+std::string CJXQPDF_ContentGenerator::RealizeResource(CJXQPDF_PageObjects& owner,
+                                                      const CJXQPDF_Object& object, std::string_view type) {
+  return owner.GetDocument() ? pdf::RegisterResource(owner, object, type) : std::string();
+}
+
+bool CJXQPDF_ContentGenerator::EnsureResource(const CJXQPDF_Object& object, std::string_view type) {
+  return owner_ && FindResourceName(owner_, type, object).empty() &&
+         !RealizeResource(*owner_, object, type).empty();
+}
+
+std::string CJXQPDF_ContentGenerator::AddResourceFirstFreeName(CJXQPDF_Dictionary& resources,
+                                                               const CJXQPDF_Object& object,
+                                                               std::string_view type) {
+  if (!owner_) return {};
+  CJXQPDF_Dictionary& entries = pdf::EntriesForChange(resources, type);
+  for (size_t number = 1;; ++number) {
+    std::string name = std::string("JXQ").append(type.substr(0, 1)).append(std::to_string(number));
+    if (entries.KeyExist(name)) continue;
+    entries.SetReferenceFor(name, document_, pdf::NumberOfResource(*document_, object));
+    return name;
+  }
+}
+
+bool CJXQPDF_ContentGenerator::RemoveResourceOf(const CJXQPDF_Object& object, std::string_view type) {
+  if (!owner_ || !owner_->GetResources() || object.GetObjNum() == 0) return false;
+  const std::string name = pdf::FindNameOf(owner_->GetResources()->GetDictFor(type), object);
+  return !name.empty() && pdf::EntriesForChange(pdf::ResourcesForChange(*owner_), type).RemoveFor(name);
+}

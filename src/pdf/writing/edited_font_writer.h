@@ -1,0 +1,33 @@
+#pragma once
+
+// Fonts for typing into a document. An editor makes one, teaches it characters as they are typed, and
+// has its dictionaries rewritten before the document is saved.
+
+#include <memory>
+#include <string_view>
+
+#include "pdf/font/fonts/font_face.h"
+#include "pdf/writing/font_dictionaries.h"
+
+// These make composite fonts whose codes are glyph numbers, or answer null when the face cannot be had.
+// The caller sets the font's state flags and registers it in the document's resource cache.
+
+// Embeds the whole program at once, if its licence allows. `texts` are by glyph.
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromFontData(CJXQPDF_Document& document,
+                                                           std::u16string_view name, base::ByteSpan program,
+                                                           const pdf::CodeTexts& texts, bool vertical);
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSystemFont(CJXQPDF_Document& document,
+                                                             std::u16string_view name,
+                                                             pdf::FontCharset charset, bool vertical);
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
+                                                       const pdf::FaceLocation& location);
+
+// Both write what the font has learnt since the last time: texts, widths, and a subset of the face if
+// its licence allows. False when the font's dictionaries cannot take it.
+
+// For a font whose codes are glyph numbers; with `force`, also if its state does not say so.
+bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force);
+
+// For any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see
+// KeepsByteCodes); in all others they become glyph numbers, so their text must be taught and written anew.
+bool FinalizeEditedFont(CJXQPDF_Font& font);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <unordered_set>
+#include <vector>
+
+#include "pdf/page/page_objects.h"
+#include "pdf/writing/state_writer.h"
+
+namespace pdf {
+
+// Writes objects of one page or form as operators, each between a "q" and a "Q" of its own. Only marked
+// content reaches from one object to the next. Of a form object it writes the use, not the content.
+class PageObjectWriter {
+ public:
+  // The owner has a document.
+  PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mode mode, ContentText& content);
+
+  // Passes over what has nothing to show, and what the owner's index leaves out.
+  void Write(const CJXQPDF_PageObject& object);
+  void CloseMarks() { WriteMarks({}); }
+
+ private:
+  bool IsWrittenAsClip(const CJXQPDF_PageObject& object);
+  void WriteTextObject(const CJXQPDF_TextObject& text);
+  void WritePathObject(const CJXQPDF_PathObject& path);
+  void WriteImageObject(const CJXQPDF_ImageObject& image);
+  void WriteShadingObject(const CJXQPDF_ShadingObject& shading);
+  void WriteFormObject(const CJXQPDF_FormObject& form);
+
+  void WriteMarks(const CJXQPDF_ContentMarks& marks);
+  void WriteClipPath(const CJXQPDF_PageObject& object);
+  std::vector<const CJXQPDF_ClipPathData::Entry*> EffectiveClipPaths(const CJXQPDF_PageObject& object) const;
+  void WriteTextMatrix(const CJXQPDF_TextObject& text);
+
+  CJXQPDF_PageObjects& owner_;
+  ContentText& content_;
+  ResourceNames names_;
+  StateWriter state_;
+  CJXQPDF_ContentMarks open_marks_;
+  std::optional<std::unordered_set<uint64_t>> clip_origins_;  // found on first use
+};
+
+}  // namespace pdf
