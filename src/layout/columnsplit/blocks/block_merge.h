@@ -1,0 +1,11 @@
+#pragma once
+
+#include "layout/columnsplit/context/column_block.h"
+
+namespace layout::ColumnSplit {
+
+// Joins `source` into `target` and returns it. An empty target becomes a copy; an empty source changes
+// nothing.
+ColumnBlock& MergeColumnBlockInto(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,113 @@
+#pragma once
+
+// Questions about the blocks of a region: which one is there, what stands next to it, do two of them belong
+// together? `axis` says on which axis a range lies: X for columns, Y for bands of lines.
+
+#include <span>
+
+#include "base/function_ref.h"
+#include "layout/columnsplit/context/column_block.h"
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+// ---- Which blocks? One that the range only touches counts too.
+
+std::span<ColumnBlock> CollectBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                                Axis axis);
+// Null when there is none, or more than one.
+ColumnBlock* FindSingleBlockOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis);
+// The blocks have their sub-blocks. False when there is no block.
+bool ForAllBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                             base::FunctionRef<bool(ColumnBlock&)> test);
+// What they cover across their axis.
+CJXQDFLR_RangeList BuildOverlappingBlockProfile(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                                Axis axis);
+
+// Next to all blocks that the range meets; null at the ends, and when it meets none.
+ColumnBlock* FindAdjacentBlock(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                               Neighbour side);
+// Next to the one block that holds the range.
+ColumnBlock* FindBlockBesideProbe(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                                  Neighbour side);
+ColumnBlock* FindBlockBesideBlock(ColumnContext& context, const ColumnBlock& block, Neighbour side);
+
+// From a range on, itself included, the first block that passes.
+ColumnBlock* FindBlockFromGapSide(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+                                  Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test);
+ColumnBlock* FindBlockCoveringCrossSpan(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+                                        Neighbour side, const CJXQDFLR_FloatRange& cross_span);
+
+// How far the blocks reach across their axis.
+CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks);
+
+// ---- Two blocks
+
+// The smaller of the two sizes, unless that block is mostly graphics.
+float GetCommonFontSize(const ColumnBlock& a, const ColumnBlock& b, float fallback = kDefaultFontSize);
+
+struct LineAlignment {
+  bool same_count = false;       // both have equally many lines
+  bool allow_unmatched = false;  // a line may lack its counterpart
+  Profile profile = Profile::kAll;
+  bool check_sizes = false;  // neither font size is more than twice the other
+};
+// Whether what the blocks cover across their axis falls into the same lines: each piece meets at most one of
+// the other block, by more than `overlap` of the shorter one.
+bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float overlap,
+                          const LineAlignment& how = {});
+// The same for all neighbours inside a block.
+bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap);
+
+inline bool IsSecondBlockTaller(const ColumnBlock& a, const ColumnBlock& b) {
+  return b.cross_extent.Length() > a.cross_extent.Length();
+}
+
+// For two bands with a gap at `probe`: whether all that stands before it was written before all that follows
+// it, over both bands, as in two columns.
+bool IsRowWiseReadingAcrossSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+                                const CJXQDFLR_FloatRange& probe);
+// For two bands: whether their parts over `probe` were written one after the other.
+bool AreBlockPartsJoinableInSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+                                 const CJXQDFLR_FloatRange& probe);
+
+// ---- Gaps between blocks
+
+// The gap that holds `gap`, as wide as it is over a stretch of the two blocks. Null when there is none.
+CJXQDFLR_FloatRange GetNeighbourGapInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                                          const CJXQDFLR_FloatRange& cross_span, Axis axis);
+// Whether the text on both sides differs in size by at least `difference`.
+bool IsFontSizeChangeAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
+                           float difference);
+// The bands, joined wherever the gap between them is not markedly wide.
+CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context);
+// Whether two bands read on across a gap between columns, since the lines around stand out beyond it.
+bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          const CJXQDFLR_RangeList& column_gaps);
+
+// ---- Graphics in and behind a block
+
+// What the pieces of a block cover of its own axis. For ForAllBlocksOverlapping.
+struct ProfileQuery {
+  bool text = false, graphics = false, lines = false;
+  CJXQDFLR_FloatRange probe;  // a place across the block's axis
+
+  CJXQDFLR_RangeList covered;
+};
+// Graphics and rules of all pieces.
+bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered);
+// Of those over the probe; of the one nearest to it. False when the query asks for nothing.
+bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
+bool CollectSubBlockProfilesAt(const ColumnBlock& block, ProfileQuery& query);
+
+// Whether coloured graphics lie behind all of it.
+bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block);
+// The colour of a highlight at `probe`, a place across the block's axis.
+std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock& block,
+                                             const CJXQDFLR_FloatRange& probe);
+// Rules and graphics stand apart in it, as in a row of pictures.
+bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block);
+// A rule, with hardly anything beside it.
+bool IsNarrowRuleBlock(ColumnContext& context, const ColumnBlock& block);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "layout/columnsplit/blocks/local/local_answer.h"
+#include "layout/columnsplit/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// Whether that is what the block has at `range`, a place across its axis.
+bool Recognize(ColumnContext& context, ColumnBlock& block, LocalQuestion question,
+               const CJXQDFLR_FloatRange& range);
+
+}  // namespace layout::ColumnSplit

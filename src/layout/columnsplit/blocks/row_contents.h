@@ -1,0 +1,23 @@
+#pragma once
+
+// What do the bands over a stretch of the region have at one gap between columns?
+
+#include "layout/columnsplit/context/column_block.h"
+
+namespace layout::ColumnSplit {
+
+// The text on both sides of the gap shares its baselines, in every band that reaches there. False without a
+// band.
+bool AreRowsBaselineAlignedAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                     const CJXQDFLR_FloatRange& gap);
+// Figures stand in the lines there.
+bool IsInlineFigureAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                          const CJXQDFLR_FloatRange& gap);
+// Where the icons stand that most of the bands have beside the gap, on one side of it and within `reach`.
+// Null when there are none.
+CJXQDFLR_FloatRange IconOrLinkGapAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                        const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& reach);
+// Most of the blocks over a range lie on one light highlight, and none of them has columns.
+bool IsLightHighlightBackgroundSpan(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis);
+
+}  // namespace layout::ColumnSplit

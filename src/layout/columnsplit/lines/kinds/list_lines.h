@@ -1,0 +1,10 @@
+#pragma once
+
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+// It begins with a label or a bullet, and so do lines around it; or it holds several labelled pieces.
+bool IsListLine(ColumnContext& context, ColumnTextLine& line);
+
+}  // namespace layout::ColumnSplit

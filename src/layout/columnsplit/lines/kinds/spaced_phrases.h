@@ -1,0 +1,13 @@
+#pragma once
+
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+// A line of short phrases far apart, which is one text all the same: names, options, entries of a contents
+// page.
+bool IsDispersePhraseLine(ColumnContext& context, ColumnTextLine& line);
+// Asks anew for all lines.
+void ForgetDispersePhraseLines(ColumnContext& context);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,83 @@
+#pragma once
+
+// How does a piece of a line go on in the lines above and below it? A column inside the text shows by pieces
+// that read on downwards, and not across.
+
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+// Two tests of whether pieces of text follow each other: in painting order, or in the page's reading flow
+// too.
+enum class IndexJoin : uint8_t { kKnownGap, kFlow };
+bool AreRangesJoined(ColumnContext& context, IndexJoin join, const CJXQDFLR_IntRange& a,
+                     const CJXQDFLR_IntRange& b);
+
+// The items of a line, joined wherever that holds for neighbours.
+CJXQDFLR_RangeList JoinLineItemsWhere(ColumnContext& context, const ColumnTextLine& line, IndexJoin join);
+
+// Several lines, and what a piece covers of them.
+struct LineSegment {
+  CJXQDFLR_FloatRange extent;        // across the lines
+  CJXQDFLR_FloatRange cross_extent;  // along them
+};
+
+// Follows the piece at `span` from `line` on, for as long as it reads on and the text beside it stays
+// outside. With `count` the walk must reach so many lines, the first included, and ends there.
+std::optional<LineSegment> FindLineSegmentSpan(ColumnContext& context, ColumnTextLine& line,
+                                               const CJXQDFLR_FloatRange& span, Neighbour direction,
+                                               IndexJoin join, std::optional<int> count = {});
+// Follows it up to where the text beside it continues it.
+std::optional<LineSegment> FindLineSegmentRun(ColumnContext& context, ColumnTextLine& line,
+                                              const CJXQDFLR_FloatRange& span, Neighbour direction,
+                                              IndexJoin join);
+
+// The lines up to the first that does not read on across its gaps. Without one, all lines on that side.
+struct PlainLineBox {
+  CJXQDFLR_FloatRange extent;
+  bool is_closed = false;  // there is such a line
+};
+PlainLineBox FindFirstPlainLineBox(ColumnContext& context, ColumnTextLine& line, Neighbour direction);
+
+// The lines on one side of a gap between lines, up to the next markedly wide one. Null when the range is no
+// such gap.
+CJXQDFLR_FloatRange ExtendLineRunToLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                                            Neighbour side);
+
+// Where the next line of the same size stands; null when there is none. For a row of several the lines of the
+// section around it are searched.
+CJXQDFLR_FloatRange FindNextSameSizeLine(ColumnContext& context, ColumnTextLine& line, Neighbour direction);
+
+// The lines of a paragraph that runs across `span`: the first is indented, or the last one short. Null when
+// the text there is none.
+CJXQDFLR_FloatRange FindParagraphAcrossGap(ColumnContext& context, ColumnTextLine& line,
+                                           const CJXQDFLR_FloatRange& span);
+
+// ---- Do lines belong together?
+
+// Whether nothing parts two neighbouring lines, not even columns.
+bool CanJoinLinesAcrossGap(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b);
+bool IsLineGapJoinable(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+
+// Says which part of a line belongs to a stretch.
+using LineClip =
+    base::FunctionRef<CJXQDFLR_FloatRange(ColumnContext&, ColumnTextLine&, const CJXQDFLR_FloatRange&)>;
+// The phrases, or the joined items, that overlap it.
+CJXQDFLR_FloatRange ClipToPhraseSegments(ColumnContext& context, ColumnTextLine& line,
+                                         const CJXQDFLR_FloatRange& span);
+CJXQDFLR_FloatRange ClipToInlineGapRanges(ColumnContext& context, ColumnTextLine& line,
+                                          const CJXQDFLR_FloatRange& span);
+inline CJXQDFLR_FloatRange WithoutClip(ColumnContext&, ColumnTextLine&, const CJXQDFLR_FloatRange& span) {
+  return span;
+}
+
+// Whether the parts of at least two lines over `span` were written as one text. Gives its page objects, or
+// null.
+CJXQDFLR_IntRange AreLinesJoinedInSpan(ColumnContext& context, std::span<ColumnTextLine> lines,
+                                       const CJXQDFLR_FloatRange& span, LineClip clip = WithoutClip);
+inline CJXQDFLR_IntRange ApplyToLinesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                            const CJXQDFLR_FloatRange& span, LineClip clip = WithoutClip) {
+  return AreLinesJoinedInSpan(context, CollectLinesOverlappingSpan(context, band), span, clip);
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,63 @@
+#pragma once
+
+// What do the lines over a band have in common at one place: do they break there, begin there, read on there?
+
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+// ---- Breaks
+
+// For each line over `band`, its first (or last) break that `probe` meets. With an item span, both items
+// beside the break must meet that too.
+LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                    const std::optional<CJXQDFLR_FloatRange>& item_span,
+                                    const CJXQDFLR_FloatRange& band, bool first = true);
+// In how many of the first ones the test holds.
+MatchCount LineGapPredicateRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                 const std::optional<CJXQDFLR_FloatRange>& item_span,
+                                 const CJXQDFLR_FloatRange& band, LineGapTest test);
+
+// How many of the lines over `band` break at `probe`.
+struct LineBreaks {
+  LineGapPairs pairs;
+  std::span<ColumnTextLine> lines;
+
+  float Share() const { return lines.empty() ? 0 : static_cast<float>(pairs.size()) / lines.size(); }
+};
+LineBreaks CollectFirstLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                       const CJXQDFLR_FloatRange& band);
+
+// At how many of those breaks the text was written on, one item after the other. With `or_mixed` it may have
+// been written in turns too.
+MatchCount FlowJoinedPairRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                               const CJXQDFLR_FloatRange& band, bool or_mixed);
+// The same over the whole section of which the region is a column.
+MatchCount ParentSectionFlowJoinedRatio(ColumnContext& context);
+// In how many of the bands that have a gap there the content goes on behind it in painting order.
+MatchCount SubBlockSuccessionRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                   const CJXQDFLR_FloatRange& band);
+
+// Whether a gap of a line is one of many like it, in a line that is set wide.
+bool IsWordSpacingGap(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap);
+
+// ---- Edges
+
+// How many of the lines that have text at `probe` begin or end with it.
+MatchCount LineEdgeAlignRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                              const CJXQDFLR_FloatRange& band, Align edge, float tolerance);
+// Whether the parts of the lines that `clip` gives begin, end or are centred at one place in common.
+bool AreLineEdgesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                         const CJXQDFLR_FloatRange& band, LineClip clip, Align edge = Align::Any);
+
+// ---- Texts beside a gap
+
+// Names of form fields, such as "Name:", "Address:". A single text must be one, of more at least two.
+bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts);
+bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts);  // or begin with one
+// All of at least two texts are captions: "Table 1", "图2".
+bool AreTableFigureCaptions(std::span<const CJXQ_WideString> texts);
+bool IsShortSurnameText(const CJXQ_WideString& text);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,214 @@
+#pragma once
+
+// The text lines of a region. A line consists of items, the stretches between blanks that are clearly wider
+// than those inside a word, and most rules about a gutter ask what the lines do there: do they break, and
+// does their text read on?
+//
+// Lines lie in the region's reading frame: they are ordered from the top down, their items from left to
+// right.
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/function_ref.h"
+#include "base/wide_string.h"
+#include "layout/basics/range_list.h"
+#include "layout/columnsplit/context/ask_once.h"
+#include "layout/columnsplit/fwd.h"
+#include "layout/elements/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// Which way to look from a line, a block or a gap.
+enum class Neighbour : uint8_t { kBefore, kAfter };
+
+struct LineItem {
+  CJXQDFLR_FloatRange extent;             // along the line
+  CJXQDFLR_IntRange index_range;          // of its page objects
+  int first_index = -1, last_index = -1;  // those of its first and last element
+  float first_font_size = 0, last_font_size = 0;
+  CJXQ_WideString text;
+  CJXQDFLR_RangeList profile{false};  // what its elements cover across the line: its rows, from the top down
+
+  char16_t FirstChar() const { return text.IsEmpty() ? u'\0' : text.front(); }
+  char16_t LastChar() const { return text.IsEmpty() ? u'\0' : text.back(); }
+};
+
+// What a line can be. Questions about it mostly stand in lines/kinds/.
+enum class LineKind : uint8_t {
+  kOptions,            // of a multiple-choice question
+  kContentsEntry,      // of a table of contents
+  kSpacedPhrases,      // short phrases far apart
+  kUnevenItems,        // see HasMisalignedLineItems
+  kReadsOnAcrossGaps,  // see LineHasRObjSucInlineGap
+  kWrittenInOrder,     // all of it at once, or as part of a line that is
+  kOutlineHeaders,     // see IsOutlineHeaderLine
+  kNames,              // see IsSurnameLine
+  kListItem,
+  kTableTitle,
+  kHeadingOverIndent,  // see IsListHeadingOverIndentedLine
+};
+
+// What the blank between two items of a line can be: see lines/spaces/space_kinds.h.
+enum class SpaceKind : uint8_t {
+  kReadsOn,    // the page objects on both sides follow each other
+  kDelimiter,  // it parts two cells, or a label and its value
+  kFontChange,
+  kTurnedText,
+  kFormulaNumber,  // behind it stands the number of the formula
+  kSameText,       // the text on both sides belongs together
+};
+
+struct ColumnTextLine {
+  int index = -1;  // in the region's lines; -1 for a part that was cut from a line
+
+  // ---- Where it lies
+
+  CJXQDFLR_FloatRange extent;               // across the line
+  CJXQDFLR_FloatRange cross_extent;         // along it, around `profile`
+  CJXQDFLR_FloatRange region_cross_extent;  // how far the region reaches along the line
+  CJXQDFLR_IntRange index_range;            // of its page objects
+  CJXQDFLR_IntRangeSet index_set;
+
+  // ---- Measures
+
+  float font_size = 0;       // the mean over all characters; 0 when no text has a size
+  float char_width = 0;      // of a usual character, along the line
+  float covered_length = 0;  // of `profile`
+  float coverage = 0;        // its share of `cross_extent`
+  float join_gap_limit = 0;  // gaps up to this width lie inside words and phrases
+  int char_count = 0;
+  bool is_latin = false;
+
+  // ---- Content
+
+  ElementList elements;            // from left to right
+  CJXQDFLR_RangeList profile;      // words and phrases
+  CJXQDFLR_RangeList item_ranges;  // one for each item
+  std::vector<LineItem> items;
+
+  // ---- What rules have found out
+
+  Answers<LineKind> kinds;
+  std::vector<Answers<SpaceKind>> spaces;  // by the item before the space; empty until somebody asks
+  bool has_several_labels = false;         // it is a list line with two or more labelled pieces
+  std::optional<float> dominant_size;      // see GetLineFontSize
+  CJXQDFLR_RangeList phrase_segments;      // see GetLinePhraseSegments
+  CJXQDFLR_RangeList inline_gap_ranges;    // see GetLineInlineGaps
+};
+
+// One line's break at a gap under test.
+struct LineGapPair {
+  ColumnTextLine* line;
+  int index;  // of the item before the break
+
+  const LineItem& Left() const { return line->items[index]; }
+  const LineItem& Right() const { return line->items[index + 1]; }
+  CJXQDFLR_FloatRange Range() const { return line->item_ranges.GapAt(index); }
+};
+using LineGapPairs = std::vector<LineGapPair>;
+
+// Whether two ranges of page objects share one. Ranges that only touch do too if one of them is empty.
+constexpr bool DoIndexRangesMeet(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
+  const CJXQDFLR_IntRange common = a.Intersection(b);
+  return common.HasLength() || (common.IsValid() && !(a.HasLength() && b.HasLength()));
+}
+
+// ---- Which lines? By binary search. A line that `band` only touches does not count, unless one is a point.
+
+std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
+                                                      const CJXQDFLR_FloatRange& band);
+// Null when there is none, or more than one.
+ColumnTextLine* FindSingleLineOverlappingSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+// The nearest line above or below a place between lines; null when there is none, or `place` meets a line.
+ColumnTextLine* FindLineAtPosition(ColumnContext& context, const CJXQDFLR_FloatRange& place, Neighbour side);
+// Null at the ends, and for a part of a line.
+ColumnTextLine* NeighbourLine(ColumnContext& context, const ColumnTextLine& line, Neighbour side);
+
+// ---- The items of a line over a stretch of it. An item that is only touched does not count.
+
+std::span<const LineItem> ItemsOver(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
+CJXQ_WideString CollectLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
+// All of them as one; nothing when there is none.
+std::optional<LineItem> MergeLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
+// The same for each line over `band` that has any.
+std::vector<LineItem> CollectLinePartsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span,
+                                             const CJXQDFLR_FloatRange& band);
+CJXQDFLR_IntRange UniteLineItemIndexRangesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
+// Adds the rows that they cover; an empty list takes their walking order too.
+void CollectLineItemProfilesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span,
+                                   CJXQDFLR_RangeList& rows);
+
+// The page objects and the rows of the items over a stretch, of all lines over `band`.
+CJXQDFLR_IntRange UniteItemIndexRangesInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                              const CJXQDFLR_FloatRange& span);
+CJXQDFLR_RangeList ItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                   const CJXQDFLR_FloatRange& span);
+inline int CountItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                const CJXQDFLR_FloatRange& span) {
+  return ItemRowsInRange(context, band, span).Count();
+}
+
+// The page objects of the items before, over and behind a stretch.
+struct IndicesAtSpan {
+  CJXQDFLR_IntRange before, after;
+  CJXQDFLR_IntRangeSet across;
+};
+IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
+
+// The items that `span` overlaps or touches, as a line of their own; nothing when there are none.
+std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const ColumnTextLine& line,
+                                             const CJXQDFLR_FloatRange& span);
+// Whether the line breaks at `gap` into two entries of a table of contents.
+bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& line,
+                               const CJXQDFLR_FloatRange& gap);
+
+// The items over a stretch as one, or, where they stand in several rows, as one for each row. Empty when
+// there are none, or a row holds no text.
+std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLine& line,
+                                     const CJXQDFLR_FloatRange& span);
+
+// ---- Measures that are kept with the line
+
+// The size of most of its characters, if there is one.
+std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line);
+// Its items, joined where they read as one phrase.
+const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line);
+// Its items, joined where the page was written across the blank: what gaps are left may part columns.
+const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line);
+
+// The same for all lines over `band` together, and what these cover.
+CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+
+// Whether the line reads on across all of its gaps.
+bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line);
+
+// ---- Where do the lines break?
+
+// For each line over `band` that breaks at `probe`, its first such break, or its last.
+LineGapPairs CollectLinePairsAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                       const CJXQDFLR_FloatRange& band, bool first = true);
+
+using LineGapTest = base::FunctionRef<bool(ColumnContext&, const LineGapPair&)>;
+
+struct MatchCount {
+  int matched = 0, total = 0;
+
+  float Share() const { return matched > 0 ? static_cast<float>(matched) / total : 0; }
+};
+MatchCount GetMatchingSegmentRatio(ColumnContext& context, const LineGapPairs& pairs, LineGapTest test);
+
+// The share of the breaks whose left items, or whose right ones, come within `distance` of the probe.
+float PairsNearGapShare(const LineGapPairs& pairs, const CJXQDFLR_FloatRange& probe, float distance);
+inline float LinePairsNearGapShare(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                   const CJXQDFLR_FloatRange& band, float distance) {
+  return PairsNearGapShare(CollectLinePairsAcrossGap(context, probe, band), probe, distance);
+}
+// Whether the text left of the probe was written apart from that on its right, and no line runs through.
+bool IsGapCleanAcrossLines(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                           const CJXQDFLR_FloatRange& probe);
+
+}  // namespace layout::ColumnSplit
