@@ -1,5 +1,6 @@
 #pragma once
 
+#include "layout/basics/geometry.h"
 #include "layout/columnsplit/lines/text_line.h"
 
 namespace layout::ColumnSplit {

@@ -2,6 +2,7 @@
 
 // What do the lines over a band have in common at one place: do they break there, begin there, read on there?
 
+#include "layout/basics/range_queries.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/text_line.h"
 

@@ -1,0 +1,108 @@
+#pragma once
+
+// The content of one strip of a region: a column between two gutters, or a band of lines between two blanks.
+
+#include <optional>
+#include <vector>
+
+#include "layout/basics/orientation.h"
+#include "layout/columnsplit/blocks/local/local_answer.h"
+#include "layout/columnsplit/context/ask_once.h"
+#include "layout/columnsplit/context/strips.h"
+#include "layout/columnsplit/fwd.h"
+#include "layout/elements/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// What a block can be. Questions about it stand in blocks/kinds/.
+enum class BlockKind : uint8_t {
+  kInspectionDiagram,
+  kPhrase,
+  kFooter,
+  kBarCode,
+  kMusicChords,
+  kSeparateHeader,
+  kListItem,
+  kTableHeader,
+  kFormula,
+  kSpacedTextLine,
+  kBorderedTable,
+  kFigureFragment,
+  kPureWhite,
+  kParallelColumn,
+  kOtherWritingMode,
+  kLooseTableRow,
+  kAloneInItsBand,
+};
+
+// Which elements a profile shows.
+enum class Profile : uint8_t {
+  kAll,
+  kText,  // all content of the text flow
+  kGraphics,
+  kLines,     // rules, and what looks like one
+  kMainText,  // what has a font size; without annotations
+};
+
+struct ColumnBlock {
+  // X for a column, Y for a band of lines: the axis on which the region was divided.
+  Axis axis = Axis::X;
+  CJXQDFLR_FloatRange extent;        // on that axis; null while the block is empty
+  CJXQDFLR_FloatRange cross_extent;  // across it, around `profile`
+  CJXQDFLR_IntRange index_range;     // of the page objects
+
+  float font_size = 0;  // the mean over the characters of its main text; 0 when there is none
+  int char_count = 0;
+  float covered_length = 0;  // of `profile`
+
+  // ---- What its elements cover across the axis. These lists walk upwards, also in a column.
+
+  CJXQDFLR_RangeList profile;
+  CJXQDFLR_RangeList text_profile;
+  CJXQDFLR_RangeList graphic_profile;
+  CJXQDFLR_RangeList line_profile;
+  CJXQDFLR_RangeList main_text_profile;
+  CJXQDFLR_RangeList phrase_profile;  // of the phrases of its lines; empty until a rule needs it
+
+  ElementList elements;
+  ElementList text_elements;
+  ElementList graphic_elements;
+  ElementList line_elements;
+
+  // The block divided across its axis, one for each range of `profile`: see AnalyzeBlockContentOnce.
+  std::vector<ColumnBlock> sub_blocks;
+
+  // ---- What rules have found out
+
+  Answers<BlockKind> kinds;
+  LocalAnswers local_answers;
+  std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedIntervals
+  bool block_filters_done = false;
+  bool has_wide_gaps = false;       // it holds gaps as wide as gutters, or was joined over one
+  bool marks_section = false;       // where two such blocks are cut apart, the sections are marked
+  bool joined_over_figure = false;  // the gap inside it belongs to a figure
+
+  std::optional<WritingDirection> known_orientation;
+
+  const CJXQDFLR_RangeList& GetProfile(Profile which) const;
+  // How its text runs on the page, found out when first asked for.
+  WritingDirection GetOrientation();
+};
+
+using ColumnStrips = Strips<ColumnBlock>;
+
+inline bool IsBlockProfileEmpty(const ColumnBlock& block) { return block.text_profile.IsEmpty(); }
+
+// ---- Building blocks
+
+// Divides the elements among the ranges. An element that no range holds belongs to no block.
+std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
+                                       const CJXQDFLR_RangeList& ranges, Axis axis);
+
+// Makes the block's sub-blocks. False when it has none.
+bool AnalyzeBlockContentOnce(ColumnContext& context, ColumnBlock& block);
+
+// Forgets the elements of a block and of all inside it, but not what they cover.
+void ClearBlockElementLists(ColumnBlock& block);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,27 @@
+#pragma once
+
+// Which gaps inside a block are as wide as gutters, and which remain when blocks are joined?
+
+#include <span>
+
+#include "layout/columnsplit/context/column_block.h"
+
+namespace layout::ColumnSplit {
+
+// The gaps between the block's pieces that part columns. Empty when there is none.
+const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlock& block);
+// The same for several blocks, joined in that order.
+CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks);
+
+struct MergedPair {
+  ColumnBlock block;
+  CJXQDFLR_RangeList gaps;
+};
+
+// Both joined, with the gaps that a first look leaves open: fewer filters have tried to close them.
+MergedPair PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks);
+
+void ForgetGapLists(ColumnContext& context);
+
+}  // namespace layout::ColumnSplit

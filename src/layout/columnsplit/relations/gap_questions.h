@@ -1,0 +1,89 @@
+#pragma once
+
+// Yes-or-no questions about one gap of a region. Each is decided once for a gap; until then its answer is no,
+// since they ask each other in circles.
+
+#include "layout/basics/range_list.h"
+#include "layout/columnsplit/fwd.h"
+
+namespace layout::ColumnSplit {
+
+enum class GapQuestion : uint8_t {
+  // About a gap between two bands
+  kFontSizeDiff,
+  kLargeGap,
+  kValueCoverFOGap,
+  kGBValueAligned,
+  kMergeableGap,
+  kDelmGap,
+  kBorderTBGap,
+  kHeadingGap,
+  // About a gap between two lines of text
+  kSimilarFont,
+  kSameColorText,
+  kGroupRObjIdx,
+  kRGapAligned,
+  // About a gap between two columns
+  kAttchFOGap,
+};
+
+// No for a range that lies in no gap.
+bool AskAboutGap(ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap);
+
+// Do the blocks on both sides differ in font size?
+inline bool IsFontSizeDiffRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kFontSizeDiff, gap);
+}
+// Is it markedly wider than the gaps around it?
+inline bool IsLargeGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kLargeGap, gap);
+}
+// Do the columns of the upper band cover the values of the lower one?
+inline bool IsValueCoverFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kValueCoverFOGap, gap);
+}
+// Are values on both sides aligned, though larger things surround them?
+inline bool IsGBValueAlignedRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kGBValueAligned, gap);
+}
+// Does the text read on across it?
+inline bool IsMergeableGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kMergeableGap, gap);
+}
+// Does it part two sections, as a headline or a change of layout does?
+inline bool IsDelmGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kDelmGap, gap);
+}
+// Does a ruled table end here?
+inline bool IsBorderTBGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kBorderTBGap, gap);
+}
+// Does a heading stand beside it?
+inline bool IsHeadingGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kHeadingGap, gap);
+}
+// Are the lines on both sides set in one font?
+inline bool IsSimilarFontRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kSimilarFont, gap);
+}
+// ... in one colour?
+inline bool IsSameColorTextRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kSameColorText, gap);
+}
+// ... written in one go, as a group of their own?
+inline bool IsGroupRObjIdxRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kGroupRObjIdx, gap);
+}
+// Do the blanks inside the lines on both sides line up?
+inline bool IsRGapAlignedRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kRGapAligned, gap);
+}
+// Does it set a narrow strip at the edge of the page apart, such as line numbers?
+inline bool IsAttchFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kAttchFOGap, gap);
+}
+
+// Stretches of the region over which the contents of its bands line up.
+CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext& context);
+
+}  // namespace layout::ColumnSplit

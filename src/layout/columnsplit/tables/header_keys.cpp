@@ -1,0 +1,10 @@
+#include "layout/columnsplit/tables/header_keys.h"
+
+namespace layout::ColumnSplit {
+
+// No heads are found yet.
+CJXQDFLR_RangeList GetHeaderRanges(ColumnContext&) { return {}; }
+
+bool IsHeaderKeyBand(ColumnContext&, const CJXQDFLR_FloatRange&) { return false; }
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "layout/basics/range_list.h"
+#include "layout/columnsplit/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// The region may lie below the head of a table without rules, which was cut off before. Where along the lines
+// do its keys stand? Empty when there is no such head.
+CJXQDFLR_RangeList GetHeaderRanges(ColumnContext& context);
+
+// Whether a band of the region holds the values of those keys.
+bool IsHeaderKeyBand(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+
+}  // namespace layout::ColumnSplit
