@@ -136,6 +136,7 @@ inline constexpr size_t kMaxGlyphCacheBytes = 4 << 20;  // for each face or Type
 
 inline constexpr int64_t kLayoutWorkPerPage = 200'000'000;  // about that many visits of an element
 inline constexpr int kMaxStructureDepth = 256;
+inline constexpr int kMaxTableRows = 65'536;  // also lines of one text block
 // A key-colour picture has cells as large as the type: this is an A4 page in cells of 0.18 units.
 inline constexpr int64_t kMaxKeyBitmapPixels = 1 << 24;
 inline constexpr int64_t kMaxPixelsOfCutLayers = 1 << 26;  // of all layers that one picture is cut into

@@ -41,7 +41,7 @@ class FaxRows final : public RowDecoder {
   pdf::BitCursor bits_;
 };
 
-class FaxCodec final : public IJXQ_HostFaxCodec {
+class Codec final : public IJXQ_HostFaxCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, int width, int height,
                                    const pdf::FaxParameters& given) const override {
@@ -55,10 +55,10 @@ class FaxCodec final : public IJXQ_HostFaxCodec {
   }
 };
 
-constexpr FaxCodec kFax;
+constexpr Codec kCodec;
 
 }  // namespace
 
-constinit const IJXQ_HostFaxCodec& kFaxCodec = kFax;
+constinit const IJXQ_HostFaxCodec& kFaxCodec = kCodec;
 
 }  // namespace host

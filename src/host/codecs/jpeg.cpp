@@ -175,7 +175,7 @@ void Compress(jpeg_compress_struct& info, const CJXQ_DIBSource& bitmap, int qual
   jpeg_finish_compress(&info);
 }
 
-class JpegCodec final : public IJXQ_HostDctCodec {
+class Codec final : public IJXQ_HostDctCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, int width, int height, int components,
                                    bool color_transform) const override {
@@ -207,10 +207,10 @@ class JpegCodec final : public IJXQ_HostDctCodec {
   }
 };
 
-constexpr JpegCodec kJpeg;
+constexpr Codec kCodec;
 
 }  // namespace
 
-constinit const IJXQ_HostDctCodec& kJpegCodec = kJpeg;
+constinit const IJXQ_HostDctCodec& kJpegCodec = kCodec;
 
 }  // namespace host

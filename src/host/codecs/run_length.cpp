@@ -38,17 +38,17 @@ class RunLengthRows final : public RowDecoder {
   base::Bytes decoded_;  // the present row, and what its last run holds of the next
 };
 
-class RunLengthCodec final : public IJXQ_HostRunLengthCodec {
+class Codec final : public IJXQ_HostRunLengthCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, const SampleLayout& layout) const override {
     return RowDecoder::IsUsable(layout) ? std::make_unique<RunLengthRows>(data, layout) : nullptr;
   }
 };
 
-constexpr RunLengthCodec kRunLength;
+constexpr Codec kCodec;
 
 }  // namespace
 
-constinit const IJXQ_HostRunLengthCodec& kRunLengthCodec = kRunLength;
+constinit const IJXQ_HostRunLengthCodec& kRunLengthCodec = kCodec;
 
 }  // namespace host

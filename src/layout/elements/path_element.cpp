@@ -156,6 +156,12 @@ CJXQDFLR_PathElement& CJXQDFLR_PathElement::SplitOffTail(int index) {
   return GetRecognizeContext().New<CJXQDFLR_PathElement>(link(), tail, GetOwner(), counts_);
 }
 
+void CJXQDFLR_PathElement::SetPartRange(CJXQDFLR_IntRange range) {
+  range_ = range;
+  TrimToClip();
+  ResetCaches();
+}
+
 void CJXQDFLR_PathElement::TrimToClip() {
   const auto is_clipped_away = [this](int index) { return CalcPartRect(index, Space::kPage).IsEmpty(); };
   while (range_.HasLength() && is_clipped_away(range_.begin)) ++range_.begin;

@@ -74,6 +74,8 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
 
   // The new element gets the parts from `index` on. It has the same owner, which does not list it yet.
   CJXQDFLR_PathElement& SplitOffTail(int index);
+  // Covers these parts from now on, without those at either end that the clip hides.
+  void SetPartRange(CJXQDFLR_IntRange range);
 
   // ---- What it shows
 

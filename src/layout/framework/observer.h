@@ -15,6 +15,8 @@ class RecognitionObserver {
   virtual bool StepFinished(std::string_view /*step*/, CJXQDFLR_RecognizeContext&) { return true; }
   // A row of a list of rules has settled a question, or has added to a score.
   virtual void RuleDecided(std::string_view /*rule*/) {}
+  // A rule was worth trying, and yet did not take what it was offered.
+  virtual void RuleRefused(std::string_view /*rule*/) {}
   virtual void RuleScored(std::string_view /*reason*/, float /*amount*/) {}
 };
 

@@ -3,6 +3,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
+#include "layout/processors/separate/separate_processor.h"
 
 namespace layout {
 namespace {
@@ -10,10 +11,12 @@ namespace {
 // The order is the design: each step works on the tree as those before it left it.
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.
@@ -24,6 +27,7 @@ constexpr PipelineStep kLiteArtifactSteps[] = {
 // The same, and then cuts the page into sections.
 constexpr PipelineStep kLiteSectionSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
 };
 
 void RestrictToLiteEdition(CJXQDFLR_RecognizeOptions& options) {

@@ -177,6 +177,7 @@ enum class Placement : Code {
   kBackground = ToCode("bckg"),
   kForeground = ToCode("foeg"),
   kUnordered = ToCode("unod"),
+  kFlat = ToCode("flat"),  // beside other things, neither below nor above them
 };
 
 enum class WritingMode : Code {

@@ -1,5 +1,6 @@
 #include "pdf/core/filters/flate.h"
 
+#define ZLIB_CONST
 #include <libdeflate.h>
 #include <zlib.h>
 

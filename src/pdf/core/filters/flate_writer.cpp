@@ -1,5 +1,6 @@
 #include "pdf/core/filters/flate_writer.h"
 
+#define ZLIB_CONST
 #include <zlib.h>
 
 #include <algorithm>

@@ -1,0 +1,19 @@
+#pragma once
+
+// Grounds that show only after tables and columns have been ruled out. Each function knows one arrangement,
+// and has its row in the cascade. A ground is a settled layer; what lies on it is recognised further.
+
+#include "layout/generators/cascade.h"
+
+namespace layout::CJXQDFLR_Background2Generator {
+
+// Charts and figures that a detection step has named, each on its own, and the rest.
+bool TrySplitDetectedObjects(Attempt& attempt);
+// Graphics without any text that are one compact thing.
+bool TryWholeBackground(Attempt& attempt);
+// A large picture of nearly one colour, painted beneath all that lies on it.
+bool TryImageBackground(Attempt& attempt);
+// A panel within four rules.
+bool TryFrameBackground(Attempt& attempt);
+
+}  // namespace layout::CJXQDFLR_Background2Generator

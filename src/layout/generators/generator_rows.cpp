@@ -1,0 +1,238 @@
+#include "layout/generators/generator_rows.h"
+
+#include "layout/elements/element_factory.h"
+#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/scans/ruled_edges.h"
+#include "layout/elements/scans/ruled_table.h"
+#include "layout/elements/scans/section_pretests.h"
+#include "layout/elements/scans/striped_table.h"
+#include "layout/elements/scans/table_pretests.h"
+#include "layout/generators/backgrounds/background2_generator.h"
+#include "layout/generators/figures/figure_generator.h"
+
+namespace layout {
+namespace {
+
+Worth TryIf(bool condition) { return condition ? Worth::kTry : Worth::kSkip; }
+
+Worth MayHaveRunningHead(Attempt& attempt) {
+  return TryIf(HeaderFooterPreTest(attempt.section, attempt.histogram(), attempt.picture()));
+}
+
+// ---- Ruled tables
+
+// A filled path as thin as a rule, but thicker than the cells of the picture let one be.
+bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
+  constexpr float kThinnest = 2, kThickest = 6;
+  if (!path.IsFilledPath() || (path.GetShapePartCount() >= 2 && path.GetSegmentRange().Length() > 1))
+    return false;
+  const float thickness = std::min(box.Width(), box.Height());
+  return box.Width() != box.Height() && kThinnest < thickness && thickness < kThickest;
+}
+
+// The section with rules sought inside paths and text too, and its frame closed.
+LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
+  constexpr int kLeastSideForThickRules = 50;
+  constexpr CJXQDFLR_ThumbnailOptions kOptions{
+      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
+  CJXQDFLR_ThumbnailColourOrigin thumbnail(attempt.recipe.canvas->grid, kOptions);
+  TrimmedBitmap probe = thumbnail.RenderTrimmed(attempt.elements());
+  if (!probe) return nullptr;
+
+  const KeyBitmap picture = *probe.bitmap;
+  if (std::max(picture.width(), picture.height()) > kLeastSideForThickRules) {
+    for (const CJXQDFLR_ContentElement* element : attempt.elements()) {
+      const CJXQDFLR_PathElement* path = AsPathElement(element);
+      const std::optional<GridPlace> place = path ? thumbnail.GetElementRects(*path) : std::nullopt;
+      if (place && IsThickFilledRule(*path, place->rect)) {
+        FillPixelRect(picture, kKeyRule, place->box.Moved(PixelPoint{} - probe.offset));
+      }
+    }
+  }
+  MarkFramedLayer(picture);
+  return std::move(probe.bitmap);
+}
+
+Worth MayBeRuledTable(Attempt& attempt) {
+  if (BorderLinesMostlyBlue(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
+  const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
+  if (!bitmap) return Worth::kStop;
+  const KeyBitmap probe = *bitmap;
+  const ColourHistogram histogram = BuildColourHistogram(probe);
+  return TryIf((HistogramAllBlue(histogram) && BorderLinesMostlyBlue(probe, /*skip_dark_border=*/true)) ||
+               LayerHasFullFrame(histogram, probe) ||
+               CountBlueSidePairs(attempt.histogram(), probe, /*many_runs=*/false) == 2);
+}
+
+// ---- Tables drawn by shading
+
+Worth MayBeShadedTable(Attempt& attempt) {
+  const ColourHistogram& histogram = attempt.histogram();
+  const KeyBitmap picture = attempt.picture();
+  const Edition edition = attempt.edition();
+  if (ShadedTablePreTest(histogram, picture, /*strict=*/false, edition)) return Worth::kLookFiner;
+  constexpr Editions kTakesThinFrames = kFullOnly;
+  return TryIf(ShadedTableRowsPreTest(histogram, picture, edition) ||
+               (kTakesThinFrames[edition] && LayerHasThinFrame(histogram, picture)));
+}
+
+bool StillLooksShaded(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+  return ShadedTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
+}
+
+Worth MayBeHalfShadedTable(Attempt& attempt) {
+  const ColourHistogram& histogram = attempt.histogram();
+  if (HalfRuledTablePreTest(histogram, attempt.picture(), /*strict=*/false, attempt.edition())) {
+    return Worth::kLookFiner;
+  }
+  return TryIf(SectionTextInRuledCells(attempt.section, histogram, attempt.picture()));
+}
+
+bool StillLooksHalfShaded(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+  return HalfRuledTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
+}
+
+// ---- Tables with few rules
+
+bool LooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+  return GridTestIfInked(histogram, picture, attempt.context().options.reduced_analysis, attempt.edition()) ||
+         SectionLooksLikeStripedTable(attempt.section, histogram, picture);
+}
+
+Worth MayBeHalfRuledTable(Attempt& attempt) {
+  const KeyBitmap picture = attempt.picture();
+  if (OppositeEdgesBlue(picture, /*lenient=*/false)) return Worth::kTry;
+  constexpr Editions kTrustsPlainPicture = kLiteOnly;
+  const bool is_sure = kTrustsPlainPicture[attempt.edition()] &&
+                       (LooksHalfRuled(attempt, attempt.histogram(), picture) ||
+                        CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/false) > 0);
+  return is_sure ? Worth::kTry : Worth::kLookFiner;
+}
+
+bool StillLooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
+  return LooksHalfRuled(attempt, histogram, picture) ||
+         CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/true) > 0 ||
+         ShadedLayerWithParallelRules(histogram, picture);
+}
+
+Worth MayBeSheetMusic(Attempt& attempt) {
+  constexpr Editions kLooksFiner = kFullOnly;
+  if (kLooksFiner[attempt.edition()]) return Worth::kLookFiner;
+  return TryIf(SheetMusicPreTest(attempt.histogram(), attempt.picture()));
+}
+
+bool StillLooksLikeMusic(Attempt&, const ColourHistogram& histogram, const KeyBitmap& picture) {
+  return SheetMusicPreTest(histogram, picture);
+}
+
+// ---- Tables without rules
+
+// Whether a detection step has named the section, or what it was lifted off, as one.
+bool IsMarkedBorderlessTable(const CJXQDFLR_StructureElement& section) {
+  if (HasCode(section, attr::kDecoration, Decoration::kBorderlessTable)) return true;
+  const CJXQDFLR_StructureElement* part = &section;
+  for (const CJXQDFLR_StructureElement* whole = part->GetOwner(); whole; whole = whole->GetOwner()) {
+    const auto is_part_or_ground = [&](const CJXQDFLR_StructureElement* child) {
+      return child == part || child->Is(StructureType::kFigure);
+    };
+    if (!part->Is(StructureType::kGroup) || !HasCode(*whole, attr::kLRMode, LRMode::kBackground) ||
+        whole->IsLeaf() || !std::ranges::all_of(Children(*whole), is_part_or_ground)) {
+      return false;
+    }
+    if (HasCode(*whole, attr::kDecoration, Decoration::kBorderlessTable)) return true;
+    part = whole;
+  }
+  return false;
+}
+
+Worth IsNamedTable(Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(attempt.section)); }
+
+// ---- The others
+
+Worth MayBeFlowDiagram(Attempt& attempt) {
+  constexpr PerEdition<int> kLeastSide{.full = 0, .lite = 4};
+  const KeyBitmap picture = attempt.picture();
+  return TryIf(std::min(picture.width(), picture.height()) >= kLeastSide[attempt.edition()] &&
+               DiagramPreTest(attempt.histogram(), attempt.edition()));
+}
+
+// These generators know best themselves when there is a ground.
+Worth AlwaysTry(Attempt&) { return Worth::kTry; }
+
+Worth IsMostlyGraphics(Attempt& attempt) { return TryIf(attempt.IsMostlyGraphics()); }
+
+Worth MayHaveColumns(Attempt& attempt) {
+  constexpr Editions kKnowsBorderlessTables = kFullOnly;
+  if (kKnowsBorderlessTables[attempt.edition()] && IsMarkedBorderlessTable(attempt.section))
+    return Worth::kSkip;
+  return TryIf(HistogramHasLineArtOrMix(attempt.histogram()) ||
+               TextHeavyNonGrid(attempt.histogram(), attempt.picture()));
+}
+
+// Whether links and markup alone cover as much as the whole section, which has text.
+bool AnnotationsSpanTextRegion(Attempt& attempt) {
+  ElementList annotations;
+  bool has_text = false;
+  for (CJXQDFLR_ContentElement* element : attempt.elements()) {
+    has_text |= element->IsText();
+    if (element->IsAnnotation()) annotations.push_back(element);
+  }
+  if (!has_text || annotations.empty()) return false;
+  const TrimmedBitmap covered = RenderElementsToTrimmedBitmap(attempt.recipe.canvas->grid, annotations);
+  return covered && covered.bitmap->width() == attempt.picture().width() &&
+         covered.bitmap->height() == attempt.picture().height();
+}
+
+Worth MayBeText(Attempt& attempt) {
+  const ElementSpan elements = attempt.elements();
+  const auto has_parts = [](const CJXQDFLR_ContentElement* element) { return HasPathOrImageParts(*element); };
+  const bool only_recognised_text = std::ranges::none_of(elements, &CJXQDFLR_ContentElement::IsText) &&
+                                    std::ranges::any_of(elements, has_parts);
+  return TryIf(only_recognised_text || AnnotationsSpanTextRegion(attempt) ||
+               TextSectionPreTest(attempt.histogram()));
+}
+
+Worth MayBeFigure(Attempt& attempt) { return TryIf(FigurePreTest(attempt.histogram(), /*lenient=*/true)); }
+
+// ---- The cascade: from the most specific kind to the most general
+
+using enum InFullEdition;
+using Lite = InLiteEdition;
+namespace Grounds = CJXQDFLR_Background2Generator;
+
+constexpr GeneratorRow kGenerators[] = {
+    {"running heads", LRMode::kNone, kOutsideDrawings, Lite::kAlways, MayHaveRunningHead, nullptr},
+    {"ruled table", LRMode::kBordered, kOutsideDrawings, Lite::kInMode0, MayBeRuledTable, nullptr},
+    {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable, nullptr,
+     StillLooksShaded},
+    {"half-shaded table", LRMode::kBackgroundHalfTable, kOutsideDrawings, Lite::kInMode0,
+     MayBeHalfShadedTable, nullptr, StillLooksHalfShaded},
+    {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram, nullptr},
+    {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry, nullptr},
+    {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable, nullptr,
+     StillLooksHalfRuled},
+    {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
+     StillLooksLikeMusic},
+    {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, nullptr},
+    {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns, nullptr},
+    {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, nullptr},
+    {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
+    {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
+    {"detected objects", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
+     Grounds::TrySplitDetectedObjects},
+    {"lone graphics", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryWholeBackground},
+    {"layers of graphics", LRMode::kBackground, kAlways, Lite::kInMode0, IsMostlyGraphics, nullptr},
+    {"picture under content", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
+     Grounds::TryImageBackground},
+    {"framed panel", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryFrameBackground},
+    {"running text", LRMode::kSection, kAlways, Lite::kInModes0And4, MayBeText, nullptr},
+    {"figure", LRMode::kFigure, kAlways, Lite::kInModes0And4, MayBeFigure,
+     RunGenerator<CJXQDFLR_FigureGenerator>},
+};
+
+}  // namespace
+
+std::span<const GeneratorRow> GeneratorRows() { return kGenerators; }
+
+}  // namespace layout

@@ -1,0 +1,40 @@
+#pragma once
+
+// The list of generators, in the order in which they are tried.
+
+#include <span>
+#include <string_view>
+
+#include "layout/generators/cascade.h"
+
+namespace layout {
+
+enum class Worth : uint8_t {
+  kSkip,
+  kLookFiner,  // perhaps: the generator looks at a finer picture first
+  kTry,
+  kStop,  // nothing can be said of this section
+};
+
+enum class InFullEdition : uint8_t {
+  kNever,
+  kOutsideDrawings,  // not for parts of a chart or figure that a detection step has named
+  kAlways,
+};
+
+enum class InLiteEdition : uint8_t { kNever, kInMode0, kInModes0And4, kAlways };
+
+struct GeneratorRow {
+  std::string_view name;  // as an observer is told it
+  LRMode code;            // stored on a section that it takes; kNone stores nothing
+  InFullEdition full;
+  InLiteEdition lite;
+  Worth (*worth_trying)(Attempt&);  // cheap; looks at the section's picture
+  bool (*run)(Attempt&);            // null until there is a generator for this kind
+  // After kLookFiner: whether the finer picture still looks right. The histogram is that of all of it.
+  bool (*worth_finer_look)(Attempt&, const ColourHistogram&, const KeyBitmap& finer_picture) = nullptr;
+};
+
+std::span<const GeneratorRow> GeneratorRows();
+
+}  // namespace layout
