@@ -13,6 +13,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text/measured_chars.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/framework/document_memory.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/observer.h"
@@ -84,6 +85,33 @@ std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
          JsonField("characters", "[" + characters + "]");
 }
 
+// Where a cell stands, and what kind of thing a decoration is.
+std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
+  using layout::StructureType;
+  std::string fields;
+  if (element.Is(StructureType::kTableCell) || element.Is(StructureType::kTableHeaderCell)) {
+    const layout::CellSpan span = element.GetAttr(layout::attr::kRowColSpan);
+    const auto add = [&](std::string_view first, std::string_view count,
+                         const layout::CJXQDFLR_IntRange& range) {
+      if (!range.IsValid()) return;
+      fields +=
+          JsonField(first, std::to_string(range.begin)) + JsonField(count, std::to_string(range.Length()));
+    };
+    add("row", "rows", span.rows);
+    add("column", "columns", span.columns);
+  }
+  if (element.Is(StructureType::kDecoration)) {
+    const layout::Decoration kind = element.GetAttr(layout::attr::kDecoration);
+    const std::string name = kind == layout::Decoration::kHeader   ? "header"
+                             : kind == layout::Decoration::kFooter ? "footer"
+                             : kind == layout::Decoration::kWatermark
+                                 ? "watermark"
+                                 : layout::LettersOf(static_cast<layout::Code>(kind));
+    if (kind != layout::Decoration::kNone) fields += JsonField("decoration", '"' + name + '"');
+  }
+  return fields;
+}
+
 struct Dump {
   bool with_characters;
   std::string text;
@@ -100,6 +128,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
   out.append("\"").append(JsonField("box", RoundedBox(layout::BoxOf(element))));
 
+  if (structure) out += AttributeFields(*structure);
   if (structure && structure->IsLeaf()) {
     AppendChildren(layout::Content(*structure), depth, dump);
   } else if (structure) {
@@ -110,7 +139,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
     const auto subtype = CJXQ_WideString::FromLatin1(layout::GetAnnotSubtypeString(*content));
     out += JsonField("subtype", JsonString(subtype));
   } else if (content->IsText()) {
-    out += JsonField("text", JsonString(content->GetText()));
+    out += JsonField("text", JsonString(layout::AsTextElement(content)->GetAllText()));
     if (dump.with_characters) out += CharacterFields(*layout::AsTextElement(content));
   }
   out += '}';
@@ -127,22 +156,52 @@ void AppendChildren(const Children& children, int depth, Dump& dump) {
   out += ']';
 }
 
-class StopAfter final : public layout::RecognitionObserver {
+// Ends the pipeline after a step, and tells for --why which rules have decided what.
+class PipelineObserver final : public layout::RecognitionObserver {
  public:
   // Without a step the pipeline runs to its end.
-  StopAfter(std::optional<std::string> step, std::span<const layout::PipelineStep> steps) : step_(step) {
-    if (!step || std::ranges::count(steps, *step, &layout::PipelineStep::name) > 0) return;
-    std::string message = "no step \"" + *step + "\"; there are:";
+  PipelineObserver(std::optional<std::string> last_step, std::span<const layout::PipelineStep> steps,
+                   bool tells_why)
+      : last_step_(last_step), tells_why_(tells_why) {
+    if (!last_step || std::ranges::count(steps, *last_step, &layout::PipelineStep::name) > 0) return;
+    std::string message = "no step \"" + *last_step + "\"; there are:";
     for (const layout::PipelineStep& each : steps) message.append(" ").append(each.name);
     throw Failure(message);
   }
 
   bool StepFinished(std::string_view step, layout::CJXQDFLR_RecognizeContext&) override {
-    return step != step_;
+    if (!reasons_.empty()) std::fputs(std::string(step).append("\n").append(reasons_).c_str(), stdout);
+    reasons_.clear();
+    return step != last_step_;
+  }
+  void SubjectChanged(const IJXQDFLR_Element& subject) override {
+    if (tells_why_) subject_ = "  " + Describe(subject) + '\n';
+  }
+  void RuleDecided(std::string_view rule) override { Tell("", rule); }
+  void RuleRefused(std::string_view rule) override { Tell("not: ", rule); }
+  void RuleScored(std::string_view reason, float amount) override {
+    Tell((amount < 0 ? "" : "+") + JsonNumber(amount) + ' ', reason);
   }
 
  private:
-  std::optional<std::string> step_;
+  static std::string Describe(const IJXQDFLR_Element& subject) {
+    constexpr size_t kLongestText = 50;
+    const layout::CJXQDFLR_StructureElement* structure = subject.AsStructureElement();
+    const layout::CJXQDFLR_ContentElement* content = subject.AsContentElement();
+    const CJXQ_WideString text = structure ? layout::TextOf(*structure) : content->GetText();
+    return std::string(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType())) + ' ' +
+           RoundedBox(layout::BoxOf(subject)) + ' ' +
+           JsonString(std::u16string_view(text).substr(0, kLongestText));
+  }
+  // A subject that no rule has said anything about is not worth a line.
+  void Tell(std::string_view prefix, std::string_view rule) {
+    if (!tells_why_) return;
+    reasons_.append(std::exchange(subject_, {})).append("    ").append(prefix).append(rule).append("\n");
+  }
+
+  std::optional<std::string> last_step_;
+  bool tells_why_;
+  std::string subject_, reasons_;
 };
 
 struct AlwaysPause final : layout::IJXQDFLR_CallBack {
@@ -193,8 +252,8 @@ void RunLayout(const Arguments& arguments) {
   options.lite_mode = LiteMode(arguments);
   options.optional_content = &optional_content;
   options.memory = &memory;
-  StopAfter stop(arguments.Value("--after"), layout::StepsFor(options));
-  options.observer = &stop;
+  PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
+  options.observer = &observer;
 
   for (int index = first; index <= last; ++index) {
     std::puts(RecognizePage(opened.Document(), index, options, arguments).c_str());

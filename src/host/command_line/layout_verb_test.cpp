@@ -34,4 +34,20 @@ TEST(LayoutVerb, PausingAtEveryQuestionGivesTheSameTreesInEveryPipeline) {
   }
 }
 
+TEST(LayoutVerb, TellsEveryLetterOfALigatureAndWhichRuleDecided) {
+  test::PdfBuilder pdf;
+  const std::string names = pdf.AddStream("",
+                                          "1 begincodespacerange <00> <FF> endcodespacerange "
+                                          "2 beginbfchar <63> <0063> <AE> <006600660069> endbfchar");
+  pdf.AddPage(
+      "BT /F 12 Tf 20 50 Td (c\\256) Tj ET",
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode " + names + ">>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const std::string command = test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 0 --why";
+  EXPECT_THAT(test::RunCommand(command).output,
+              testing::AllOf(testing::HasSubstr(R"("text": "cffi")"),
+                             testing::StartsWith("SeparateProcessor\n  Page ")));
+}
+
 }  // namespace

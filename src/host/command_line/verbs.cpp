@@ -29,8 +29,8 @@ constexpr Verb kVerbs[] = {
     {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
      "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
     {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] "
-     "[--password-file F] [--certificate P12]",
-     "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
+     "[--why] [--password-file F] [--certificate P12]",
+     "the structure tree of each page as JSON: kind, box, text or children; --why first tells which rules decided", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
      "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},
     {"help", "",

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "layout/elements/fwd.h"
 #include "layout/framework/fwd.h"
 
 namespace layout {
@@ -13,6 +14,8 @@ class RecognitionObserver {
 
   // False ends the pipeline here, as finished.
   virtual bool StepFinished(std::string_view /*step*/, CJXQDFLR_RecognizeContext&) { return true; }
+  // What the following rules are about, until the next call or the end of the step.
+  virtual void SubjectChanged(const IJXQDFLR_Element& /*subject*/) {}
   // A row of a list of rules has settled a question, or has added to a score.
   virtual void RuleDecided(std::string_view /*rule*/) {}
   // A rule was worth trying, and yet did not take what it was offered.

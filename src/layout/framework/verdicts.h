@@ -25,6 +25,10 @@ struct Rule {
   Editions editions = kBothEditions;
 };
 
+inline void NoteSubject(const CJXQDFLR_RecognizeContext& context, const IJXQDFLR_Element& subject) {
+  if (context.options.observer) context.options.observer->SubjectChanged(subject);
+}
+
 inline void NoteDecision(const CJXQDFLR_RecognizeContext& context, std::string_view rule) {
   if (context.options.observer) context.options.observer->RuleDecided(rule);
 }

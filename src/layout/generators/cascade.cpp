@@ -187,6 +187,7 @@ bool CJXQDFLR_RecipeGenerator::Run(Attempt& attempt) { return Run(attempt, Gener
 
 bool CJXQDFLR_RecipeGenerator::Run(Attempt& attempt, std::span<const GeneratorRow> rows) {
   RecognitionObserver* const observer = attempt.context().options.observer;
+  NoteSubject(attempt.context(), attempt.section);
   SectionUndo undo(attempt);
   for (const GeneratorRow& row : rows) {
     if (!TakesPart(row, attempt)) continue;

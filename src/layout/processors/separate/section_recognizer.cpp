@@ -1,6 +1,7 @@
 #include "layout/processors/separate/section_recognizer.h"
 
 #include "layout/elements/layers/section_layers.h"
+#include "layout/framework/verdicts.h"
 #include "layout/generators/component_extractor.h"
 #include "layout/generators/component_projection.h"
 #include "layout/processors/separate/layer_merging.h"
@@ -51,6 +52,7 @@ bool CJXQDFLR_SectionRecognizer::Recognize(CJXQDFLR_StructureElement& block) {
     CJXQDFLR_ComponentProjection::Run(attempt, layers);
   }
   if (layers.size() < 2) return false;
+  NoteDecision(context_, "parts that stand apart");
   for (const LayerRef& layer : layers) layer->SetRecipe(recipe_.Get());
   recipe_->layers = std::move(layers);
   return true;
