@@ -10,6 +10,7 @@
 #include "layout/elements/scans/table_pretests.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/figures/figure_generator.h"
+#include "layout/generators/text/text_section_generator.h"
 
 namespace layout {
 namespace {
@@ -226,7 +227,8 @@ constexpr GeneratorRow kGenerators[] = {
     {"picture under content", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
      Grounds::TryImageBackground},
     {"framed panel", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryFrameBackground},
-    {"running text", LRMode::kSection, kAlways, Lite::kInModes0And4, MayBeText, nullptr},
+    {"running text", LRMode::kSection, kAlways, Lite::kInModes0And4, MayBeText,
+     RunGenerator<CJXQDFLR_TextSectionGenerator>},
     {"figure", LRMode::kFigure, kAlways, Lite::kInModes0And4, MayBeFigure,
      RunGenerator<CJXQDFLR_FigureGenerator>},
 };

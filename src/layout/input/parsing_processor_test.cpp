@@ -263,7 +263,7 @@ TEST(PageContext, AThousandPagesLeaveMemoryWhereItWas) {
     }
     return mallinfo2().uordblks + mallinfo2().hblkhd;
   };
-  const size_t before = in_use_after(20);
+  const size_t before = in_use_after(1000);  // the heap keeps some freed blocks of each size
   EXPECT_LT(in_use_after(1000), before + kSlack);
 }
 

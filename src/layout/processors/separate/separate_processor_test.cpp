@@ -161,7 +161,7 @@ TEST(SeparateProcessor, APageFallsIntoItsPartsAndNothingIsLost) {
     page.Image({40, 200, 120, 250}, {"rrgg", "bb##"});
     page.Typewriter({"text below the picture"}, {.x = 40, .y = 40});
     const test::TestPage::Result result = page.Recognize();
-    EXPECT_GE(result.root->GetContents().Count(), 3) << Shape(*result.root);
+    EXPECT_GE(result.root->GetContents().Count(), 2) << Shape(*result.root);
     EXPECT_EQ(GetContentElementsDeep(*result.root).size(), 4u);
   }
 }

@@ -1,0 +1,29 @@
+#pragma once
+
+// Which lines are one, and in which order do they stand?
+
+#include "layout/generators/text/text_line.h"
+
+namespace layout {
+
+// Lines on one row become one, the first of them; a large initial stays apart from the text beside it, and is
+// marked.
+void MergeLinesWithin(std::vector<CJXQDFLR_TextLine>& lines);
+// True when a line of `others` has gone over into one of `lines`.
+bool MergeLinesBetween(std::vector<CJXQDFLR_TextLine>& lines, std::vector<CJXQDFLR_TextLine>& others);
+// By their boxes alone, large initials too; without their cells.
+void MergeOverlappingLines(std::vector<CJXQDFLR_TextLine>& lines);
+
+// By rows, then from top to bottom. A line without cells stands before the first that begins lower.
+void SortSectionLines(CJXQDFLR_TextSection& section);
+
+// A large initial becomes part of the first line beside it: of the earliest one above it in the list, or else
+// of the next. The section's lines are in order.
+void MergeMarkedLines(CJXQDFLR_TextSection& section);
+
+// Whether `a` is so much taller than `b` that it may be an initial before it. Both as turned by a frame.
+inline bool CrossExtentExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return a.Height() > 1.5f * b.Height();
+}
+
+}  // namespace layout

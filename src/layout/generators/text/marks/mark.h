@@ -1,0 +1,29 @@
+#pragma once
+
+// Things beside text that belong to a line, or must not be mixed with it.
+
+#include <cstdint>
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+// The numbers are those under which a line keeps its decorations.
+enum class MarkKind : int {
+  kNonText = 1,
+  kApart = 7,         // a layer of its own, whatever the lines are
+  kUnified = 10,      // a symbol drawn from many strokes
+  kBoxed = 11,        // a box, ring or check mark
+  kParentAnnot = 13,  // the text of an annotation
+  kSuperscript = 15,  // ® ' "
+  kDot = 17,          // . ~ …
+  kGeometric = 18,    // ■
+  kSetAside = 19,     // upright text beside vertical text
+};
+
+struct Mark {
+  ElementList elements;
+};
+
+}  // namespace layout

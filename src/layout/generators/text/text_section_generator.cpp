@@ -1,0 +1,111 @@
+#include "layout/generators/text/text_section_generator.h"
+
+#include "layout/elements/layers/element_groups.h"
+#include "layout/elements/order/writing_direction.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/text/drawing_tests.h"
+#include "layout/generators/text/line_merging.h"
+
+namespace layout {
+namespace {
+
+ReadingFrame FrameOfLines(Axis axis, const std::optional<ElementRectRotation>& rotation) {
+  const WritingDirection direction =
+      axis == Axis::X ? WritingDirection::kLeftToRight : WritingDirection::kVerticalRightToLeft;
+  return ReadingFrame({BlockRotation::kUpright, direction}, rotation);
+}
+
+}  // namespace
+
+bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
+  attempt_ = &attempt;
+  LayerList& layers = attempt.candidates;
+  const ElementSpan elements = attempt.elements();
+  if (elements.empty()) return false;
+  content_ = SortSectionElements(attempt.section, elements, recipe().canvas->grid.cell);
+  if (content_.annotations.size() == elements.size()) return EmitAnnotationSection(layers);
+
+  const bool is_all_upright = content_.CountTurnedAndOutsized() == 0;
+  if (is_all_upright && !content_.HasUprightText()) return false;
+  if (HasConnectedRotatedLabels(content_)) return false;
+  if (is_all_upright && IsTextCoveredByFrame(content_)) return false;
+  if (EmitMixedSectionLayers(layers)) return true;
+
+  ResolveTextRotation();
+  SiftLeaderCharacters(content_, attempt.edition());
+  if (HasDominantGraphic(content_)) return false;
+  const std::optional<TextThumbnail> thumbnail = BuildBaselineBands();
+  if (!thumbnail || HasTableLikeGraphic(content_)) return false;
+  MakeParentAnnotDecorations();
+
+  constexpr Editions kPassesOverLeaders = kFullOnly;
+  const CJXQDFLR_IntRangeSet leaders = kPassesOverLeaders[attempt.edition()]
+                                           ? CollectElementIndexRanges(content_.signs[MarkKind::kDot])
+                                           : CJXQDFLR_IntRangeSet();
+  TextBlock block(*thumbnail, content_.text, GatherFacts(*thumbnail, leaders), attempt.edition());
+  if (!BuildSections(block)) return false;
+  // Text that was left over, or came back from a line that has been taken apart, may find its line now.
+  for (CJXQDFLR_TextSection& section : block.sections) block.text.FinishSection(section);
+  content_.text = block.text.TakeAll();
+  sections_ = std::move(block.sections);
+  splits_ = std::move(block.splits);
+  return EmitLayers(layers);
+}
+
+// Each link or markup is a line, as far as they do not overlap.
+bool CJXQDFLR_TextSectionGenerator::EmitAnnotationSection(LayerList& layers) {
+  CJXQDFLR_TextSection& section = sections_.emplace_back(FrameOfLines(Axis::X, std::nullopt));
+  for (CJXQDFLR_ContentElement* annotation : content_.annotations)
+    section.AppendLine().AddElement(*annotation);
+  MergeOverlappingLines(section.lines);
+  content_.annotations.clear();
+  return EmitLayers(layers);
+}
+
+// Text at one angle, or of one unusual size, is read by itself.
+void CJXQDFLR_TextSectionGenerator::ResolveTextRotation() {
+  if (content_.by_angle.size() == 1) {
+    const auto& [angle, elements] = *content_.by_angle.begin();
+    content_.text = elements;
+    if (angle > 0) rotation_ = {.angle = angle};
+  } else if (content_.by_size.size() == 1) {
+    content_.text = content_.by_size.begin()->second;
+  }
+  const ElementList elements = content_.GetPendingElements();
+  content_box_ = BoxOf(elements);
+  if (rotation_) {
+    rotation_->centre = content_box_.Center();
+    content_box_ = BoxOf(elements, rotation_);
+  }
+  SortInPaintingOrder(content_.text);
+}
+
+// Nothing when no text can be seen.
+std::optional<TextThumbnail> CJXQDFLR_TextSectionGenerator::BuildBaselineBands() {
+  const CJXQDFLR_PixelGrid& section_grid = recipe().canvas->grid;
+  const GroupAnalysis analysis = AnalyseElementsToBitmap(content_.text, rotation_);
+  const bool is_vertical = analysis.direction == WritingDirection::kVerticalRightToLeft;
+  const CJXQDFLR_PixelGrid grid = is_vertical ? analysis.grid.value_or(section_grid)
+                                              : CJXQDFLR_PixelGrid{content_box_, section_grid.cell};
+  std::optional<TextThumbnail> thumbnail(std::in_place, grid,
+                                         FrameOfLines(is_vertical ? Axis::Y : Axis::X, rotation_));
+  if (!thumbnail->Render(content_.text)) thumbnail.reset();
+  return thumbnail;
+}
+
+GroupingFacts CJXQDFLR_TextSectionGenerator::GatherFacts(const TextThumbnail& thumbnail,
+                                                         const CJXQDFLR_IntRangeSet& leaders) const {
+  return {.frames = {FrameOfLines(Axis::X, rotation_), FrameOfLines(Axis::Y, rotation_)},
+          .block_axis = thumbnail.frame().LineAxis(),
+          .reference_size = thumbnail.cell(),
+          .bridges = {&ArtifactIndices(context()), &leaders}};
+}
+
+void CJXQDFLR_TextSectionGenerator::MakeParentAnnotDecorations() {
+  for (AnnotationText& text : content_.annotation_texts) {
+    marks_[MarkKind::kParentAnnot].push_back({std::move(text.elements)});
+  }
+  content_.annotation_texts.clear();
+}
+
+}  // namespace layout

@@ -1,0 +1,180 @@
+#include "layout/generators/text/text_section_generator.h"
+
+#include <gmock/gmock.h>
+
+#include "layout/elements/layers/layer_bitmap.h"
+#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using Texts = std::vector<std::string>;
+
+// The generator tried on all that a page shows.
+struct Outcome {
+  bool is_taken = false;
+  StructureType type = StructureType::kNone;
+  Texts layers;  // of a section that was cut into layers
+  Texts rows;    // of a text block
+  int rotation = 0;
+};
+
+std::string TextOfLayer(const CJXQDFLR_SectRecipeLayer& layer) { return TextOf(layer.elements).UTF8Encode(); }
+
+Outcome TakeSection(TestPage& page) {
+  const ElementList elements = page.Elements();
+  CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, elements);
+  const RecipeRef recipe = MakeCounted<CJXQDFLR_SectRecipe>();
+  recipe->canvas->grid = {BoxOf(elements), MeanFontSize(elements).value_or(kDefaultFontSize)};
+  TrimmedBitmap picture = RenderElementsToTrimmedBitmap(recipe->canvas->grid, elements);
+  recipe->canvas->offset = picture.offset;
+  recipe->bitmap = std::move(picture.bitmap);
+
+  LayerList candidates;
+  Attempt attempt(section, *recipe, candidates);
+  Outcome outcome;
+  outcome.is_taken = CJXQDFLR_TextSectionGenerator().Run(attempt);
+  outcome.type = recipe->type;
+  outcome.rotation = recipe->attributes.GetAttr(attr::kRotation);
+  size_t held = 0;
+  for (const LayerRef& layer : recipe->layers) {
+    const CJXQDFLR_IntRange rows = layer->attributes.GetAttr(attr::kRowColSpan).rows;
+    if (rows.IsNull()) {
+      outcome.layers.push_back(TextOfLayer(*layer));
+    } else {
+      outcome.rows.resize(std::max<size_t>(outcome.rows.size(), rows.end));
+      outcome.rows[rows.begin] += TextOfLayer(*layer);
+    }
+    held += std::ranges::count_if(Content(section), [&](const CJXQDFLR_ContentElement* element) {
+      return layer->ContainsByRange(*element);
+    });
+  }
+  EXPECT_EQ(held, outcome.is_taken ? Content(section).size() : 0) << "each element belongs to one layer";
+  return outcome;
+}
+
+class TextSectionTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(, TextSectionTest, testing::ValuesIn(kEditions),
+                         [](const auto& info) { return info.param == Edition::Full ? "Full" : "Lite"; });
+
+const Texts kLines = {"The quick brown fox jumps over", "the lazy dog, and then goes on",
+                      "to do it once again.", "A new paragraph has begun"};
+
+// With little space their cells touch, and the lines come from characters.
+TEST_P(TextSectionTest, LinesAreTheSameAtAnySpacingAndTurn) {
+  for (const float angle : {0, 90, 180, 270}) {
+    // The full edition leaves it to the vote on the page's turn to put text on its feet.
+    if (angle == 180 && GetParam() == Edition::Full) continue;
+    for (const float spacing : {0.95f, 1.2f, 1.5f, 2.0f, 3.0f}) {
+      SCOPED_TRACE(testing::Message() << spacing << " at " << angle);
+      TestPage page(400, 400, GetParam());
+      CJXQ_Matrix turn;
+      turn.Rotate(base::DegreesToRadians(angle));
+      for (size_t i = 0; i < kLines.size(); ++i) {
+        const CJXQ_PointF place = turn.Transform({0, -10 * spacing * i});
+        page.Text(kLines[i], {.x = 200 + place.x, .y = 200 + place.y, .angle = angle});
+      }
+      const Outcome outcome = TakeSection(page);
+      EXPECT_EQ(outcome.type, StructureType::kSection);
+      EXPECT_EQ(outcome.rows, kLines);
+      EXPECT_EQ(outcome.rotation, angle);
+    }
+  }
+}
+
+TEST_P(TextSectionTest, WordsOfALineShareARow) {
+  TestPage page(400, 400, GetParam());
+  page.Typewriter({"Name    of the  thing", "and     what  it costs", "in  all    shops."},
+                  {.x = 20, .y = 300});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("Nameof thething", "andwhatit costs", "inallshops."));
+}
+
+TEST_P(TextSectionTest, TextThatDisturbsIsPeeledOff) {
+  struct Case {
+    const char* what;
+    test::TextStyle style;
+    bool is_peeled_off;
+  };
+  const Case cases[] = {
+      {"a little askew", {.x = 20, .y = 250, .angle = 8}, false},
+      {"slanted", {.x = 20, .y = 250, .angle = 30}, true},
+      {"huge", {.x = 20, .y = 160, .size = 90}, true},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400, GetParam());
+    page.Typewriter({"a", "b", "c", "d", "e", "f", "g", "h", "i"}, {.x = 20, .y = 380, .size = 6});
+    page.Text("NOTE", c.style);
+    const Outcome outcome = TakeSection(page);
+    EXPECT_EQ(outcome.layers, c.is_peeled_off ? Texts({"abcdefghi", "NOTE"}) : Texts());
+    EXPECT_THAT(outcome.rows, SizeIs(c.is_peeled_off ? 0 : 10));
+  }
+}
+
+TEST_P(TextSectionTest, LargeInitialJoinsTheFirstLineBesideIt) {
+  TestPage page(400, 400, GetParam());
+  page.Text("O", {.x = 20, .y = 276, .size = 34});
+  page.Typewriter({"nce upon a time there was", "a king who had a daughter", "of great beauty and pride"},
+                  {.x = 42, .y = 292});
+  page.Typewriter({"She would not marry any one"}, {.x = 20, .y = 256});
+  EXPECT_THAT(TakeSection(page).rows,
+              ElementsAre("Once upon a time there was", "a king who had a daughter",
+                          "of great beauty and pride", "She would not marry any one"));
+}
+
+TEST_P(TextSectionTest, VerticalLinesFollowFromRightToLeft) {
+  TestPage page(400, 400, GetParam());
+  page.Ideographs(u"吾輩は猫である", {.x = 300, .y = 300}, /*vertical=*/true);
+  page.Ideographs(u"名前はまだ無い", {.x = 284, .y = 300}, /*vertical=*/true);
+  page.Ideographs(u"どこで生れたか", {.x = 268, .y = 300}, /*vertical=*/true);
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("吾輩は猫である", "名前はまだ無い", "どこで生れたか"));
+}
+
+// Nothing ties the low marks to the high ones but that one text holds them.
+TEST_P(TextSectionTest, TextThatIsCutKeepsAllItsCharacters) {
+  TestPage page(400, 400, GetParam());
+  page.Ideographs(u"＿　＿＂　＂＿", {.x = 40, .y = 310});
+  page.Ideographs(u"無理", {.x = 40, .y = 296});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("＂　＂", "＿　＿＿", "無理"));
+}
+
+TEST_P(TextSectionTest, SignsWrittenAloneStayInTheirLine) {
+  TestPage page(400, 400, GetParam());
+  page.Typewriter({"Registered", "as ours"}, {.x = 20, .y = 300});
+  page.Text("®", {.x = 81, .y = 303, .size = 6});
+  page.Text("·", {.x = 63, .y = 288});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("Registered®", "as ours·"));
+}
+
+TEST_P(TextSectionTest, GraphicsStayBesideTheText) {
+  TestPage page(400, 400, GetParam());
+  page.Typewriter({"A caption", "of two lines"}, {.x = 20, .y = 300});
+  page.Image({20, 200, 100, 270}, 0x336699);
+  EXPECT_THAT(TakeSection(page).layers, ElementsAre("A captionof two lines", ""));
+
+  TestPage drawing(400, 400, GetParam());
+  drawing.Box({20, 200, 100, 270});
+  EXPECT_FALSE(TakeSection(drawing).is_taken);
+}
+
+// From 98 lines on a text comes in blocks.
+TEST_P(TextSectionTest, LongTextComesInBlocks) {
+  for (const int count : {97, 98}) {
+    TestPage page(400, 2000, GetParam());
+    for (int i = 0; i < count; ++i) page.Text("Line " + std::to_string(i), {.x = 20, .y = 1900 - 12.0f * i});
+    const Outcome outcome = TakeSection(page);
+    EXPECT_THAT(outcome.layers, SizeIs(count == 97 ? 0 : 7));
+    EXPECT_THAT(outcome.rows, SizeIs(count == 97 ? 97 : 16));
+  }
+}
+
+}  // namespace
+}  // namespace layout

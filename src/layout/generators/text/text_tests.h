@@ -1,0 +1,60 @@
+#pragma once
+
+// Questions about single elements that decide how they are put into lines.
+
+#include <algorithm>
+
+#include "layout/elements/element_access.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/fonts/code_text.h"
+
+namespace layout {
+
+// Whether `test` holds for the code points of all characters, of which there must be one.
+template <class Test>
+bool AllMappedCharsPass(const CJXQDFLR_TextElement& text, Test test) {
+  bool any = false;
+  const auto [begin, end] = text.GetCharIntRange();
+  for (int i = begin; i < end; ++i) {
+    if (text.GetCharCode(i) == kNoCharCode) continue;
+    if (!test(text.GetCharCodePoint(i))) return false;
+    any = true;
+  }
+  return any;
+}
+
+// Whether every character has a text, and nothing in it fails the test. True without characters.
+template <class Test>
+bool AllUnicodeUnitsPass(const CJXQDFLR_TextElement& text, Test test) {
+  const auto [begin, end] = text.GetCharIntRange();
+  for (int i = begin; i < end; ++i) {
+    if (text.GetCharCode(i) == kNoCharCode) continue;
+    const CJXQ_WideString units = text.GetCharText(i);
+    if (units.empty() || !std::ranges::all_of(units, test)) return false;
+  }
+  return true;
+}
+
+// Text, a formula, or graphics in which text has been recognised.
+bool ShowsText(const CJXQDFLR_ContentElement& element);
+
+// A Chinese, Japanese or Korean character whose glyph is far from filling its font's height, such as a dash.
+bool IsOversizedGlyphElement(const CJXQDFLR_ContentElement& element);
+
+// Text that lies on its side within vertical lines.
+bool IsRotatedWesternText(const CJXQDFLR_ContentElement& element);
+bool IsRotatedMongolianText(const CJXQDFLR_ContentElement& element);
+
+// Whether its font writes these characters from top to bottom. False for a mark without advance.
+bool RunsDown(const CJXQDFLR_TextElement& text, CJXQDFLR_IntRange characters);
+inline bool RunsDown(const CJXQDFLR_TextElement& text) { return RunsDown(text, text.GetCharIntRange()); }
+
+// Among the texts with Chinese, Japanese or Korean characters: whether there is one and all run down, or
+// whether any does.
+bool AllVerticalUnityText(ElementSpan elements);
+bool HasVerticalUnityText(ElementSpan elements);
+
+// Chinese, Japanese, Korean or Mongolian text, also when recognised in graphics: it can stand in columns.
+bool MayRunVertically(const CJXQDFLR_ContentElement& element);
+
+}  // namespace layout
