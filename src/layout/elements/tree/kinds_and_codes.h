@@ -176,6 +176,7 @@ enum class Placement : Code {
   kNone,
   kBackground = ToCode("bckg"),
   kForeground = ToCode("foeg"),
+  kFlow = ToCode("flow"),
   kUnordered = ToCode("unod"),
   kFlat = ToCode("flat"),  // beside other things, neither below nor above them
 };

@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "layout/paragraph/text_block_state.h"
+#include "testing/test_block.h"
+
+namespace layout {
+namespace {
+
+using test::TestBlock;
+
+// All that a block is asked about a range, in the order of the ranges that recognisers look at.
+TEST(TextBlockState, RemembersAnswersForLongerRanges) {
+  TestBlock block;
+  block.Type({"one", "two", "three", "four", "five"});
+  block->lines[1]->hasNoContent = true;
+  block->lines[2]->labels.emplace_back();
+  block->lines[3]->hasNoText = true;
+  block->lines[4]->uprightBox = block->lines[3]->uprightBox;
+
+  const auto answers = [&](CJXQDFLR_IntRange range) {
+    const CJXQDFLR_TextBlockProcessorState& state = *block;
+    return std::vector<bool>{state.NoEmptyLineBeforeLast(range), state.MarkersOnlyOnFirstLine(range),
+                             state.AllLinesHaveText(range), state.LinesDoNotOverlap(range)};
+  };
+  for (int begin = 0; begin < 5; ++begin) {
+    for (int end = begin + 1; end <= 5; ++end) {
+      const auto holds = [&](int line) { return begin <= line && line < end; };
+      const std::vector<bool> expected = {!(holds(1) && holds(2)), !(begin < 2 && holds(2)), !holds(3),
+                                          !(holds(3) && holds(4))};
+      EXPECT_EQ(answers({begin, end}), expected) << begin << "-" << end;
+    }
+  }
+}
+
+TEST(TextBlockState, JudgesWeights) {
+  const struct {
+    const char* what;
+    int weight;
+    char16_t end_above;
+    bool is_continuous;
+  } cases[] = {{"the same", 400, u'.', true},
+               {"nearly", 500, u'a', true},
+               {"nearly, after a sentence", 500, u'.', false},
+               {"far apart", 700, u'a', false}};
+  for (const auto& c : cases) {
+    TestBlock block;
+    block.Type({"above", "line"});
+    block->lines[0]->text.back() = c.end_above;
+    block->lines[1]->fontWeightRange = CJXQDFLR_IntRange::At(c.weight);
+    block->lines[1]->sameStyleAsPrevious = false;
+    EXPECT_EQ(block->FontWeightContinuous({0, 2}), c.is_continuous) << c.what;
+  }
+}
+
+TEST(TextBlockState, JudgesSpacing) {
+  TestBlock block;
+  float y = block.Type({"lines that stand", "close together,"});
+  y = block.Type({"and one that does", "not"}, {.x = 50, .y = y - 20});
+  EXPECT_TRUE(block->SpacingConsistent({0, 2}));
+  EXPECT_FALSE(block->SpacingConsistent({0, 3}));
+  EXPECT_FALSE(block->SpacingConsistent({1, 3}));
+  EXPECT_TRUE(std::isnan(block->LineGapBefore(0)));
+  EXPECT_TRUE(std::isnan(block->MeanLineGap({2, 3})));
+}
+
+TEST(ParagraphRecord, ScoresByEvidenceAndSize) {
+  const auto score = [](std::vector<int> levels, int lines, int block) {
+    return CombineEvidenceScore(levels, lines, block);
+  };
+  EXPECT_FLOAT_EQ(score({0}, 1, 1), 0.54f);
+  EXPECT_FLOAT_EQ(score({6}, 1, 1), 1.62f);
+  EXPECT_FLOAT_EQ(score({6, 6}, 1, 1), 0.81f);
+  EXPECT_FLOAT_EQ(score({0}, 1, 10), 0.3f * 1.0008f);
+}
+
+}  // namespace
+}  // namespace layout

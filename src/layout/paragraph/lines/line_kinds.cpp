@@ -1,0 +1,241 @@
+// What kind of text a line holds, told from its characters.
+
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/char_tables.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/text_recognizers.h"
+#include "layout/framework/fonts/code_text.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+void CJXQDFLR_StatisticLine::ClassifyScripts() {
+  using base::Script;
+  bool has_text = false, has_latin = false, has_arabic = false, has_other = false;
+  for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
+    const CJXQDFLR_TextElement* inked = AsTextElement(content);
+    if (!inked) continue;
+    const CJXQDFLR_IntRange characters = inked->GetCharIntRange();
+    for (int i = characters.begin; i < characters.end; ++i) {
+      if (IsInvalidCharCode(inked->GetCharCode(i))) continue;
+      const Script script = GetUnicodeCharScript(inked->GetCharCodePoint(i));
+      has_text = true;
+      has_latin |= script == Script::Latin;
+      has_arabic |= script == Script::Arabic;
+      has_other |= script != Script::Latin && script != Script::Arabic && script != Script::Common;
+    }
+  }
+  latinOnly = has_text && !has_arabic && !has_other;
+  arabicOnly = has_text && !has_latin && !has_other;
+}
+
+// ---- How it ends
+
+void CJXQDFLR_StatisticLine::DetectSentenceEnd() {
+  const StructureSpan children = MainChildren(*element);
+  if (children.empty() || !children.back()->Is(StructureType::kSpan)) return;
+  const ElementSpan content = Content(*children.back());
+  for (auto piece = content.rbegin(); piece != content.rend(); ++piece) {
+    const CJXQDFLR_TextElement* inked = AsTextElement(*piece);
+    if (!inked) continue;
+    const CJXQDFLR_IntRange characters = inked->GetCharIntRange();
+    for (int i = characters.end - 1; i >= characters.begin; --i) {
+      const char32_t c = inked->GetCharCodePoint(i);
+      if (IsInvalidCharCode(inked->GetCharCode(i)) || IsSpaceChar(c)) continue;
+      endsWithSentenceMark = GetCharClassSet(CharClassType::kSentenceEnds).Contains(c);
+      return;
+    }
+  }
+}
+
+namespace {
+
+// "…第12页（上）": what a volume's index says of a text.
+bool EndsWithPageOfVolume(std::u16string_view text) {
+  constexpr size_t kEarliest = 3, kShortest = 4, kLongest = 9;
+  const size_t begin = text.rfind(u'第');
+  if (begin == text.npos || begin < kEarliest) return false;
+  const std::u16string_view mark = text.substr(begin);
+  return mark.size() >= kShortest && mark.size() <= kLongest && mark.ends_with(u'）') &&
+         mark[mark.size() - 3] == u'（' && mark[mark.size() - 4] == u'页';
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectLineEndMarks() {
+  constexpr CharSet kCreditWords = U"编校注绘著译";  // edited, illustrated, translated and the like
+  if (text.empty() || textRuns.empty() || textRuns.back().kind != WalkItemKind::kCharRun) return;
+  const CJXQDFLR_TextWalkItem& run = textRuns.back();
+  const CJXQDFLR_TextElement& inked = *AsTextElement(run.element->AsContentElement());
+  if (!inked.GetFont() || IsInvalidCharCode(inked.GetCharCode(run.range.end - 1))) return;
+  const char32_t last = inked.GetCharCodePoint(run.range.end - 1);
+
+  const StructureSpan children = Children(*element);
+  endsWithHyphen = !children.empty() && children.back()->Is(StructureType::kHyphen) && last == '-';
+  if (LastChar() != last) return;
+  endsWithColon = IsColonChar(last);
+  isCreditLine = kCreditWords.Contains(last) || (lineHeight > endIndent && EndsWithPageOfVolume(text));
+}
+
+// ---- Dialogues and choices
+
+void CJXQDFLR_StatisticLine::DetectDialogue() {
+  CJXQDFLR_TxtRcgr_Dialogue recognizer;
+  int answer = CJXQDFLR_TxtRcgr_Dialogue::kInName;
+  const auto is_undecided = [&] { return answer == CJXQDFLR_TxtRcgr_Dialogue::kInName; };
+  const std::span<const LineChar> characters = content_->Chars();
+  size_t next = 0;
+  for (int run = 0; run < std::ssize(textRuns) && is_undecided(); ++run) {
+    const CJXQDFLR_TextWalkItem& item = textRuns[run];
+    if (item.kind == WalkItemKind::kWholeElement) answer = recognizer.FeedElement(*item.element);
+    if (item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kBoxGap)
+      answer = recognizer.FeedChar(' ');
+    for (; next < characters.size() && characters[next].run == run; ++next) {
+      if (characters[next].text && is_undecided()) answer = recognizer.FeedChar(characters[next].code_point);
+    }
+  }
+  isDialogue = answer == CJXQDFLR_TxtRcgr_Dialogue::kSpeechBegins;
+}
+
+void CJXQDFLR_StatisticLine::DetectOptionMarkers() {
+  const OptionMarkers markers = FindOptionMarkers(text);
+  optionsAB = markers.ab;
+  optionsCD = markers.cd;
+  optionsABC = markers.abc;
+}
+
+void CJXQDFLR_StatisticLine::DetectCheckboxPair() { checkboxPair = IsCheckboxPairText(runText); }
+
+// ---- Names, numbers and the like
+
+void CJXQDFLR_StatisticLine::DetectPersonNames() {
+  looksLikePersonNames = colonIndex <= 0 && LooksLikePersonNames(runText, content_->block().edition());
+}
+
+void CJXQDFLR_StatisticLine::DetectPercentageLine() { isPercentageLine = IsPercentageText(text); }
+void CJXQDFLR_StatisticLine::DetectOrganisationName() {
+  endsWithOrganisationWord = EndsWithOrganisationWord(text);
+}
+void CJXQDFLR_StatisticLine::DetectDictionaryEntry() { isDictionaryEntry = IsDictionaryEntryText(text); }
+
+void CJXQDFLR_StatisticLine::DetectTwoWordLine() {
+  constexpr size_t kShortestLine = 7, kShortestWord = 4, kLongestWord = 8;
+  constexpr float kSameLength = 0.5f;  // of the line's height
+  if (runText.size() < kShortestLine || partRanges.Count() != 2 || HasLabels()) return;
+  if (!FloatNearlyEqual(partRanges.At(0).Length(), partRanges.At(1).Length(), kSameLength * lineHeight))
+    return;
+
+  // The first space parts the words; others may stand within them.
+  size_t lengths[] = {0, 0}, word = 0;
+  for (const char16_t c : runText) {
+    if (IsSpaceChar(c)) {
+      word = 1;
+    } else if (base::IsCjk(c)) {
+      ++lengths[word];
+    } else {
+      return;
+    }
+  }
+  isTwoWordLine = lengths[0] == lengths[1] && lengths[0] >= kShortestWord && lengths[0] <= kLongestWord;
+}
+
+void CJXQDFLR_StatisticLine::DetectContactLine() {
+  isContactLine = IsContactText({.text = text,
+                                 .run_text = runText,
+                                 .colon_index = colonIndex,
+                                 .part_count = partRanges.Count(),
+                                 .latin_only = latinOnly});
+}
+
+void CJXQDFLR_StatisticLine::DetectChineseDate() {
+  isChineseDate = IsChineseDateText(text, partRanges.Count(), endsWithSentenceMark);
+}
+
+void CJXQDFLR_StatisticLine::DetectCoverLabels() {
+  const Edition edition = content_->block().edition();
+  hasCoverFieldLabel = HasCoverFieldLabel(text, edition);
+  hasRomanChoiceRow = HasRomanChoiceRow(text);
+  startsWithAbstractLabel = edition == Edition::Full && StartsWithAbstractLabel(text);
+}
+
+// ---- Part of it
+
+namespace {
+
+constexpr bool IsCapital(char32_t c) { return base::InRange(c, 'A', 'Z'); }
+constexpr bool IsLatinLetter(char32_t c) { return IsCapital(c) || base::InRange(c, 'a', 'z'); }
+constexpr bool IsAsciiDigit(char32_t c) { return base::InRange(c, '0', '9'); }
+constexpr bool JoinsPages(char32_t c) { return c == ',' || c == '-'; }
+
+// The parts of a text, between which there is something else than text.
+using TextParts = std::vector<std::u32string>;
+
+// "12-14"
+bool IsPageNumbers(const TextParts& parts) {
+  return std::ranges::all_of(parts, [](const std::u32string& part) {
+    return std::ranges::all_of(part, [](char32_t c) { return JoinsPages(c) || IsAsciiDigit(c); });
+  });
+}
+
+// "General Index"
+bool IsCapitalisedWords(const TextParts& parts) {
+  return std::ranges::all_of(parts, [](const std::u32string& part) {
+    const auto first = std::ranges::find_if_not(part, JoinsPages);
+    return (first == part.end() || IsCapital(*first)) &&
+           std::all_of(first, part.end(), [](char32_t c) { return JoinsPages(c) || IsLatinLetter(c); });
+  });
+}
+
+// "A3", "A3.1"
+bool IsWordWithNumber(const TextParts& parts) {
+  enum { kStart, kWord, kNumber, kDot } state = kStart;
+  for (const std::u32string& part : parts) {
+    for (const char32_t c : part) {
+      if (JoinsPages(c)) continue;
+      if (state == kStart ? IsCapital(c) : state == kWord && IsLatinLetter(c)) {
+        state = kWord;
+      } else if (state != kStart && IsAsciiDigit(c)) {
+        state = kNumber;
+      } else if (state == kNumber && c == '.') {
+        state = kDot;
+      } else {
+        return false;
+      }
+    }
+  }
+  return state == kNumber;
+}
+
+}  // namespace
+
+bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span<const LineChar> characters) {
+  const auto is_element = [](const auto& item) { return item.kind == WalkItemKind::kWholeElement; };
+  return !runs.empty() && std::ranges::none_of(runs, is_element) &&
+         std::ranges::all_of(characters, [](const LineChar& c) {
+           return JoinsPages(c.code_point) || IsAsciiDigit(c.code_point);
+         });
+}
+
+bool CJXQDFLR_StatisticLine::IsPageReferenceText(CJXQDFLR_FloatRange along) const {
+  TextParts parts(1);
+  bool has_element = false;
+  const std::vector<CJXQDFLR_TextWalkItem> selected = SelectRunsInRange(along);
+  if (selected.empty()) return false;
+  for (const CJXQDFLR_TextWalkItem& item : selected) {
+    if (item.kind == WalkItemKind::kCharRun) {
+      const CJXQDFLR_TextElement& inked = *AsTextElement(item.element->AsContentElement());
+      for (int i = item.range.begin; i < item.range.end; ++i) {
+        if (!IsInvalidCharCode(inked.GetCharCode(i))) parts.back() += inked.GetCharCodePoint(i);
+      }
+    } else {
+      has_element = true;
+      parts.emplace_back();
+    }
+  }
+  return (!has_element && IsPageNumbers(parts)) || IsCapitalisedWords(parts) ||
+         (!has_element && IsWordWithNumber(parts));
+}
+
+}  // namespace layout

@@ -1,0 +1,195 @@
+// How long the parts of a line are, and how they are spread along it.
+
+#include "layout/basics/range_gaps.h"
+#include "layout/elements/element_factory.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/text_recognizers.h"
+#include "layout/framework/fonts/code_text.h"
+#include "layout/framework/fonts/font_name.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+// ---- Where it starts and ends
+
+void CJXQDFLR_StatisticLine::ComputeLineExtents() {
+  CJXQDFLR_Rect inked = BoxOf(Content(*element));
+  inked.Union(BoxOf(InkedChildren(*element)));
+  for (const CJXQDFLR_StructureElement* link : MainChildren(*element)) {
+    if (!link->Is(StructureType::kLink)) continue;
+    inked.Union(BoxOf(LeadingChildren(*link)));
+    for (const CJXQDFLR_ContentElement* content : Content(*link)) {
+      if (!IsLinkAnnotElement(*content)) inked.Union(BoxOf(*content));
+    }
+  }
+  const CJXQDFLR_Rect& box = inked.HasArea() ? inked : bbox;
+
+  const ReadingFrame& frame = content_->frame();
+  const CJXQDFLR_Rect& block = content_->block().block_rect;
+  const float sign = frame.Sign(kLineStart);
+  lineStart = frame.Edge(box, kLineStart);
+  lineEnd = frame.Edge(box, kLineEnd);
+  startIndent = (lineStart - frame.Edge(block, kLineStart)) * sign;
+  endIndent = (frame.Edge(block, kLineEnd) - lineEnd) * sign;
+}
+
+// ---- Its first word
+
+void CJXQDFLR_StatisticLine::MeasureFirstToken() {
+  CJXQDFLR_TxtRcgr_Wordbreak recognizer;
+  const auto ends_word = [](int answer) { return answer == CJXQDFLR_TxtRcgr_Wordbreak::kWordEnded; };
+  CJXQDFLR_TextWalkItem token;
+  for (const CJXQDFLR_TextWalkItem& item : textRuns) {
+    bool has_ended = false;
+    if (item.kind == WalkItemKind::kCharRun) {
+      const CJXQDFLR_TextElement& run = *AsTextElement(item.element->AsContentElement());
+      int i = item.range.begin;
+      for (; i < item.range.end && !has_ended; ++i) {
+        has_ended =
+            !IsInvalidCharCode(run.GetCharCode(i)) && ends_word(recognizer.FeedChar(run.GetCharCodePoint(i)));
+      }
+      const int end = has_ended ? i - 1 : i;
+      if (end > item.range.begin) {
+        token = item;
+        token.range.end = end;
+      }
+    } else if (item.kind == WalkItemKind::kWholeElement) {
+      token = item;
+      has_ended = ends_word(recognizer.FeedElement(*item.element));
+    } else if (item.kind != WalkItemKind::kBackStep) {
+      has_ended = ends_word(recognizer.FeedChar(' '));
+    }
+    if (has_ended) break;
+  }
+
+  firstTokenLength = 0;
+  if (!token.element) return;
+  CJXQDFLR_Rect box = BoxOf(*token.element);
+  if (token.kind == WalkItemKind::kCharRun) {
+    const CJXQDFLR_TextElement& run = *AsTextElement(token.element->AsContentElement());
+    firstTokenSize = GetElementFontSize(run).value_or(kNaN);
+    box = run.GetRangeBBox(token.range);
+  }
+  const ReadingFrame& frame = content_->frame();
+  const float length = (frame.Edge(box, kLineEnd) - frame.Edge(bbox, kLineStart)) * frame.Sign(kLineStart);
+  if (!std::isnan(length)) firstTokenLength = length;
+}
+
+namespace {
+
+bool IsLoneOpenBracket(const CJXQDFLR_StructureElement& child) {
+  const bool is_one_piece = child.Is(StructureType::kActualText) || Content(child).size() == 1;
+  return is_one_piece && GetInlineElementText(child) == u"（";
+}
+
+// The length of "(2a)" in "(2a) Title", its brackets included; 0 when the text starts with no such label.
+size_t BracketedLabelLength(std::u16string_view text) {
+  constexpr size_t kShortestText = 5;
+  if (text.size() < kShortestText || (text.front() != u'(' && text.front() != u'（')) return 0;
+  const size_t end = text.find(text.front() == u'(' ? u')' : u'）');
+  if (end == text.npos) return 0;
+  const bool is_label = std::ranges::all_of(text.substr(1, end - 1), [](char32_t c) {
+    return IsDigitOfAnyWidth(c) || c == '.' || c == '-' || base::InRange(c, 'a', 'z') ||
+           base::InRange(c, 'A', 'Z');
+  });
+  return is_label ? end + 1 : 0;
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::MeasureLeadLabel() {
+  const ReadingFrame& frame = content_->frame();
+  const StructureSpan children = MainChildren(*element);
+  if (children.empty()) return;
+  const bool skips_first = children.size() > 1 && IsLoneOpenBracket(*children[0]);
+  if (const CJXQDFLR_StructureElement& first = *children[skips_first]; first.Is(StructureType::kLink)) {
+    linkExtent = frame.Along(BoxOf(first)).Length();
+    return;
+  }
+
+  CJXQ_WideString dense = runText;
+  RemoveSpaces(dense);
+  const size_t length = BracketedLabelLength(dense);
+  const std::span<const LineChar> characters = content_->CollectCharsFromRuns();
+  if (length == 0 || characters.size() < length) return;
+  CJXQDFLR_Rect label;
+  for (size_t i = 0; i < length; ++i) {
+    if (characters[i].code_point != dense[i]) return;
+    label.Union(characters[i].Box());
+  }
+  linkExtent = frame.Along(label).Length();
+}
+
+void CJXQDFLR_StatisticLine::MeasureDotLineFirstWord() {
+  constexpr size_t kLatestDot = 7;
+  constexpr float kLetterGap = 0.5f;  // of the font size
+  const size_t dot = text.find(u'·');
+  if (text.size() < 2 || dot > kLatestDot) return;
+  const CJXQDFLR_StatisticLine* above = content_->Previous();
+  if (dot == 0 && above && above->endsWithSentenceMark) return;  // a bullet
+  dotLineFirstWordLength = WithoutGapsBelow(partRanges, kLetterGap * fontSize).Front().Length();
+}
+
+// ---- Spaces within it
+
+void CJXQDFLR_StatisticLine::DetectLetterSpacing() {
+  constexpr float kNarrowestGap = 0.9f;  // of the line's height
+  constexpr PerEdition<float> kUneven{.full = 3.1f, .lite = 0.8f};
+  const Edition edition = content_->block().edition();
+  const CJXQDFLR_RangeList& pieces = edition == Edition::Full ? inkRanges : partRanges;
+  const int gaps = pieces.GapCount();
+  if (gaps < 3) return;
+  const float usual =
+      edition == Edition::Full ? pieces.TotalGap() / static_cast<float>(gaps) : pieces.GapAt(0).Length();
+  if (kNarrowestGap * lineHeight > usual) return;
+  isSpacedLetters = std::ranges::none_of(
+      Gaps(pieces), [&](const RangeGap& gap) { return std::fabs(gap.Width() - usual) > kUneven[edition]; });
+}
+
+void CJXQDFLR_StatisticLine::DetectRegionInGap() {
+  constexpr float kNarrowestRegion = 6;  // in line heights
+  constexpr float kMostOfRegion = 0.9f;
+  const CJXQDFLR_TextBlockProcessorState& block = content_->block();
+  const std::optional<RangeGap> widest = Gaps(partRanges).Widest();
+  const float least = kNarrowestRegion * lineHeight;
+  if (!columnGapLine || !widest || widest->Width() < least) return;
+  widestGapHoldsRegion = std::ranges::any_of(block.region_boxes, [&](const CJXQDFLR_Rect& region) {
+    const CJXQDFLR_FloatRange along = block.frame.Along(region);
+    return block.block_rect.NearlyContains(region, kMostOfRegion) && along.Length() >= least &&
+           FloatNearlyEqual(widest->Width(), along.Length(), least) &&
+           FloatNearlyEqual(widest->range.Intersection(along).Length(), along.Length());
+  });
+}
+
+// ---- Links within it
+
+void CJXQDFLR_StatisticLine::CountSmallLinks() {
+  constexpr float kSmall = 0.75f;  // of the line's height
+  for (const CJXQDFLR_StructureElement* link : MainChildren(*element)) {
+    if (!link->Is(StructureType::kLink)) continue;
+    CJXQDFLR_Rect box;
+    ForEachContentElement(*link, [&](const CJXQDFLR_ContentElement& content) {
+      if (!content.IsAnnotation()) box.Union(BoxOf(content));
+    });
+    const float height = content_->frame().Across(box).Length();
+    if (!box.IsInvalid() && height > 0 && height < kSmall * lineHeight) ++linkCount;
+  }
+}
+
+void CJXQDFLR_StatisticLine::DetectContinuousLine() {
+  constexpr float kWordGap = 0.5f;  // of the line's height
+  constexpr float kShortLink = 0.3f, kMostOfLine = 0.5f;
+  if (!isLink || linkCoversLine || pageMarkEnd) return;
+  if (WithoutGapsBelow(inkRanges, kWordGap * lineHeight).Count() > 1) return;
+  const CJXQDFLR_RangeList links =
+      ProjectBoxes(CollectChildrenOfKind(*element, StructureType::kLink), content_->frame().LineAxis());
+  const float longest = WithoutGapsBelow(links, kWordGap * lineHeight).ExtremeLength(Extreme::kLargest);
+  const float ink = inkRanges.TotalLength();
+  partialLinkLine = kShortLink * ink > longest && ink - links.TotalLength() > kMostOfLine * ink;
+}
+
+}  // namespace layout

@@ -1,0 +1,136 @@
+#include "layout/paragraph/lines/statistic_line.h"
+
+#include <gmock/gmock.h>
+
+#include "layout/paragraph/lines/line_content.h"
+#include "testing/test_block.h"
+
+namespace layout {
+namespace {
+
+using test::TestBlock;
+using testing::FloatNear;
+
+class StatisticLineTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(Editions, StatisticLineTest, testing::ValuesIn(kEditions));
+
+TEST_P(StatisticLineTest, MeasuresLine) {
+  TestBlock block(GetParam());
+  block.Type({"    Chapter one starts here,", "goes on for a while    and", "ends.  "});
+  const CJXQDFLR_StatisticLine &first = *block->lines[0], &second = *block->lines[1],
+                               &last = *block->lines[2];
+
+  EXPECT_NEAR(first.startIndent, 24, 1);
+  EXPECT_NEAR(first.endIndent, 0, 1);
+  EXPECT_NEAR(last.endIndent, 23 * 6, 2);
+  EXPECT_NEAR(first.firstTokenLength, 7 * 6, 1);
+  EXPECT_FLOAT_EQ(first.fontSize, 10);
+
+  EXPECT_EQ(second.text, u"goesonforawhileand");
+  EXPECT_EQ(second.runText, u"goes on for a while and");
+  EXPECT_EQ(second.firstPartText, u"goes on for a while");
+  EXPECT_EQ(second.partRanges.Count(), 2);
+  EXPECT_FALSE(second.endsWithSentenceMark);
+  EXPECT_TRUE(last.endsWithSentenceMark);
+  EXPECT_TRUE(last.latinOnly);
+}
+
+TEST_P(StatisticLineTest, ComparesStyleWithLineAbove) {
+  TestBlock block(GetParam());
+  float y = 700;
+  for (const test::TextStyle& style :
+       {test::TextStyle{}, {}, {.font = "Courier-Bold"}, {.colour = 0xFF0000}}) {
+    test::TextStyle placed = style;
+    placed.x = 50;
+    placed.y = y;
+    y = block.Type({"some text"}, placed);
+  }
+  std::vector<std::string> same;
+  for (const auto& line : block->lines) {
+    same.push_back(std::string(line->sameStyleAsPrevious ? "style " : "") +
+                   (line->sameColorAsPrevious ? "colour" : ""));
+  }
+  EXPECT_THAT(same, testing::ElementsAre("style colour", "style colour", "colour", ""));
+}
+
+// The same text on a page turned by its content, and read from left to right on it.
+TEST_P(StatisticLineTest, DoesNotDependOnDirection) {
+  const std::initializer_list<std::string_view> kText = {"  (2a) A label and", "a gap      in a line."};
+  TestBlock upright(GetParam()),
+      turned(GetParam(), {BlockRotation::kThreeQuarterTurns, WritingDirection::kLeftToRight});
+  upright.Type(kText, {.x = 100, .y = 400});
+  turned.Type(kText, {.x = 400, .y = 100, .angle = 90});
+  for (int i = 0; i < 2; ++i) {
+    const CJXQDFLR_StatisticLine &a = *upright->lines[i], &b = *turned->lines[i];
+    EXPECT_EQ(a.runText, b.runText);
+    EXPECT_NEAR(a.startIndent, b.startIndent, 0.01);
+    EXPECT_NEAR(a.endIndent, b.endIndent, 0.01);
+    EXPECT_NEAR(a.lineHeight, b.lineHeight, 0.01);
+    EXPECT_NEAR(a.firstTokenLength, b.firstTokenLength, 0.01);
+    EXPECT_THAT(b.linkExtent, testing::NanSensitiveFloatNear(a.linkExtent, 0.01f));
+    EXPECT_EQ(a.inkRanges.Count(), b.inkRanges.Count());
+    EXPECT_NEAR(a.coarseRanges.TotalGap(), b.coarseRanges.TotalGap(), 0.01);
+  }
+  EXPECT_NEAR(upright->lines[0]->linkExtent, 24, 6);
+  EXPECT_NEAR(upright->LineGapBefore(1), turned->LineGapBefore(1), 0.01);
+  EXPECT_NEAR(upright->CentreDistance(1), turned->CentreDistance(1), 0.01);
+}
+
+TEST_P(StatisticLineTest, FindsRepeatedBeginnings) {
+  const struct {
+    std::string_view above, line;
+    bool repeats;
+  } cases[] = {
+      {"Step 1: stir", "Step 2: mix", true},
+      {"Step", "Step", false},  // too short to tell
+      {"A line of text with some words", "A line of text with more words", true},
+      {"Another line that has its own w", "All that follows here is unlike", false},
+      {"The same words", "Other words yet", false},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    block.Type({c.above, c.line});
+    EXPECT_EQ(block->lines[1]->repeatsPreviousLine, c.repeats) << c.line;
+  }
+}
+
+TEST_P(StatisticLineTest, TellsSpacedLettersFromWords) {
+  const struct {
+    std::string_view text;
+    bool are_spaced;
+  } cases[] = {{"T   I   T   L   E", true}, {"T   I   T         L   E", false}, {"three words here", false}};
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    block.Type({c.text});
+    EXPECT_EQ(block->lines[0]->isSpacedLetters, c.are_spaced) << c.text;
+  }
+}
+
+TEST(StatisticLine, ReadsPageReferencesInPartOfLine) {
+  const struct {
+    std::string_view text;
+    bool is_reference;
+  } cases[] = {{"12-14", true}, {"Index", true}, {"A3", true},
+               {"A3.1", true},  {"B.12", false}, {"12a", false}};
+  for (const auto& c : cases) {
+    TestBlock block;
+    block.Type({"Title", "title      " + std::string(c.text)});
+    const CJXQDFLR_StatisticLine& line = *block->lines[1];
+    EXPECT_EQ(line.IsPageReferenceText(line.coarseRanges.Back()), c.is_reference) << c.text;
+  }
+}
+
+TEST(StatisticLine, LeadingTextEndsAtLeaderOrGap) {
+  const struct {
+    const char *text, *leading;
+  } cases[] = {
+      {"Title ..... 12", "Title"}, {"a___b", "a"}, {"Title          12", "Title"}, {"no number", "nonumber"}};
+  for (const auto& c : cases) {
+    TestBlock block;
+    block.Type({c.text});
+    EXPECT_EQ(block->lines[0]->ExtractLeadingText().UTF8Encode(), c.leading);
+  }
+}
+
+}  // namespace
+}  // namespace layout

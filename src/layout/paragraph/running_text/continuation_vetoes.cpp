@@ -1,0 +1,246 @@
+// Whether the text goes on from line to line, told by how the lines end, begin and fill the block.
+
+#include "layout/framework/characters/characters.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/running_text/vetoes.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+constexpr bool EndsLatinOrChineseSentence(char16_t c) { return c == u'.' || c == u'”' || c == u'。'; }
+
+bool AreBothLatin(const LineBreak& b) { return b.above.latinOnly && b.line.latinOnly; }
+bool StandsOffCentre(const Line& line, float tolerance) {
+  return !(std::fabs(line.startIndent - line.endIndent) < tolerance);
+}
+
+// A date that a line break has cut in two: a year with a month, or with a month and a day.
+bool IsBrokenDate(const Line& above, const Line& line) {
+  constexpr size_t kShortest = 3, kLongest = 15;
+  if (!(line.startIndent + above.endIndent < 2)) return false;
+  const CJXQ_WideString joined = above.text + line.text;
+  return joined.size() >= kShortest && joined.size() <= kLongest &&
+         IsChineseDateText(joined, /*part_count=*/0, /*ends_sentence=*/false);
+}
+
+// ---- Colons
+
+bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  const bool is_apart = height < b.room || std::fabs(b.Indent()) > 2.5f * height;
+  if (!b.line.endsWithColon || !is_apart) return false;
+  if (b.index != range.lines.end - 1) return true;
+  return IsOneOf(b.last, U"。；") ||
+         (range.edition() == Edition::Full && b.last == u'О' && !b.above.latinOnly);
+}
+
+bool FollowsLabel(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  if (!b.above.endsWithColon) return false;
+  if (b.line.endsWithColon && height < b.room) return true;
+  return range.edition() == Edition::Full && !b.line.closesOpenBracket &&
+         (b.room > 15 * height ||
+          (b.line.endsWithColon && b.above.isEmphasized && b.line.isEmphasized && height > 25));
+}
+
+// ---- Ends of sentences
+
+bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  if (!EndsLatinOrChineseSentence(b.last)) return false;
+  const bool ends_early = b.room > 1.4f * height, is_full = range.edition() == Edition::Full;
+  const Line &above = b.above, &line = b.line;
+  return (ends_early && line.indentLevel > 1 && std::fabs(b.Indent()) > 1.5f * height) ||
+         (AreBothLatin(b) && b.Indent() > 8 * height) ||
+         (!above.isEmphasized && line.isEmphasized && line.hasHeadingNumber && ends_early) ||
+         (b.room > height && !above.latinOnly && line.isBracketedNumberOnly) ||
+         (is_full && b.room > 5 * height && line.latinOnly && line.isLink) ||
+         (is_full && line.isCaptionNumberLine);
+}
+
+bool AreSentences(const LineBreak& b, const RangeFacts& range) {
+  constexpr float kNarrowLine = 60;
+  const float height = range.mean_height, indent = b.Indent();
+  const Line &above = b.above, &line = b.line;
+  const bool is_full = range.edition() == Edition::Full;
+  if (!above.endsWithSentenceMark || !line.endsWithSentenceMark || line.isDigitsAndPunct) return false;
+  const bool closes_bracket = b.last == u')' || b.last == u'）';
+  const bool stops_short =
+      is_full ? (!above.latinOnly && b.room > height / 2) || b.room > 8 * height : !above.latinOnly;
+  const bool are_narrow = is_full && range.block.region_kind != RegionKind::kTable &&
+                          FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
+                          std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
+                          b.last == u')';
+  return (b.room > 3 * height && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
+         indent > 1.9f * height || (b.room > 30 * height && line.endIndent > 30 * height) ||
+         (std::fabs(indent) < 0.5f && line.startIndent > height && above.HasLabels()) || are_narrow;
+}
+
+// ---- Lines that leave much of the block free
+
+bool AreShortLines(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height, below = b.line.endIndent;
+  const Line& above = b.above;
+  const auto numbering = [&] { return above.labels.front().ordinalLabel >> 8 & 0xFF; };
+  return (b.room > 7.5f * height && below > 16 * height && (above.isEmphasized || IsOneOf(b.last, U"。."))) ||
+         (b.room > 3.2f * height && above.isTocEntry && b.block.LengthOfBlock() < 300) ||
+         (b.room > 21 * height && below > 21 * height && (above.latinOnly || b.line.latinOnly) &&
+          std::fabs(above.lineHeight - b.line.lineHeight) > 5) ||
+         (b.room > 10 * height && above.HasLabels() && numbering() == 1);
+}
+
+// In the lite edition: two lines in the middle of the block, of which the second could have begun in the
+// first.
+bool AreApartFromBlock(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  return b.room > 5 * height && b.line.endIndent > 5 * height && b.line.startIndent > 2.5f * height &&
+         !(b.line.linkExtent >= b.room) && std::fabs(b.above.startIndent - b.room) > 1.5f * height &&
+         std::fabs(b.line.startIndent - b.line.endIndent) > 1.5f * height;
+}
+
+bool IsNumberAboveShortLine(const LineBreak& b, const RangeFacts& range) {
+  constexpr size_t kLongNumber = 20;
+  return b.above.isBracketedNumberOnly && b.above.text.size() > kLongNumber && !b.above.closesOpenBracket &&
+         b.line.endIndent > 0.3f * b.block.LengthOfBlock() &&
+         !StandsOffCentre(b.line, 1.5f * range.mean_height);
+}
+
+// ---- Answers and labels of one letter
+
+bool AreLetterLabels(const LineBreak& b, const RangeFacts&) {
+  const auto is_letter = [](const Line& line) {
+    return line.firstPartText.size() == 1 && base::InRange(line.firstPartText[0], 'A', 'F');
+  };
+  if (!is_letter(b.line)) return false;
+  const bool may_be_answers = b.line.latinOnly &&
+                              (b.above.latinOnly || b.room > 0.18f * b.block.LengthOfBlock()) &&
+                              is_letter(b.above);
+  return may_be_answers || (b.above.endsWithSentenceMark && b.above.HasLabels());
+}
+
+bool HasLoneSlash(const LineBreak& b, const RangeFacts& range) {
+  constexpr float kNarrowBlock = 40;
+  const CJXQ_WideString &above = b.above.text, &below = b.line.text;
+  if (!(b.block.LengthOfBlock() < kNarrowBlock) || range.block.region_kind == RegionKind::kTable)
+    return false;
+  if (above.empty() || below.empty() || above.size() == below.size()) return false;
+  return above.size() == 1 ? above[0] == u'/' : below.size() == 1 && below[0] == u'/';
+}
+
+// ---- Dates
+
+bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
+  const Line* next = range.block.StateGetItem(b.index + 1);
+  return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.endIndent, 1) &&
+         b.line.startIndent > 300;
+}
+
+bool StepsOutOrIn(const LineBreak& b, const RangeFacts& range) {
+  return (-b.Indent() > 4.8f * range.mean_height && b.above.startIndent > 95 &&
+          !IsBrokenDate(b.above, b.line)) ||
+         (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.endIndent, 1));
+}
+
+constexpr BreakInRangeVeto kLabelledVetoes[] = {
+    {"a label with a colon below", EndsWithLabel},
+    {"a label with a colon above", FollowsLabel},
+};
+
+constexpr BreakInRangeVeto kGoesOnVetoes[] = {
+    {"Arabic lines that stop short",
+     [](const LineBreak& b, const RangeFacts& range) {
+       return b.above.arabicOnly && b.line.arabicOnly &&
+              (b.room > 8 * range.mean_height || std::fabs(b.above.lineHeight - b.line.lineHeight) > 3);
+     }},
+    {"a heading after a sentence", HasHeadingAfterSentence},
+    {"an indented line after a semicolon",
+     [](const LineBreak& b, const RangeFacts&) {
+       return b.last == u'；' && FloatNearlyEqual(b.line.startIndent, 2 * b.line.fontSize, 1.5f);
+     }},
+    {"two sentences, each on its line", AreSentences},
+    {"a step out or in", StepsOutOrIn, kLiteOnly},
+    {"a long number above a short line", IsNumberAboveShortLine, kFullOnly},
+    {"labels of one letter", AreLetterLabels, kFullOnly},
+    {"a lone slash", HasLoneSlash, kFullOnly},
+    {"a date below", IsAboveDate},
+    {"two lines apart from the block", AreApartFromBlock, kLiteOnly},
+    {"two short lines", AreShortLines},
+    {"two underlined links",
+     [](const LineBreak& b, const RangeFacts& range) {
+       return b.line.startIndent + b.room > 2 * range.mean_height && b.above.linkCoversLine &&
+              b.above.hasFullUnderline && b.line.linkCoversLine && b.line.hasFullUnderline;
+     }},
+    {"a bracket below a contents entry",
+     [](const LineBreak& b, const RangeFacts&) {
+       return b.above.isTocEntry && IsOneOf(b.first, U"(（") && b.above.latinOnly != b.line.latinOnly;
+     }},
+};
+
+// ---- The first lines, and the one above them
+
+constexpr BreakInRangeVeto kFirstBreakGoesOnVetoes[] = {
+    {"a colour of its own on a short first line",
+     [](const LineBreak& b, const RangeFacts& range) {
+       const float wide = 30 * range.mean_height;
+       return !b.above.sameColorAsPrevious && b.line.sameColorAsPrevious && b.room > wide &&
+              b.line.endIndent > wide;
+     }},
+    {"two lines far apart",
+     [](const LineBreak& b, const RangeFacts& range) {
+       return range.Count() == 2 && range.block.LineGapBefore(b.index) > 1.5f * range.mean_height &&
+              b.line.startIndent + b.room > 15 * range.mean_height;
+     }},
+};
+
+// Asked of ranges that have a line above them, and of that line too.
+bool HoldsShortLineLikeNeighbour(const RangeFacts& range) {
+  if (range.lines.begin == 0) return false;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const LineBreak b(range.block, i);
+    if (!(b.line.endIndent > 30 * range.mean_height)) continue;
+    const Line* next = range.block.StateGetItem(i + 1);
+    if (b.last == u')' && next && next->LastChar() == u')') return true;
+    if (!b.above.isEmphasized && b.line.isEmphasized && b.line.fontSize > 1.2f * b.above.fontSize)
+      return true;
+  }
+  return false;
+}
+
+// Lines that all start further in: verses, addresses and the like.
+bool IsIndentedList(const RangeFacts& range) {
+  const float height = range.mean_height;
+  const Line& first = range.First();
+  if (1.3f * height > first.startIndent || (first.endIndent > 10 * height && first.hasCaptionKeyword))
+    return false;
+  if (range.Any([&](const Line& line) {
+        return std::fabs(line.startIndent - first.startIndent) > 0.75f * height;
+      })) {
+    return false;
+  }
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const LineBreak b(range.block, i);
+    if (b.room > 1.5f * height && IsOneOf(b.last, U".;\\”。；")) return true;
+    const bool is_off_centre = StandsOffCentre(b.above, height) || StandsOffCentre(b.line, height);
+    if (is_off_centre && b.room > 4.5f * height && b.line.endIndent > 4.5f * height) return true;
+  }
+  return false;
+}
+
+constexpr RangeVeto kStaggerVetoes[] = {
+    {"a short line among its like", HoldsShortLineLikeNeighbour},
+    {"indented lines that each end early", IsIndentedList},
+};
+
+}  // namespace
+
+bool IsRefusedByContinuation(const RangeFacts& range) {
+  const CJXQDFLR_RecognizeContext& context = *range.block.context;
+  if (AnyBreakRefused(range, kLabelledVetoes)) return true;
+  if (range.block.is_slanted) return false;  // the lines of slanted text are staggered
+  return AnyOf(context, kFirstBreakGoesOnVetoes, LineBreak(range.block, range.lines.begin + 1), range) ||
+         AnyOf(context, kStaggerVetoes, range) || AnyBreakRefused(range, kGoesOnVetoes);
+}
+
+}  // namespace layout

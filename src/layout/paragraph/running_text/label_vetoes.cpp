@@ -1,0 +1,156 @@
+#include "layout/framework/characters/characters.h"
+#include "layout/paragraph/running_text/vetoes.h"
+
+namespace layout {
+namespace {
+
+// The packed value of an ordinal label: its length, how it is written, what numbers it, and the unit.
+constexpr int kFormWithDots = 4;
+constexpr int FormOf(int ordinal_label) { return ordinal_label >> 8 & 0xFF; }
+constexpr NumberingKind NumberingOf(int ordinal_label) {
+  return static_cast<NumberingKind>(ordinal_label >> 16 & 0xFF);
+}
+
+struct LabelTraits {
+  int ordinal = 0;  // packed
+  int code = -1, form = 0;
+};
+
+LabelTraits TraitsOf(const CJXQDFLR_StatisticLine& line, Edition edition) {
+  LabelTraits traits;
+  if (edition == Edition::Lite) {
+    const LineLabel& first = line.labels.front();
+    return first.ordinalLabel > 0 ? LabelTraits{.ordinal = first.ordinalLabel, .code = first.code}
+                                  : LabelTraits{.code = first.code, .form = first.form};
+  }
+  for (const LineLabel& label : line.labels) {
+    if (label.ordinalLabel > 0) {
+      traits.ordinal = label.ordinalLabel;
+    } else {
+      traits.code = label.code;
+      traits.form = label.form;
+    }
+  }
+  return traits;
+}
+
+// Above a title or an entry, the line stops early.
+bool StopsShort(const LineBreak& b, float line_heights) {
+  return b.room > line_heights * b.above.lineHeight || b.above.endsWithSentenceMark;
+}
+
+// ---- What looks like a label may well stand at the head of a line of running text
+
+constexpr BreakVeto kReasonsToGoOn[] = {
+    {"below a caption that fills its line",
+     [](const LineBreak& b) { return b.above.isCaptionNumberLine && b.above.fontSize > b.room; }},
+    {"the label belongs to the text above",
+     [](const LineBreak& b) {
+       return b.line.isBracketNumberNote || b.line.closesOpenBracket || b.line.continuesSemicolonList;
+     }},
+    {"no label is 0", [](const LineBreak& b) { return b.first == u'0' || b.first == u'０'; }},
+    {"a name goes on behind its dot",
+     [](const LineBreak& b) { return b.first == u'·' && b.last != u'。' && !b.line.latinOnly; }},
+    {"a row of numbers goes on", [](const LineBreak& b) { return IsNumberSeparatorChar(b.last); }},
+    {"the number of a formula",
+     [](const LineBreak& b) {
+       return b.line.startsWithBracketNumber && b.last == u'式' && b.above.fontSize > b.room;
+     }},
+    {"an underlined number in a sentence",
+     [](const LineBreak& b) {
+       return b.line.chapterLabelUnderlined && b.line.latinOnly && !b.above.endsWithSentenceMark;
+     }},
+    {"a dash joins the lines",
+     [](const LineBreak& b) { return IsDashLeaderChar(b.last) && b.last != u'一'; }},
+    {"the line above is full",
+     [](const LineBreak& b) {
+       const float height = b.above.lineHeight, free = b.line.startIndent + b.room;
+       const bool may_go_on =
+           b.block.edition() == Edition::Lite ||
+           (b.block.region_kind != RegionKind::kFootnote && 2 * height > b.above.startIndent);
+       return may_go_on && !IsCharClass4(b.last) && b.first != u'第' &&
+              ((2 * height > free && !b.above.HasLabels()) || free < 0.5f * height);
+     }},
+    {"a reference to a figure or a table",
+     [](const LineBreak& b) { return b.line.ordinalLabelWithUnit && (b.last == u'图' || b.last == u'表'); }},
+};
+
+bool HasOrdinalLabel(const LineBreak& b) {
+  const int label = TraitsOf(b.line, b.block.edition()).ordinal;
+  const bool has_dots = FormOf(label) == kFormWithDots, closes = b.line.closesOpenBracket;
+  const bool is_sure = !b.line.isFalseNumberLabel && StopsShort(b, 9);
+  if (label == 0) return false;
+  if (NumberingOf(label) == NumberingKind::kChineseNumeral) {
+    if (b.block.edition() == Edition::Lite) return (has_dots && is_sure) || !closes;
+    return (b.block.region_kind == RegionKind::kFootnote && StopsShort(b, 10)) ||
+           (has_dots && (is_sure || !closes));
+  }
+  return b.block.edition() == Edition::Full && NumberingOf(label) != NumberingKind::kDigit && has_dots &&
+         !closes;
+}
+
+bool HasNumberedLabel(const LineBreak& b) {
+  constexpr PerEdition<float> kShortLine{.full = 10, .lite = 9};
+  constexpr float kNarrowestLabel = 2.5f;  // in font sizes
+  const Edition edition = b.block.edition();
+  const int form = TraitsOf(b.line, edition).form;
+  const bool may_be_label = !b.line.isFalseNumberLabel;
+  if (form & 0xF0) {
+    if ((may_be_label && StopsShort(b, kShortLine[edition])) || ((form & 7) && (form & 0x10))) return true;
+    if (edition == Edition::Lite) return false;
+  }
+  if (form & 1) {
+    const float narrowest = kNarrowestLabel * b.above.fontSize;
+    const float width = b.line.linkExtent > narrowest ? b.line.linkExtent : narrowest;
+    return may_be_label || (b.above.endsWithSentenceMark && width < b.room);
+  }
+  return (form & 4) && may_be_label && StopsShort(b, 4);
+}
+
+constexpr BreakVeto kItemVetoes[] = {
+    {"an ordinal label", HasOrdinalLabel},
+    {"a numbered label", HasNumberedLabel},
+    {"a number in brackets", [](const LineBreak& b) { return b.line.startsWithBracketNumber; }},
+    {"a bullet",
+     [](const LineBreak& b) {
+       constexpr int kBulletCode = 0x4000;
+       return TraitsOf(b.line, b.block.edition()).code > kBulletCode;
+     }},
+    {"the number of a chapter",
+     [](const LineBreak& b) { return b.line.ordinalLabelWithUnit && !b.line.isFalseNumberLabel; }},
+};
+
+bool IsNumeralInOtherSize(const LineBreak& b) {
+  return b.last == u'。' && ClassifyNumberingChar(b.first) == NumberingKind::kChineseNumeral &&
+         std::fabs(b.above.fontSize - b.line.fontSize) >= 0.5f;
+}
+
+constexpr BreakVeto kNumeralVeto[] = {{"a numeral in another size after a sentence", IsNumeralInOtherSize}};
+
+// ---- The first line may be a heading
+
+constexpr BreakVeto kHeadingVetoes[] = {
+    {"a short first line with a Chinese number",
+     [](const LineBreak& b) {
+       return b.above.HasLabels() && b.room > 6 * b.above.lineHeight &&
+              NumberingOf(b.above.labels.front().ordinalLabel) == NumberingKind::kChineseNumeral;
+     }},
+    {"a short note in brackets below a short first line",
+     [](const LineBreak& b) {
+       return b.line.isBracketEnclosed && b.line.text.size() < 10 && b.room > 3 * b.above.lineHeight;
+     }},
+    {"two words set apart below the first line", [](const LineBreak& b) { return b.line.isTwoWordLine; },
+     kFullOnly},
+};
+
+}  // namespace
+
+bool IsHeadingAboveText(const LineBreak& first) { return AnyOf(*first.block.context, kHeadingVetoes, first); }
+
+bool IsRefusedByLabels(const LineBreak& b) {
+  const CJXQDFLR_RecognizeContext& context = *b.block.context;
+  if (AnyOf(context, kNumeralVeto, b)) return true;
+  return b.line.HasLabels() && !AnyOf(context, kReasonsToGoOn, b) && AnyOf(context, kItemVetoes, b);
+}
+
+}  // namespace layout

@@ -1,0 +1,100 @@
+#include "layout/paragraph/running_text/paragraph_gate.h"
+
+#include "layout/paragraph/running_text/vetoes.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+// ---- Vetoes that hold for all longer ranges too. `last` is the line that has been added.
+
+bool IsWidePercentageLine(const RangeFacts& range, const Line& line) {
+  constexpr float kWide = 0.34f;
+  return line.isPercentageLine && range.block.LengthOf(line) > kWide * range.block.LengthOfBlock();
+}
+
+bool IsFormula(const Line& line) {
+  const float wide = 6.5f * line.fontSize;
+  return line.hasEquationNumber || (line.hasFormula && line.startIndent > wide && line.endIndent > wide);
+}
+
+using LineVeto = Rule<bool(const RangeFacts&, const Line&)>;
+constexpr LineVeto kLineVetoes[] = {
+    {"a framed line", [](const RangeFacts&, const Line& line) { return line.isSymmetricDecoration; }},
+    {"a formula", [](const RangeFacts&, const Line& line) { return IsFormula(line); }},
+    {"percentages", IsWidePercentageLine},
+};
+
+constexpr BreakVeto kBreakVetoes[] = {
+    {"an item begins", IsRefusedByLabels},
+    {"lines that stand for themselves", IsRefusedByLineEnds},
+};
+
+template <bool (CJXQDFLR_TextBlockProcessorState::*Test)(CJXQDFLR_IntRange) const>
+bool Fails(const RangeFacts& range) {
+  return !(range.block.*Test)(range.lines);
+}
+
+using Block = CJXQDFLR_TextBlockProcessorState;
+constexpr RangeVeto kLastingVetoes[] = {
+    {"a line of the outline",
+     [](const RangeFacts& range) { return !range.block.NoOutlineLines(range.lines); }},
+    {"a line without text", Fails<&Block::AllLinesHaveText>},
+    {"an empty line", Fails<&Block::NoEmptyLineBeforeLast>},
+    {"another direction", Fails<&Block::SameRotation>},
+    {"overlapping lines", Fails<&Block::LinesDoNotOverlap>},
+    {"another colour", Fails<&Block::LinesJoinAsParagraph>},
+    {"another weight", Fails<&Block::FontWeightContinuous>},
+    {"a date or an address", Fails<&Block::NoSpecialLines>},
+};
+
+// ---- The others
+
+bool HasSecondCaption(const RangeFacts& range) { return range.CountOf(&Line::isCaptionNumberLine) > 1; }
+
+// In the lite edition the last line is judged as well.
+bool EndsWithContentsEntry(const RangeFacts& range) {
+  return range.edition() == Edition::Lite && IsContentsEntry(range.block, range.Last());
+}
+
+constexpr RangeVeto kGateVetoes[] = {
+    {"two captions", HasSecondCaption},
+    {"a contents entry at the end", EndsWithContentsEntry},
+    {"a table row", [](const RangeFacts& range) { return !ParagraphNoTabBreak(range.block, range.lines); },
+     kLiteOnly},
+    {"a table cell", Fails<&Block::CellLayoutAllows>},
+    {"two lines that do not agree", IsRefusedAsPair},
+    {"the spacing", IsRefusedBySpacing},
+    {"the text does not go on", IsRefusedByContinuation},
+    {"lines that look alike or stand apart", IsRefusedByShape},
+    {"the sizes", IsRefusedBySizes},
+};
+
+}  // namespace
+
+bool ParagraphGate::HasLastingVeto() {
+  const CJXQDFLR_RecognizeContext& context = *range_.block.context;
+  const CJXQDFLR_IntRange lines = range_.lines;
+  const bool has_grown = passed_.begin == lines.begin && passed_.end <= lines.end;
+  const int first_new = has_grown ? passed_.end : lines.begin;
+  passed_ = {};
+  if (AnyOf(context, kLastingVetoes, range_)) return true;
+  if (lines.begin + 1 == lines.end) return false;
+  for (int i = first_new; i < lines.end; ++i) {
+    if (AnyOf(context, kLineVetoes, range_, range_.At(i))) return true;
+    if (i > lines.begin && AnyOf(context, kBreakVetoes, LineBreak(range_.block, i))) return true;
+  }
+  if (IsHeadingAboveText(LineBreak(range_.block, lines.begin + 1))) return true;
+  passed_ = lines;
+  return false;
+}
+
+bool ParagraphGate::ParagraphRangeAcceptable() {
+  gives_up_ = false;
+  if (range_.Count() == 1) return range_.block.NoOutlineLines(range_.lines);
+  gives_up_ = HasLastingVeto();
+  return !gives_up_ && !AnyOf(*range_.block.context, kGateVetoes, range_);
+}
+
+}  // namespace layout

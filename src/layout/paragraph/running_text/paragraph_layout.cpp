@@ -1,0 +1,261 @@
+#include "layout/paragraph/running_text/paragraph_layout.h"
+
+#include "layout/framework/characters/characters.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+// Whether only the first line is indented, as that of a paragraph is, by two to three characters.
+bool HasOnlyFirstLineIndented(const ParagraphLayout& layout) {
+  constexpr float kSmallest = 3.5f, kLargest = 36, kUneven = 1.3f;
+  const RangeFacts& range = layout.range;
+  const float height = layout.mean_height;
+  if (!(height >= kSmallest && height <= kLargest) || range.Count() < 2) return false;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    const float offset = layout.StartOffset(line);
+    const bool is_indented = offset >= 1.8f * height && offset <= 3 * height;
+    const bool is_last = i == range.lines.end - 1;
+    if (line.isLink || (!is_last && std::fabs(layout.EndOffset(line)) >= kUneven * height)) return false;
+    if (is_indented != (i == range.lines.begin)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+ParagraphLayout::ParagraphLayout(const RangeFacts& range) : range(range), mean_height(range.mean_height) {
+  for (const Line& line : range.Lines()) {
+    if (!(min_start_indent <= line.startIndent)) {
+      min_start_indent = line.startIndent;
+      start_edge = line.lineStart;
+    }
+    if (!(min_end_indent <= line.endIndent)) {
+      min_end_indent = line.endIndent;
+      end_edge = line.lineEnd;
+    }
+  }
+  quote_tolerance = next_quote_tolerance = 1.1f * mean_height;
+  plain_tolerance = next_plain_tolerance = std::max(0.55f * mean_height, 2.0f);
+  if (HasOnlyFirstLineIndented(*this)) {
+    next_quote_tolerance = 1.2f * mean_height;
+    next_plain_tolerance = std::max(1.05f * mean_height, 2.0f);
+  }
+  AnalyseParagraphAlignment(*this);
+}
+
+// ---- Alignment
+
+namespace {
+
+// Punctuation is narrower than its place, so a line that ends with it looks off centre.
+bool IsPunctuationForAlignment(char16_t c) {
+  using base::InRange;
+  return InRange(c, 0x3001, 0x303F) || InRange(c, 0x21, 0x2F) || InRange(c, 0x3A, 0x3F) ||
+         InRange(c, 0xFF0C, 0xFF0F) || InRange(c, 0xFF58, 0xFF65);
+}
+
+void JudgeLines(ParagraphLayout& layout) {
+  float indent = kNaN, centre_offset = kNaN;  // of the first line that has one
+  for (const Line& line : layout.range.Lines()) {
+    const float tolerance = layout.Tolerance(line), next_tolerance = layout.NextTolerance(line);
+    const float off_centre = std::fabs(layout.StartOffset(line) - layout.EndOffset(line));
+    if (layout.StartOffset(line) > next_tolerance) {
+      if (std::isnan(indent)) indent = line.startIndent;
+      if (std::fabs(line.startIndent - indent) > next_tolerance) layout.may_align_start = false;
+    }
+    if (off_centre > tolerance) {
+      const bool is_slightly_off =
+          off_centre < 1.1f * tolerance && !IsPunctuationForAlignment(line.LastChar());
+      if (off_centre > 5 * tolerance || is_slightly_off) layout.may_be_centred = false;
+    } else {
+      if (std::isnan(centre_offset)) centre_offset = off_centre;
+      if (std::fabs(off_centre - centre_offset) > tolerance) layout.may_be_centred = false;
+    }
+    if (layout.EndOffset(line) > tolerance) layout.may_align_end = false;
+  }
+}
+
+// In the lite edition a line by itself is judged by its place on the page.
+void JudgeLoneLine(ParagraphLayout& layout) {
+  constexpr float kClearlyAside = 3;
+  if (layout.range.edition() == Edition::Full || layout.range.Count() != 1) return;
+  const Line& line = layout.range.First();
+  const float aside =
+      std::max(line.startIndent, line.articleStartIndent) - std::max(line.endIndent, line.articleEndIndent);
+  const float limit = kClearlyAside * layout.mean_height;
+  if (aside > limit) layout.may_align_start = layout.may_be_centred = false;
+  if (aside < -limit) layout.may_align_end = layout.may_be_centred = false;
+}
+
+// Whether the line would have had no room for the next word.
+bool IsFilled(const ParagraphLayout& layout, const Line& line, const Line* next) {
+  if (!next) return false;
+  const float needed =
+      std::isnan(next->linkExtent) ? next->firstTokenLength + layout.quote_tolerance : next->linkExtent;
+  return layout.EndOffset(line) < needed;
+}
+
+struct Boxes {
+  explicit Boxes(const RangeFacts& range) {
+    for (const Line& line : range.Lines()) {
+      content.Union(line.contentBox);
+      lines.Union(line.bbox);
+    }
+  }
+
+  CJXQDFLR_Rect content, lines;
+};
+
+// Full lines that do not start at one place are not aligned there; short lines, of which one ends early, are.
+// False when a line is indented, which says that the range has to be judged by JudgeIndentedLines.
+bool JudgeBreaks(ParagraphLayout& layout, const Boxes& boxes) {
+  const RangeFacts& range = layout.range;
+  const float hanging = range.block.frame.Inset(boxes.content, boxes.lines, kLineStart);
+  const int count = range.Count(), last = range.lines.end - 1;
+  int flush = 0, full = 0;
+  bool has_early_break = false, has_early_break_before_last = false;
+  for (int i = range.lines.begin; i <= last; ++i) {
+    const Line& line = range.At(i);
+    const Line* next = range.block.StateGetItem(i + 1);
+    const float start = layout.StartOffset(line), end = layout.EndOffset(line);
+    if (start > layout.next_plain_tolerance && layout.next_plain_tolerance > hanging) return false;
+
+    const bool is_latin = next && line.latinOnly && next->latinOnly;  // set ragged more often
+    const bool is_filled = IsFilled(layout, line, next);
+    flush += start <= (is_latin ? 1.39f : 1) * layout.quote_tolerance;
+    full += end <= (is_latin ? 1.39f : 1) * layout.quote_tolerance || is_filled;
+    if (end > (is_latin ? 2.75f : 1.75f) * layout.quote_tolerance && !is_filled) {
+      has_early_break |= i + 1 < last;
+      has_early_break_before_last |= i != range.lines.begin && i < last - 1;
+    }
+  }
+  if (count - full > count / 2 && has_early_break) layout.may_align_end = false;
+  if (full > count / 2 && has_early_break_before_last && flush < count / 2) layout.may_align_start = false;
+  return true;
+}
+
+// A short line between two long ones, where no figure takes up the room: two blocks that have run together.
+void JudgeIndentedLines(ParagraphLayout& layout, const Boxes& boxes) {
+  constexpr float kLongLine = 0.8f, kWide = 10.5f;
+  const RangeFacts& range = layout.range;
+  const ReadingFrame& frame = range.block.frame;
+  const float height = layout.mean_height, width = frame.Along(boxes.lines).Length();
+  const bool fills_block = FloatNearlyEqual(width, frame.Along(range.block.block_rect).Length());
+  const Line& first = range.First();
+  const float first_indent =
+      fills_block ? first.startIndent : frame.Inset(first.bbox, boxes.lines, kLineStart);
+  if (first_indent > std::max(width / 2, 5 * height) && width > kWide * height) {
+    layout.may_align_start = false;
+    return;
+  }
+
+  const auto meets_lines = [&](const CJXQDFLR_Rect& region) { return region.Intersects(boxes.lines); };
+  if (range.edition() == Edition::Full && std::ranges::any_of(range.block.region_boxes, meets_lines)) return;
+  for (int i = range.lines.begin + 1; i < range.lines.end - 2; ++i) {
+    const Line &above = range.At(i - 1), &line = range.At(i), &below = range.At(i + 1);
+    const float widest = frame.Along(above.bbox.United(line.bbox).United(below.bbox)).Length();
+    const float room = fills_block ? line.endIndent : frame.Inset(line.bbox, boxes.lines, kLineEnd);
+    const auto is_long = [&](const Line& other) {
+      return frame.Along(other.bbox).Length() > kLongLine * widest;
+    };
+    if (is_long(above) && room > widest / 2 && is_long(below) && widest > kWide * height &&
+        !(below.linkExtent >= room)) {
+      layout.may_align_start = false;
+      return;
+    }
+  }
+}
+
+// ---- Two lines
+
+// An emphasised heading further out, below a line and apart from it.
+bool IsHeadingBelow(const ParagraphLayout& layout, const Line& first, const Line& second) {
+  const RangeFacts& range = layout.range;
+  const float height = layout.mean_height;
+  if (first.isEmphasized || first.hasHeadingNumber || !second.isEmphasized || !second.hasHeadingNumber)
+    return false;
+  if (second.indentLevel >= first.indentLevel || !(second.endIndent - first.endIndent >= 5 * height))
+    return false;
+  const float before = range.lines.begin > 0 ? range.block.LineGapBefore(range.lines.begin) : 0;
+  const float between = range.block.LineGapBefore(range.lines.begin + 1);
+  return before <= height && between >= 1.5f * std::max(before, 0.75f * height) && between >= 1.2f * height;
+}
+
+// The second line sticks out at both ends.
+bool IsCentredAbove(const ParagraphLayout& layout, const Line& first, const Line& second) {
+  constexpr float kFarOut = 7.25f;
+  const ReadingFrame& frame = layout.range.block.frame;
+  const float height = layout.mean_height, sign = frame.Sign(kLineStart);
+  if (!((first.lineStart - second.lineStart) * sign >= 3.75f * height)) return false;
+  if (!((second.lineEnd - first.lineEnd) * sign >= height)) return false;
+  const auto differ = [&](LogicalEdge edge) {
+    return std::fabs(frame.Inset(first.contentBox, second.contentBox, edge)) >= kFarOut * height;
+  };
+  return differ(kLineStart) || differ(kLineEnd);
+}
+
+bool BeginsItem(const ParagraphLayout& layout, const Line& first, const Line& second) {
+  const bool are_joined = second.startIndent + first.endIndent < 1.5f && !first.endsWithSentenceMark;
+  const auto is_centred = [](const Line& line) { return std::fabs(line.startIndent - line.endIndent) < 2; };
+  if (are_joined) return false;
+  return (second.HasLabels() && !second.isFalseNumberLabel && !second.isNumberList &&
+          layout.mean_height > second.linkExtent) ||
+         second.isOptionLabel ||
+         (is_centred(first) && !is_centred(second) && first.startIndent > 5 * layout.mean_height);
+}
+
+void JudgeTwoLines(ParagraphLayout& layout) {
+  const Line &first = layout.range.First(), &second = layout.range.Last();
+  const auto is_flush = [&](const Line& line) {
+    return layout.StartOffset(line) <= layout.next_plain_tolerance;
+  };
+  const auto ends_early = [&](const Line& line) {
+    return layout.EndOffset(line) > 1.75f * layout.quote_tolerance;
+  };
+  if ((is_flush(first) && is_flush(second) && ends_early(first) && !ends_early(second)) ||
+      IsHeadingBelow(layout, first, second) || IsCentredAbove(layout, first, second) ||
+      BeginsItem(layout, first, second)) {
+    layout.may_align_start = false;
+  }
+  if (second.HasLabels() || second.isOptionLabel) layout.may_align_end = false;
+}
+
+// ---- Lines that seem to be aligned at their end, but are justified
+
+void JudgeEndAlignment(ParagraphLayout& layout) {
+  const RangeFacts& range = layout.range;
+  const float height = layout.mean_height;
+  int hyphens = 0, usual_indents = 0, indented = 0, first_indented = -1;
+  bool has_stopped = false;
+  for (int i = range.lines.begin; i < range.lines.end && !has_stopped; ++i) {
+    const Line& line = range.At(i);
+    const float offset = layout.StartOffset(line);
+    hyphens += line.endsWithHyphen && line.latinOnly && line.endIndent < height;
+    usual_indents += std::fabs(offset - 2 * height) < 0.5f;
+    if (!(offset >= layout.next_plain_tolerance)) continue;
+    has_stopped = offset <= layout.quote_tolerance;
+    if (!has_stopped && indented++ == 0) first_indented = i;
+  }
+  const bool has_one_inner_indent = !has_stopped && indented == 1 && first_indented != range.lines.begin &&
+                                    first_indented != range.lines.end - 1;
+  if (usual_indents > 1 || hyphens > 1 || has_one_inner_indent) layout.may_align_end = false;
+}
+
+}  // namespace
+
+void AnalyseParagraphAlignment(ParagraphLayout& layout) {
+  const int count = layout.range.Count();
+  JudgeLines(layout);
+  JudgeLoneLine(layout);
+  if (count > 2 && layout.may_align_start) {
+    const Boxes boxes(layout.range);
+    if (!JudgeBreaks(layout, boxes)) JudgeIndentedLines(layout, boxes);
+  }
+  if (count == 2) JudgeTwoLines(layout);
+  if (count > 2 && layout.may_align_end) JudgeEndAlignment(layout);
+}
+
+}  // namespace layout

@@ -1,0 +1,122 @@
+#include "layout/paragraph/running_text/paragraph_recognizer.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/test_block.h"
+
+namespace layout {
+namespace {
+
+using test::TestBlock;
+
+// How all lines of the block are cut, such as "4+2 start"; empty when they are refused.
+std::string CutOf(TestBlock& block) {
+  CJXQDFLR_TBPParagraphRecognizer recognizer(*block);
+  const RecordRef record = recognizer.CreateRecord({0, block->StateGetItemCount()});
+  if (!record) return {};
+  const auto& paragraphs = static_cast<const CJXQDFLR_TBPParagraphRecord&>(*record);
+  std::string cut;
+  int begin = 0;
+  for (const int end : paragraphs.paragraph_ends) {
+    cut += (cut.empty() ? "" : "+") + std::to_string(end - begin);
+    begin = end;
+  }
+  return cut + " " + LettersOf(static_cast<Code>(paragraphs.alignment));
+}
+
+using Text = std::initializer_list<std::string_view>;
+
+class ParagraphRecognizerTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(Editions, ParagraphRecognizerTest, testing::ValuesIn(kEditions));
+
+TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
+  const struct {
+    const char* what;
+    Text lines;
+    const char* cut;
+  } cases[] = {
+      {"first lines indented",
+       {"  When the first line of a paragraph is", "indented, all that follows starts at the",
+        "margin, until the next one begins.", "  This is the second one, which also has",
+        "some lines of its own to show that it is", "a paragraph."},
+       "3+3 star"},
+      {"short last lines",
+       {"Here no line is indented, so it must tell", "from the room at the end of a line that a",
+        "paragraph ends.", "The next word would have fitted on it and", "so the text cannot go on."},
+       "3+2 jstf"},
+      {"centred",
+       {"     A long title that takes two lines    ", "               on its page                "},
+       "2 cnte"},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    block.Type(c.lines);
+    EXPECT_EQ(CutOf(block), c.cut) << c.what;
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
+  const Text kBody = {"The text of this paragraph goes on from", "line to line without a word that would",
+                      "make anybody think of something else."};
+  const struct {
+    const char* what;
+    test::TextStyle heading;
+    float gap;
+  } cases[] = {
+      {"a large heading", {.size = 20}, 0},
+      {"a bold heading", {.font = "Courier-Bold"}, 0},
+      {"a red heading", {.colour = 0xFF0000}, 0},
+      {"a line far above", {}, 30},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    test::TextStyle heading = c.heading;
+    heading.x = 50;
+    heading.y = 700;
+    const float y = block.Type({"A heading"}, heading);
+    block.Type(kBody, {.x = 50, .y = y - c.gap});
+    EXPECT_EQ(CutOf(block), "") << c.what;
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, AnswersTheSameForRangesInAnyOrder) {
+  TestBlock block(GetParam());
+  const float y = block.Type({"Heading"}, {.x = 50, .y = 700, .font = "Courier-Bold"});
+  block.Type({"Some text that goes on to the next line,", "and ends here.", "Some more text."},
+             {.x = 50, .y = y});
+  const int count = block->StateGetItemCount();
+  CJXQDFLR_TBPParagraphRecognizer grown(*block);
+  for (int begin = 0; begin < count; ++begin) {
+    bool gave_up = false;
+    for (int end = begin + 1; end <= count; ++end) {
+      CJXQDFLR_TBPParagraphRecognizer fresh(*block);
+      const RecordRef expected = fresh.CreateRecord({begin, end}), record = grown.CreateRecord({begin, end});
+      EXPECT_EQ(!expected, !record) << begin << "-" << end;
+      if (expected && record) {
+        EXPECT_EQ(expected->score, record->score);
+      }
+      EXPECT_FALSE(gave_up && record);
+      gave_up |= !record && grown.GivesUp();
+    }
+  }
+}
+
+TEST(ParagraphRecognizer, BuildsParagraphsOfLines) {
+  TestBlock block;
+  block.Type({"  One paragraph with an indented first", "line and another one.",
+              "  Another paragraph of the same sort, two", "lines long."});
+  CJXQDFLR_TBPParagraphRecognizer recognizer(*block);
+  const RecordRef record = recognizer.CreateRecord({0, 4});
+  ASSERT_TRUE(record);
+  StructureList paragraphs;
+  recognizer.BuildElements(*record, paragraphs);
+  ASSERT_EQ(paragraphs.size(), 2u);
+  EXPECT_EQ(Children(*paragraphs[1]).front(), block->lines[2]->element);
+  EXPECT_TRUE(block->lines[3]->isUsed);
+  std::vector<int> levels;
+  record->CollectEvidence(levels);
+  EXPECT_EQ(levels.size(), 4u);
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,237 @@
+// Lines that look too much alike, or too different, to be running text.
+
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/script_tests.h"
+#include "layout/paragraph/running_text/vetoes.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+float LengthOf(const RangeFacts& range, const CJXQDFLR_Rect& box) {
+  return range.block.frame.Along(box).Length();
+}
+
+// ---- The first line
+
+// An underlined line of which only a part is text.
+bool IsUnderlinedHeading(const RangeFacts& range) {
+  const Line &first = range.First(), &second = range.At(range.lines.begin + 1);
+  const ReadingFrame& frame = range.block.frame;
+  const float length = LengthOf(range, first.bbox);
+  if (!first.hasFullUnderline || LengthOf(range, first.contentBox) > length / 2) return false;
+  const float free = (frame.Edge(range.block.block_rect, kLineEnd) - frame.Edge(first.contentBox, kLineEnd)) *
+                     frame.Sign(kLineStart);
+  return !(std::max(length / 2, 10 * first.fontSize) > free) && first.fontSize - second.fontSize > 0.8f;
+}
+
+// "2.1 Title" above text that is further in, or reaches further.
+bool IsNumberedHeading(const RangeFacts& range) {
+  constexpr float kReachesFurther = 3.5f;  // in font sizes
+  const Line &first = range.First(), &second = range.At(range.lines.begin + 1);
+  if (!first.hasHeadingNumber || !first.isEmphasized) return false;
+  if (second.isEmphasized && range.Count() == 2) return false;
+  return first.indentLevel < second.indentLevel ||
+         second.lineEnd - first.lineEnd > kReachesFurther * std::max(first.fontSize, second.fontSize);
+}
+
+// ---- Headings and banners further down. A first line that is numbered has been judged already.
+
+bool IsBesideBanner(const LineBreak& b, const RangeFacts& range) {
+  constexpr float kLarge = 16, kWideMargin = 5;
+  const float height = range.mean_height;
+  if (b.above.isBannerLine != b.line.isBannerLine) {
+    return height < (b.above.isBannerLine ? b.above : b.line).lineHeight;
+  }
+  const float block = range.block.LengthOfBlock();
+  return b.above.isBannerLine && range.edition() == Edition::Full && height > kLarge &&
+         FloatNearlyEqual(b.LengthAbove(), block, 1) && FloatNearlyEqual(b.Length(), block, 1) &&
+         b.room > kWideMargin * height && b.line.endIndent > kWideMargin * height;
+}
+
+bool HasHeadingBelow(const LineBreak& b, const RangeFacts& range) {
+  const float height = range.mean_height;
+  if (range.First().hasHeadingNumber) return false;
+  if (b.line.hasHeadingNumber && b.line.isEmphasized) {
+    return !(height > b.line.startIndent + b.room) && !IsNumberSeparatorChar(b.last);
+  }
+  return IsBesideBanner(b, range) ||
+         (height > 35 && height > b.line.lineHeight + 5 && b.line.isBracketEnclosed);
+}
+
+// ---- Rows of equal boxes
+
+// Every line repeats the one above it, moved by the same step.
+bool IsGridOfEqualLines(const RangeFacts& range) {
+  const ReadingFrame& frame = range.block.frame;
+  const auto shift = [&](int index) {
+    return (range.At(index - 1).lineStart - range.At(index).lineStart) * frame.Sign(kLineStart);
+  };
+  const float first_shift = shift(range.lines.begin + 1);
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const CJXQDFLR_Rect &above = range.At(i - 1).bbox, &box = range.At(i).bbox;
+    if (range.At(i - 1).textRuns.size() != range.At(i).textRuns.size()) return false;
+    if (!(std::fabs(above.Width() - box.Width()) <= 1 && std::fabs(above.Height() - box.Height()) <= 1))
+      return false;
+    if (!(std::fabs(shift(i) - first_shift) <= 0.5f)) return false;
+  }
+  return true;
+}
+
+// Flush lines, each well apart from the next.
+bool IsSpacedColumn(const RangeFacts& range) {
+  constexpr float kWideSpacing = 1.8f, kNarrowBlock = 300;
+  const float gap = std::max(range.mean_gap, 0.0f);
+  float lowest = range.First().lineHeight;
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    if (!(std::fabs(range.At(i - 1).startIndent - range.At(i).startIndent) <= 0.5f)) return false;
+    if (!(std::fabs(range.block.LineGapBefore(i) - gap) <= 0.5f)) return false;
+    lowest = std::min(lowest, range.At(i).lineHeight);
+  }
+  return kWideSpacing * lowest < gap &&
+         (range.edition() == Edition::Lite || range.block.LengthOfBlock() < kNarrowBlock);
+}
+
+bool IsLineGrid(const RangeFacts& range) {
+  return range.Count() >= 3 && range.block.region_kind != RegionKind::kTable &&
+         (IsGridOfEqualLines(range) || IsSpacedColumn(range));
+}
+
+// ---- Two lines that belong to a list of names, words or labels
+
+// Which places two lines share, within half a line's height.
+struct SharedPlaces {
+  SharedPlaces(const LineBreak& b, const RangeFacts& range)
+      : start(FloatNearlyEqual(b.above.startIndent, b.line.startIndent, range.mean_height / 2)),
+        centre(FloatNearlyEqual(b.above.bbox.Horizontal().Center(), b.line.bbox.Horizontal().Center(),
+                                range.mean_height / 2)),
+        end(FloatNearlyEqual(b.room, b.line.endIndent, range.mean_height / 2)) {}
+
+  bool Any() const { return start || centre || end; }
+  bool All() const { return start && centre && end; }
+
+  bool start, centre, end;
+};
+
+bool AreOrganisations(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+  const float height = range.mean_height;
+  if (!b.above.endsWithOrganisationWord || !b.line.endsWithOrganisationWord) return false;
+  if (shared.centre) return !shared.start || !shared.end || b.line.endIndent > 5 * height;
+  return range.edition() == Edition::Full && shared.start && !shared.end &&
+         std::fabs(b.line.endIndent - b.room) > 1.5f * height;
+}
+
+bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+  const CJXQDFLR_TextBlockProcessorState& block = range.block;
+  const size_t above = b.above.text.size(), below = b.line.text.size(), longer = std::max(above, below);
+  if (range.edition() == Edition::Lite) {
+    return range.block.LengthOfBlock() < 48 && block.region_kind != RegionKind::kTable && longer < 5;
+  }
+  if (!(range.block.LengthOfBlock() < 80)) return false;
+
+  // One ideograph a line is text that runs down; a number of two digits may stand in it.
+  bool are_labels = above != 1 || below != 1;
+  if (above == 2 && b.above.isNumberList && below == 1) {
+    are_labels = !StringHasNonSpaceMappedChar(b.line.text);
+  } else if (below == 2 && b.line.isNumberList) {
+    are_labels = above != 1 || !StringHasNonSpaceMappedChar(b.above.text);
+  }
+  const bool is_short_title = range.Count() == 2 && range.IsWholeBlock() &&
+                              ((b.above.isEmphasized && b.line.isEmphasized) || range.mean_height > 14);
+  if (!are_labels || is_short_title) return false;
+  return block.backdrop ? shared.centre && longer < 10 && block.StateGetItemCount() < 8
+                        : block.region_kind == RegionKind::kFigure && longer < 5;
+}
+
+// The same first word, set apart.
+bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+  const auto has_few_pieces = [](const Line& line) {
+    return line.inkRanges.Count() >= 2 && line.inkRanges.Count() <= 4;
+  };
+  return has_few_pieces(b.above) && has_few_pieces(b.line) &&
+         FloatNearlyEqual(b.above.inkRanges.Front().Length(), b.line.inkRanges.Front().Length()) &&
+         b.first != 0 && b.above.FirstChar() == b.first && shared.start &&
+         (!shared.end ||
+          (range.edition() == Edition::Full && shared.centre && b.above.text.size() == b.line.text.size()));
+}
+
+using AlikeVeto = Rule<bool(const LineBreak&, const RangeFacts&, const SharedPlaces&)>;
+constexpr AlikeVeto kAlikeVetoes[] = {
+    {"a row like the one above",
+     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) { return b.line.narrowBlockRepeat; }},
+    {"a line like the one above",
+     [](const LineBreak& b, const RangeFacts&, const SharedPlaces& shared) {
+       return b.line.repeatsPreviousLine && !b.above.endsWithHyphen && (shared.start || shared.centre);
+     }},
+    {"two organisations", AreOrganisations},
+    {"two pairs of words",
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
+       return b.above.isTwoWordLine && b.line.isTwoWordLine &&
+              range.block.frame.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft;
+     },
+     kFullOnly},
+    {"two entries of a dictionary",
+     [](const LineBreak& b, const RangeFacts&, const SharedPlaces&) {
+       return b.above.isDictionaryEntry && b.line.isDictionaryEntry;
+     }},
+    {"two short labels", AreShortLabels},
+    {"two short lines in the middle",
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+       const float wide = 8 * range.mean_height;
+       return b.above.latinOnly && b.line.latinOnly && shared.centre && b.above.startIndent > wide &&
+              b.room > wide && b.line.startIndent > wide && b.line.endIndent > wide;
+     }},
+    {"two notes in brackets",
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
+       const float wide = 5 * range.mean_height;
+       return b.above.isBracketEnclosed && b.line.isBracketEnclosed &&
+              ((b.above.startIndent > wide && b.line.startIndent > wide) ||
+               (range.edition() == Edition::Full && b.above.FirstChar() == u'《' && b.first == u'《'));
+     }},
+    {"two sentences of one length",
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
+       return shared.All() && b.above.text.size() == b.line.text.size() && b.above.endsWithSentenceMark &&
+              b.line.endsWithSentenceMark && range.Count() == 2;
+     }},
+    {"the same word begins both", BeginWithSameWord},
+    {"a note in brackets at the end",
+     [](const LineBreak& b, const RangeFacts& range, const SharedPlaces&) {
+       return b.index == range.lines.end - 1 && b.line.isBracketEnclosed &&
+              b.line.startIndent > 5 * range.mean_height;
+     }},
+};
+
+bool AreAlike(const LineBreak& b, const RangeFacts& range) {
+  const SharedPlaces shared(b, range);
+  return shared.Any() && AnyOf(*range.block.context, kAlikeVetoes, b, range, shared);
+}
+
+constexpr BreakInRangeVeto kNeighbourVetoes[] = {
+    {"a heading further down", HasHeadingBelow},
+    {"neighbours of a kind", AreAlike},
+};
+
+// ---- Other lines that stand for themselves
+
+bool EndsWithFigureLine(const RangeFacts& range) {
+  constexpr float kHighLine = 13;
+  const Line& last = range.Last();
+  return last.hasFigureChild && last.endIndent > 8 * last.fontSizeRange.Center() &&
+         std::fabs(last.lineHeight - last.fontSize) >= 1 && last.lineHeight >= kHighLine;
+}
+
+constexpr RangeVeto kShapeVetoes[] = {
+    {"an underlined heading", IsUnderlinedHeading},
+    {"a numbered heading", IsNumberedHeading},
+    {"a figure at the end", EndsWithFigureLine},
+    {"a grid of lines", IsLineGrid},
+};
+
+}  // namespace
+
+bool IsRefusedByShape(const RangeFacts& range) {
+  return AnyOf(*range.block.context, kShapeVetoes, range) || AnyBreakRefused(range, kNeighbourVetoes);
+}
+
+}  // namespace layout

@@ -1,0 +1,144 @@
+#pragma once
+
+// A text block while its lines are made into paragraphs, lists and tables: its lines with all that has been
+// measured of them, and the questions that the recognisers ask about neighbouring lines and ranges of lines.
+//
+// A range holds the indices of at least one line, all of which exist. All is measured in the block's own
+// direction, so that one threshold serves for vertical text too.
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "layout/basics/orientation.h"
+#include "layout/paragraph/lines/statistic_line.h"
+#include "layout/paragraph/paragraph_record.h"
+#include "layout/paragraph/types/recognizer.h"
+#include "layout/steps/processor.h"
+
+namespace layout {
+
+// What the block stands in. The lite edition only tells tables from all else.
+enum class RegionKind : uint8_t { kNone, kHeaderOrFooter, kFootnote, kBibliography, kFigure, kTable };
+
+struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorState {
+  Edition edition() const { return context->edition(); }
+
+  // ---- The block
+
+  ReadingFrame frame;        // its orientation
+  CJXQDFLR_Rect block_rect;  // its box
+  bool has_rotation = false;
+  ElementRectRotation rotation;  // levels a slanted block about its centre
+  bool is_slanted = false;       // its lines run diagonally: gaps are measured on the levelled boxes
+  RegionKind region_kind = RegionKind::kNone;
+  CJXQDFLR_StructureElement* backdrop = nullptr;  // the box or frame behind it; may be null
+  bool BackdropShowsColour() const;               // behind the lines
+  std::vector<CJXQDFLR_Rect> region_boxes;        // figures around which its text flows
+  float block_mean_line_height = 0, block_mean_line_gap = 0;
+  bool in_margin_band = false;          // one or two lines at the head or foot of the page
+  bool is_narrow_or_decorated = false;  // lite edition: in a small cell, a header or a footer
+  bool has_label_column = false;
+  bool is_form_instructions = false;                  // a list of the names of tax forms
+  bool is_code_box = false;                           // a framed algorithm
+  bool block_contents_mark = false;                   // it begins a table of contents, or goes on with one
+  bool page_contents_mark = false;                    // a table of contents has been found on this page
+  CJXQDFLR_RangeList columns;                         // of a table of contents; empty when there are none
+  std::vector<CJXQDFLR_IntRange> preset_list_ranges;  // the entries of a bibliography
+
+  // ---- Its lines
+
+  std::vector<std::unique_ptr<CJXQDFLR_StatisticLine>> lines;
+  CJXQDFLR_IntRange segment_lines;  // those that are being recognised now
+
+  // Along the lines.
+  float LengthOfBlock() const { return frame.Along(block_rect).Length(); }
+  float LengthOf(const CJXQDFLR_StatisticLine& line) const { return frame.Along(line.bbox).Length(); }
+
+  int StateGetItemCount() const { return static_cast<int>(lines.size()); }
+  // Null outside the block.
+  CJXQDFLR_StatisticLine* StateGetItem(int index) const {
+    return index >= 0 && index < StateGetItemCount() ? lines[index].get() : nullptr;
+  }
+  void MarkLinesTaken(CJXQDFLR_IntRange range);
+
+  // ---- Who recognises them
+
+  std::vector<std::unique_ptr<CJXQDFLR_TBPRecognizer>> recognizers;
+  std::vector<std::unique_ptr<CJXQDFLR_TBPOrganizer>> organizers;
+  // Of `recognizers`, for those who want a record of that type.
+  CJXQDFLR_TBPRecognizer* dumb_recognizer = nullptr;
+  CJXQDFLR_TBPRecognizer* paragraph_recognizer = nullptr;
+  CJXQDFLR_TBPRecognizer* toc_recognizer = nullptr;
+
+  // ---- A line and the one above it. NaN for the first line.
+
+  float LineGapBefore(int index) const;     // the white space between them; negative when they overlap
+  float CentreDistance(int index) const;    // between the middles of their boxes
+  float BaselineDistance(int index) const;  // NaN too when one has no baseline
+
+  // ---- Measures of a range
+
+  float MeanLineHeight(CJXQDFLR_IntRange range) const;
+  float MeanLineGap(CJXQDFLR_IntRange range) const;  // overlaps count as 0; NaN for a single line
+  float SmallestLineHeight(CJXQDFLR_IntRange range) const;
+
+  // ---- Questions about a range. They remember their answers, so all lines must be complete.
+
+  bool FirstLineLeftmost(CJXQDFLR_IntRange range) const;  // no line starts further out than the first
+  bool LinesDoNotOverlap(CJXQDFLR_IntRange range) const;
+  bool LinesJoinAsParagraph(CJXQDFLR_IntRange range) const;  // no change of colour
+  bool NoOperatorTail(CJXQDFLR_IntRange range) const;        // no line with gaps as between columns
+  bool AllLinesHaveText(CJXQDFLR_IntRange range) const;
+  bool LineHeightsUniform(CJXQDFLR_IntRange range) const;
+  bool FontWeightContinuous(CJXQDFLR_IntRange range) const;
+  bool NoEmptyLineBeforeLast(CJXQDFLR_IntRange range) const;
+  bool MarkersOnlyOnFirstLine(CJXQDFLR_IntRange range) const;  // no list label further down
+  // No line that the document's outline names. With `skip_flagged`, lines that carry the outline flag do not
+  // count.
+  bool NoOutlineLines(CJXQDFLR_IntRange range, bool skip_flagged = false) const;
+  bool NoSpecialLines(CJXQDFLR_IntRange range) const;  // no date, address or the like
+  bool SpacingConsistent(CJXQDFLR_IntRange range) const;
+  bool CellLayoutAllows(CJXQDFLR_IntRange range) const;  // the lines of a table cell
+  bool SameRotation(CJXQDFLR_IntRange range) const;
+  bool HasColonLabelGap(CJXQDFLR_IntRange range) const;  // "Name:   value"
+  bool HasBareLine(CJXQDFLR_IntRange range) const;       // a line without content
+  bool AnyLineHasMarkers(CJXQDFLR_IntRange range) const;
+
+ private:
+  // Most questions are settled by a single line, or by a line and the one above it. For each of them: the
+  // next line that settles it, from every line on.
+  enum Answer {
+    kIsTextless,
+    kIsEmpty,
+    kIsBare,
+    kHasGaps,
+    kHasLabels,
+    kIsInOutline,
+    kIsInOutlineUnflagged,
+    kIsSpecial,
+    kIsTurned,
+    kChangesColour,
+    kChangesWeight,  // from each first line: where it has changed too much
+    kOverlaps,       // from each first line: where two lines have overlapped
+    kAnswerCount
+  };
+  template <class Test>
+  int NextWhere(Answer answer, int from, Test test) const;
+  int& Remembered(Answer answer, int line) const;
+  // Nobody asks about ranges that leave their segment.
+  int EndOfQuestions(int first) const {
+    return segment_lines.ContainsValue(first) ? segment_lines.end : StateGetItemCount();
+  }
+  int FindOverlap(int first) const;
+  int FindChangeOfWeight(int first) const;
+
+  mutable std::array<std::vector<int>, kAnswerCount> answers_;
+  mutable std::optional<bool> backdrop_shows_colour_;
+};
+
+// The first packed ordinal label of a line that is not 0, such as that of 第三章.
+std::optional<int> StatisticLineFirstPositive(const CJXQDFLR_StatisticLine& line);
+
+}  // namespace layout

@@ -1,0 +1,56 @@
+#pragma once
+
+// What a whole range of lines tells. Recognisers ask about ranges that grow line by line, and then only the
+// new line is measured.
+
+#include <algorithm>
+#include <ranges>
+
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+class RangeFacts {
+ public:
+  using Line = CJXQDFLR_StatisticLine;
+
+  explicit RangeFacts(const CJXQDFLR_TextBlockProcessorState& block) : block(block) {}
+
+  // To be called before anything is asked.
+  void Measure(CJXQDFLR_IntRange range);
+
+  const CJXQDFLR_TextBlockProcessorState& block;
+  CJXQDFLR_IntRange lines;
+  float mean_height = kNaN;  // of the lines
+  float mean_gap = kNaN;     // overlaps count as 0; NaN for a single line
+
+  Edition edition() const { return block.edition(); }
+  int Count() const { return lines.Length(); }
+  const Line& At(int index) const { return *block.lines[index]; }  // in the block
+  const Line& First() const { return At(lines.begin); }
+  const Line& Last() const { return At(lines.end - 1); }
+  bool IsWholeBlock() const { return Count() == block.StateGetItemCount(); }
+
+  auto Lines() const {
+    return std::views::iota(lines.begin, lines.end) |
+           std::views::transform([this](int index) -> const Line& { return At(index); });
+  }
+  // `test` is a predicate or one of the line's flags.
+  template <class Test>
+  bool Any(Test test) const {
+    return std::ranges::any_of(Lines(), test);
+  }
+  template <class Test>
+  bool All(Test test) const {
+    return std::ranges::all_of(Lines(), test);
+  }
+  template <class Test>
+  int CountOf(Test test) const {
+    return static_cast<int>(std::ranges::count_if(Lines(), test));
+  }
+
+ private:
+  float height_sum_ = 0, gap_sum_ = 0;
+};
+
+}  // namespace layout
