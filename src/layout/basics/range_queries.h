@@ -1,37 +1,20 @@
 #pragma once
 
-// How two ranges, or two projections, lie beside each other.
+// Questions about one projection, and the walk through two of them side by side.
+//
+// Indices and neighbours follow the walking order. Where nothing is found an index is -1, a range null.
 
 #include <optional>
 
+#include "base/axis.h"
+#include "layout/basics/range_gaps.h"
 #include "layout/basics/range_list.h"
+#include "layout/basics/range_tests.h"
 
 namespace layout {
 
-// Whether ranges that only share an end overlap.
-enum class Touching : uint8_t { Counts, DoesNotCount };
-// What of two ranges must be in line.
-enum class Align : uint8_t { Starts, Ends, Centres, StartsOrEnds, StartsAndEnds, Any };
-// At which end an outer range must reach beyond an inner one.
-enum class Margin : uint8_t { Lower, Upper, Both, Either };
-
-inline bool IntervalsTouch(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
-  return a.hi == b.lo || a.lo == b.hi;
-}
-
-// A point strictly inside the other range overlaps it either way.
-inline bool IntervalsOverlap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, Touching touching) {
-  const CJXQDFLR_FloatRange common = a.Intersection(b);
-  return common.HasLength() || (common.IsValid() && (touching == Touching::Counts || !IntervalsTouch(a, b)));
-}
-
-// Whether they are in line by less than `tolerance`.
-bool IntervalsWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float tolerance,
-                             Align align);
-
-// Whether `outer` reaches at least `width` beyond `inner`.
-bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width,
-                Margin margin);
+using base::Axis;
+enum class WritingDirection : uint16_t;
 
 // Goes through a projection in its walking order, with a second one beside it:
 //   for (OverlapWalk walk(row, above); walk.Next();)
@@ -48,15 +31,110 @@ class OverlapWalk {
   CJXQDFLR_FloatRange Item() const { return items_.At(index_); }
   // The first range of the other list that overlaps the item. It may serve the next item too.
   std::optional<CJXQDFLR_FloatRange> Partner() const;
+  int PartnerIndex() const { return cursor_; }  // in the walking order of the items
+
+  // Passes over the partner, for this item and for all that follow.
+  void DropPartner();
+  // How much further than the item the partner reaches, in walking direction.
+  float Overhang() const { return EndOf(OtherAtCursor()) - EndOf(Item()); }
 
  private:
+  void FindPartner();
   CJXQDFLR_FloatRange OtherAtCursor() const;
+  float EndOf(const CJXQDFLR_FloatRange& range) const { return items_.forward ? range.hi : -range.lo; }
 
   const CJXQDFLR_RangeList& items_;
   const CJXQDFLR_RangeList& others_;
   Touching touching_;
   int index_ = -1;
-  int cursor_ = 0;  // counts the others in the walking order of the items
+  int cursor_ = 0;
 };
+
+// Ranges across `axis`, of text that runs like `direction`, are walked the way it is read. Only horizontal
+// text has an axis that is walked forward. Other directions than these two main ones change nothing.
+void SetIntervalListOrder(CJXQDFLR_RangeList& list, Axis axis, WritingDirection direction);
+
+// ---- Which range or gap is it?
+
+enum class Beside : uint8_t { kBefore, kAfter };
+
+// The range beside the gap that holds `probe`, or the outermost one when the probe lies outside the list.
+int IntervalListFindAdjacent(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, Beside side);
+std::optional<CJXQDFLR_FloatRange> IntervalListLocate(const CJXQDFLR_RangeList& list,
+                                                      const CJXQDFLR_FloatRange& probe, Beside side);
+
+// Either may be null.
+struct RangeNeighbours {
+  CJXQDFLR_FloatRange before, after;
+};
+// The ranges, or the gaps, beside the range that contains `probe`; nothing when none does.
+std::optional<RangeNeighbours> IntervalListNeighbourValues(const CJXQDFLR_RangeList& list,
+                                                           const CJXQDFLR_FloatRange& probe);
+std::optional<RangeNeighbours> IntervalListNeighbours(const CJXQDFLR_RangeList& list,
+                                                      const CJXQDFLR_FloatRange& probe);
+// The gaps beside the gap that contains `probe`.
+std::optional<RangeNeighbours> IntervalListGapNeighbours(const CJXQDFLR_RangeList& list,
+                                                         const CJXQDFLR_FloatRange& probe);
+
+// The first, or else the last, that shares any point with `probe`.
+int IntervalListFindOverlapping(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                                bool first = true);
+int IntervalListFindOverlappingGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                                   bool first = true);
+// From the first to the last of them; null when there is none.
+CJXQDFLR_IntRange IntervalListIndexRangeOverlapping(const CJXQDFLR_RangeList& list,
+                                                    const CJXQDFLR_FloatRange& probe);
+
+// ---- Extremes and envelopes. The first of equal ones wins, but one without length gives way to the next.
+
+CJXQDFLR_FloatRange IntervalListExtremeInterval(const CJXQDFLR_RangeList& list, Extreme which);
+CJXQDFLR_FloatRange IntervalListLargestGap(const CJXQDFLR_RangeList& list, Extreme which);
+// Of the gaps that share more than an end with `probe`.
+CJXQDFLR_FloatRange IntervalListGapOverlapping(const CJXQDFLR_RangeList& list,
+                                               const CJXQDFLR_FloatRange& probe, Extreme which);
+
+CJXQDFLR_FloatRange IntervalListGapEnvelope(const CJXQDFLR_RangeList& list);
+// Around the ranges that share more than an end with `probe`.
+CJXQDFLR_FloatRange IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list,
+                                                const CJXQDFLR_FloatRange& probe);
+// `probe` with all ranges that overlap it.
+CJXQDFLR_FloatRange IntervalListGrowByOverlapping(const CJXQDFLR_RangeList& list,
+                                                  const CJXQDFLR_FloatRange& probe, Touching touching);
+
+// ---- Tests and measures
+
+bool IntervalListAnyOverlaps(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe,
+                             Touching touching);
+// Whether one of the ranges, made longer by `tolerance` at both ends, contains it. The second is false for
+// a point.
+bool LiesInOneOf(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range, float tolerance);
+inline bool IntervalNearList(const CJXQDFLR_FloatRange& range, const CJXQDFLR_RangeList& list,
+                             float tolerance) {
+  return range.HasLength() && LiesInOneOf(list, range, tolerance);
+}
+bool IntervalListAnyGapNear(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float tolerance);
+
+// Whether `probe` lies well in a gap that is at least `width` wide: with more than `width`, or half of the
+// shorter of the two. The blank beyond the ends of the list may count as a gap.
+enum class BeyondEnds : bool { kIsNoGap, kIsGap };
+bool IntervalFitsInGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& probe, float width,
+                       BeyondEnds beyond_ends);
+// Whether a gap of at least `width` fits in one of the other list; whether one does not.
+bool IntervalListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other,
+                                 float width);
+bool IntervalListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
+                                 BeyondEnds beyond_ends);
+// Whether a gap of `a` that is at least `width` wide is in line with one of `b`.
+bool IntervalListsShareGap(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width,
+                           float tolerance, Align align);
+
+// Of the gaps whose width lies within `widths`.
+struct AverageGap {
+  float width = 0;
+  int count = 0;
+};
+AverageGap IntervalListAverageGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
+// The same, but each gap counts a quarter against all before it, and the least width opens the row.
+AverageGap IntervalListSmoothedGap(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& widths);
 
 }  // namespace layout

@@ -101,6 +101,12 @@ class UntilEdited {
     }
     return value_;
   }
+  // For answers that are added one by one: empty again after every change.
+  T& Current(const CJXQDFLR_RecognizeContext& context) {
+    if (edit_count_ != context.edit_count()) value_ = {};
+    edit_count_ = context.edit_count();
+    return value_;
+  }
 
  private:
   T value_{};

@@ -7,6 +7,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/render_objects.h"
 #include "layout/elements/region_elements.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "pdf/page/page_objects.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/page/render_status.h"
@@ -42,6 +43,11 @@ bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
 CJXQDFLR_Rect Scaled(const CJXQDFLR_Rect& rect, float scale) {
   return {rect.left * scale, rect.right * scale, rect.bottom * scale, rect.top * scale};
 }
+
+struct BoxedElement {
+  const CJXQDFLR_ContentElement* element;
+  CJXQDFLR_Rect box;
+};
 
 // A picture while it is being drawn.
 class Easel {
@@ -91,6 +97,22 @@ class Easel {
     WrapInEnclosingForms(element, objects);
     pdf::RenderRun& run = context.PerJob<PageRendering>().run;
     Draw(run, objects, box);
+    return !run.HasLostContent();
+  }
+
+  // The same for several elements that share their forms.
+  bool DrawTogether(std::span<const BoxedElement> elements, const CJXQDFLR_Rect& region) {
+    CJXQDFLR_RecognizeContext& context = elements.front().element->GetRecognizeContext();
+    const int64_t pixels = int64_t{picture_.bitmap.width()} * picture_.bitmap.height();
+    if (!context.budget.Spend(kWorkPerElement * std::ssize(elements) + pixels / kPixelsPerWorkUnit))
+      return false;
+    SharedForms forms;
+    for (const auto& [element, box] : elements) {
+      if (element->IsAnnotation() && IsAnnotElementHidden(*element)) continue;
+      forms.Add(*element, AddElementRenderObjects(*element, element->GetCharIntRange()));
+    }
+    pdf::RenderRun& run = context.PerJob<PageRendering>().run;
+    for (const RenderObjects& objects : forms.drawn()) Draw(run, objects, region);
     return !run.HasLostContent();
   }
 
@@ -144,11 +166,6 @@ std::optional<ElementPicture> RenderAlone(const CJXQDFLR_ContentElement& element
   return easel.Take(BlendOf(element));
 }
 
-struct BoxedElement {
-  const CJXQDFLR_ContentElement* element;
-  CJXQDFLR_Rect box;
-};
-
 // Adds what is to be drawn within `clip`. False when that is nothing, or anything that cannot be drawn.
 bool ListInPaintingOrder(ElementSpan elements, const CJXQDFLR_Rect& clip, std::vector<BoxedElement>& listed) {
   ElementList sorted(elements.begin(), elements.end());
@@ -166,6 +183,24 @@ bool ListInPaintingOrder(ElementSpan elements, const CJXQDFLR_Rect& clip, std::v
     }
   }
   return listed.size() > before;
+}
+
+// Adds what can be drawn in `region`. Detected regions consist of what is in them; the lite edition knows
+// fewer kinds.
+void ListDrawable(ElementSpan elements, const CJXQDFLR_Rect& region, std::vector<BoxedElement>& listed) {
+  constexpr PerEdition<ElementKind> kLastRegion{.full = ElementKind::kBibliography,
+                                                .lite = ElementKind::kChemFormula};
+  ElementList sorted(elements.begin(), elements.end());
+  SortInPaintingOrder(sorted);
+  for (const CJXQDFLR_ContentElement* element : sorted) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (!box.Meets(region)) continue;
+    if (element->IsRegion() && element->GetKind() <= kLastRegion[element->GetVersion()]) {
+      ListDrawable(AsAIContentElement(element)->children(), region, listed);
+    } else if (element->link()) {
+      listed.push_back({element, box});
+    }
+  }
 }
 
 }  // namespace
@@ -228,6 +263,23 @@ std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const
     }
   }
   return easel.Take();
+}
+
+std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const CJXQDFLR_Rect& region,
+                                                     float scale, Drawn) {
+  std::vector<BoxedElement> listed;
+  ListDrawable(elements, region, listed);
+  Easel easel;
+  if (listed.empty() || HasCostEnough(elements.front()->GetRecognizeContext()) ||
+      !easel.Setup(region.NullIfZero(), scale, /*flags=*/0) || !easel.DrawTogether(listed, region)) {
+    return std::nullopt;
+  }
+  return easel.Take();
+}
+
+std::optional<ElementPicture> RenderStructureElementToBitmap(const CJXQDFLR_StructureElement& element,
+                                                             const CJXQDFLR_Rect& region, float scale) {
+  return RenderElementsToBitmap(GetContentElementsDeep(element), region, scale, Drawn::kTogether);
 }
 
 std::optional<ElementPicture> RenderPageObjectToBitmap(CJXQPDF_Page& page, CJXQPDF_PageObject& object,

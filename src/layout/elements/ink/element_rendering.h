@@ -39,6 +39,17 @@ std::optional<ElementPicture> RenderElementSilhouette(const CJXQDFLR_ContentElem
 std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const CJXQDFLR_Rect& clip,
                                                      float scale, uint32_t flags = 0);
 
+// ---- Drawn together, as they stand on the page: for those who read the picture, such as recognisers
+
+// The elements share the forms around them. The picture covers all of `region`; what cannot be drawn is left
+// out, and there is none when no element meets the region.
+enum class Drawn : uint8_t { kTogether };
+std::optional<ElementPicture> RenderElementsToBitmap(ElementSpan elements, const CJXQDFLR_Rect& region,
+                                                     float scale, Drawn);
+// All content below the element.
+std::optional<ElementPicture> RenderStructureElementToBitmap(const CJXQDFLR_StructureElement& element,
+                                                             const CJXQDFLR_Rect& region, float scale);
+
 // `matrix` leads from the object's space to that of `rect`. The forms around the object play no part.
 std::optional<ElementPicture> RenderPageObjectToBitmap(CJXQPDF_Page& page, CJXQPDF_PageObject& object,
                                                        const CJXQ_Matrix& matrix, const CJXQDFLR_Rect& rect,

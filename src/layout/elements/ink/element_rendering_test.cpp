@@ -129,6 +129,25 @@ TEST(ElementRendering, ElementsMergeIntoThePage) {
   }
 }
 
+// Half transparent forms hide what they paint twice, and each is faded only once.
+TEST(ElementRendering, ElementsThatAreDrawnTogetherShareTheirForms) {
+  TestPage page(kSide, kSide);
+  AddResources(page);
+  page.Draw("/Half gs 1 0 0 1 20 20 cm /Overlap Do");
+  page.AddResource("XObject", "Overlap",
+                   page.pdf.AddStream("/Subtype/Form/BBox[0 0 40 40]/Group<</S/Transparency>>",
+                                      "1 0 0 rg 0 0 30 30 re f 0 0 1 rg 10 10 30 30 re f"));
+  const ElementList elements = page.Elements();
+  std::vector<ElementPicture> together;
+  together.push_back(RenderElementsToBitmap(elements, kPage, 1, Drawn::kTogether).value());
+  EXPECT_EQ(CountUnlikePixels(OnPaper(std::move(together)), RenderedAtOnce(page)), 0);
+
+  const auto corner = RenderElementsToBitmap(elements, {0, 30, 0, 25}, 2, Drawn::kTogether).value();
+  EXPECT_EQ((PixelRect{corner.x, corner.y, corner.bitmap.width(), corner.bitmap.height()}),
+            (PixelRect{0, 0, 60, 50}));
+  EXPECT_FALSE(RenderElementsToBitmap(elements, {80, 90, 80, 90}, 1, Drawn::kTogether));
+}
+
 TEST(ElementRendering, PiecesDrawTheirOwnShareWhereItWas) {
   const std::pair<const char*, int> cases[] = {
       {"BT /H 14 Tf 3 Tc 80 Tz 5 40 Td [(ab) -700 (cd) 90 (ef)] TJ ET", 4},

@@ -1,6 +1,9 @@
 #include "layout/elements/ink/render_objects.h"
 
+#include <ranges>
+
 #include "layout/elements/annotation_readers.h"
+#include "layout/elements/element_factory.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_shapes.h"
 #include "pdf/core/objects/object.h"
@@ -79,6 +82,12 @@ std::unique_ptr<CJXQPDF_FormObject> EmptyCopyOf(const CJXQPDF_FormObject& object
   return copy;
 }
 
+void MoveInto(CJXQPDF_Form& form, RenderObjects& objects) {
+  if (objects.own) form.AppendObject(CopyOf(*std::exchange(objects.own, nullptr)));
+  for (auto& object : objects.made) form.AppendObject(std::move(object));
+  objects.made.clear();
+}
+
 }  // namespace
 
 RenderObjects AddElementRenderObjects(const CJXQDFLR_ContentElement& element, CJXQDFLR_IntRange range) {
@@ -121,11 +130,33 @@ void WrapInEnclosingForms(const CJXQDFLR_ContentElement& element, RenderObjects&
   for (const auto* link = element.link()->GetParent(); link; link = link->GetParent()) {
     if (link->GetType() != LinkType::kForm || !link->GetObjectHolder()) continue;
     std::unique_ptr<CJXQPDF_FormObject> wrapper = EmptyCopyOf(*link->GetPageObject()->AsForm());
-    if (objects.own) wrapper->form->AppendObject(CopyOf(*std::exchange(objects.own, nullptr)));
-    for (auto& object : objects.made) wrapper->form->AppendObject(std::move(object));
-    objects.made.clear();
+    MoveInto(*wrapper->form, objects);
     objects.made.push_back(std::move(wrapper));
     objects.to_page = link->GetParent()->GetMatrix();
+  }
+}
+
+void SharedForms::Add(const CJXQDFLR_ContentElement& element, RenderObjects objects) {
+  CJXQPDF_Form* holder = nullptr;
+  for (const CJXQDFLR_PageObjectElement* link : CollectEnclosingForms(element) | std::views::reverse) {
+    if (!link->GetObjectHolder()) continue;
+    CJXQPDF_Form*& copy = copies_[link];
+    if (!copy) {
+      std::unique_ptr<CJXQPDF_FormObject> wrapper = EmptyCopyOf(*link->GetPageObject()->AsForm());
+      copy = wrapper->form.get();
+      if (holder) {
+        holder->AppendObject(std::move(wrapper));
+      } else {
+        drawn_.push_back({.to_page = link->GetParent()->GetMatrix()});
+        drawn_.back().made.push_back(std::move(wrapper));
+      }
+    }
+    holder = copy;
+  }
+  if (holder) {
+    MoveInto(*holder, objects);
+  } else {
+    drawn_.push_back(std::move(objects));
   }
 }
 

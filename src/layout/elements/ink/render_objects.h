@@ -3,11 +3,13 @@
 // The page objects that draw exactly one element, and nothing else of the page.
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "base/geometry.h"
 #include "layout/basics/ranges.h"
 #include "layout/elements/fwd.h"
+#include "pdf/page/fwd.h"
 #include "pdf/page/page_object.h"
 
 namespace layout {
@@ -28,5 +30,18 @@ RenderObjects SilhouetteOfImage(const CJXQDFLR_ContentElement& image);
 
 // Puts the objects into copies of the forms around the element, which bring their clips, masks and opacity.
 void WrapInEnclosingForms(const CJXQDFLR_ContentElement& element, RenderObjects& objects);
+
+// The same for several elements at once. What a form holds of them shares one copy of it, and so is masked,
+// blended and faded together.
+class SharedForms {
+ public:
+  // In painting order.
+  void Add(const CJXQDFLR_ContentElement& element, RenderObjects objects);
+  const std::vector<RenderObjects>& drawn() const { return drawn_; }
+
+ private:
+  std::vector<RenderObjects> drawn_;
+  std::unordered_map<const CJXQDFLR_PageObjectElement*, CJXQPDF_Form*> copies_;
+};
 
 }  // namespace layout

@@ -2,9 +2,29 @@
 
 #include <cassert>
 
-#include "layout/elements/content_element.h"
+#include "layout/elements/region_elements.h"
 
 namespace layout {
+namespace {
+
+// As the child leaves the leading children of `parent`.
+bool TakeFromHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  StructureList leading(LeadingChildren(parent).begin(), LeadingChildren(parent).end());
+  if (std::erase(leading, &child) == 0) return false;
+  parent.GetContents().SetLeadingChildren(leading);
+  child.RemoveAttr(attr::kDecoration);
+  return true;
+}
+
+template <class Region>
+CJXQDFLR_AIContentElement* ConvertTo(CJXQDFLR_StructureElement& element) {
+  CJXQDFLR_AIContentElement& region = element.GetRecognizeContext().New<Region>(
+      element.GetRecognizeContext(), element.GetOwner(), DetachContentElementsDeep(element));
+  Retire(element);
+  return &region;
+}
+
+}  // namespace
 
 CJXQDFLR_StructureElement& NewStructure(CJXQDFLR_RecognizeContext& context, StructureType type) {
   return context.New<CJXQDFLR_StructureElement>(context, type);
@@ -45,6 +65,20 @@ void StoreChildren(CJXQDFLR_StructureElement& leaf, ElementList content) {
   leaf.GetContents().SetChildren(std::move(content), kind, leaf.GetOrientation());
 }
 
+ElementList DetachContentElementsDeep(CJXQDFLR_StructureElement& element) {
+  if (element.IsLeaf()) return TakeContentElements(element);
+  ElementList content;
+  for (CJXQDFLR_StructureElement* child : Children(element)) {
+    const ElementList below = DetachContentElementsDeep(*child);
+    content.insert(content.end(), below.begin(), below.end());
+  }
+  return content;
+}
+
+void ApplyBlockOrientation(CJXQDFLR_StructureElement& element, BlockOrientation orientation) {
+  element.GetContents().SetOrientation(orientation);
+}
+
 void Retire(IJXQDFLR_Element& element) {
   element.retired_ = true;
   element.NoteEdit();
@@ -54,6 +88,74 @@ void Retire(IJXQDFLR_Element& element) {
     IJXQDFLR_Element& item = *structure->GetContents().At(index);
     if (item.GetOwner() == structure) Retire(item);
   }
+}
+
+// ---- Single changes
+
+bool ReplaceContentElement(CJXQDFLR_StructureElement& leaf, CJXQDFLR_ContentElement& old,
+                           const ElementList& with) {
+  if (with.empty()) return false;
+  return with == ElementList{&old} || ContentEdit(leaf).Replace(old, with);
+}
+
+bool RemoveContentElement(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& element) {
+  return ContentEdit(leaf).Remove(element);
+}
+
+bool InsertContentElementByCharOrder(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& place,
+                                     CJXQDFLR_ContentElement& element) {
+  ContentEdit content(leaf);
+  return element.GetCharIntRange().begin < place.GetCharIntRange().begin
+             ? content.InsertBefore(place, element)
+             : content.InsertAfter(place, element);
+}
+
+bool MoveChildToHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  StructureList main(MainChildren(parent).begin(), MainChildren(parent).end());
+  if (std::erase(main, &child) == 0) return false;
+  StructureList leading(LeadingChildren(parent).begin(), LeadingChildren(parent).end());
+  leading.push_back(&child);
+  // In this order: without main children there can be no leading ones.
+  parent.GetContents().SetLeadingChildren(leading);
+  StoreChildren(parent, std::move(main));
+  return true;
+}
+
+bool MoveHeadChildToMain(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  if (std::ranges::count(LeadingChildren(parent), &child) == 0) return false;
+  StructureList main(MainChildren(parent).begin(), MainChildren(parent).end());
+  main.push_back(&child);
+  StoreChildren(parent, std::move(main));
+  return TakeFromHead(parent, child);
+}
+
+bool RemoveHeadStructureElement(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  return TakeFromHead(parent, child);
+}
+
+CJXQDFLR_AIContentElement* ConvertToAIContentElement(CJXQDFLR_StructureElement& element) {
+  struct Conversion {
+    Decoration region;
+    CJXQDFLR_AIContentElement* (*convert)(CJXQDFLR_StructureElement&);
+    Editions editions = kBothEditions;
+  };
+  static constexpr Conversion kConversions[] = {
+      {Decoration::kAxisChart, ConvertTo<CJXQDFLR_AxisChartElement>},
+      {Decoration::kFlowChart, ConvertTo<CJXQDFLR_FlowChartElement>},
+      {Decoration::kPieChart, ConvertTo<CJXQDFLR_PieChartElement>},
+      {Decoration::kFormula, ConvertTo<CJXQDFLR_FormulaElement>},
+      {Decoration::kChemFormula, ConvertTo<CJXQDFLR_ChemFormulaElement>},
+      {Decoration::kFigure, ConvertTo<CJXQDFLR_AIFigureElement>, kFullOnly},
+      {Decoration::kFootNote, ConvertTo<CJXQDFLR_FootNoteElement>, kFullOnly},
+      {Decoration::kBibliography, ConvertTo<CJXQDFLR_BibliographyElement>, kFullOnly},
+  };
+  const Edition edition = element.GetVersion();
+  const bool may_convert =
+      element.Is(StructureType::kFigure) || (kFullOnly[edition] && element.Is(StructureType::kDecoration));
+  if (!may_convert || !element.GetOwner()) return nullptr;
+  const auto found = std::ranges::find(kConversions, element.GetAttr(attr::kDecoration), &Conversion::region);
+  if (found == std::end(kConversions) || !found->editions[edition]) return nullptr;
+  return found->convert(element);
 }
 
 }  // namespace layout

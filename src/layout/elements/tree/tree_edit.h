@@ -33,6 +33,11 @@ ElementList TakeContentElements(CJXQDFLR_StructureElement& leaf);
 void StoreChildren(CJXQDFLR_StructureElement& element, StructureList children);
 void StoreChildren(CJXQDFLR_StructureElement& leaf, ElementList content);
 
+// Takes all content from below an element, that of its decorations too. The structure elements stay, empty.
+ElementList DetachContentElementsDeep(CJXQDFLR_StructureElement& element);
+
+void ApplyBlockOrientation(CJXQDFLR_StructureElement& element, BlockOrientation orientation);
+
 // Marks an element, and all that is still below it, as gone for good. Taking it out of its owner's list is
 // the caller's business; children that have found another owner meanwhile are spared.
 void Retire(IJXQDFLR_Element& element);
@@ -88,5 +93,26 @@ class ListEdit {
 
 using ChildEdit = ListEdit<CJXQDFLR_StructureElement>;
 using ContentEdit = ListEdit<CJXQDFLR_ContentElement>;
+
+// ---- Single changes. All answer false, and change nothing, when the element to be found is not there.
+
+// An element that replaces itself alone need not be there; nothing is not replaced by nothing.
+bool ReplaceContentElement(CJXQDFLR_StructureElement& leaf, CJXQDFLR_ContentElement& old,
+                           const ElementList& with);
+bool RemoveContentElement(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& element);
+// Beside another piece of the same page object, on the side where its characters are.
+bool InsertContentElementByCharOrder(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& place,
+                                     CJXQDFLR_ContentElement& element);
+
+// Between the main children of an element and the leading ones, always to the end of the list. What leads no
+// more is no decoration either.
+bool MoveChildToHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+bool MoveHeadChildToMain(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+bool RemoveHeadStructureElement(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+
+// Makes a figure or decoration that stands for a detected region into the content element of that kind, which
+// takes over its content and its owner. The caller puts it in the place of `element`, which is retired. Null,
+// and nothing changes, when it stands for no such region or has no owner.
+CJXQDFLR_AIContentElement* ConvertToAIContentElement(CJXQDFLR_StructureElement& element);
 
 }  // namespace layout

@@ -4,6 +4,7 @@
 // others.
 
 #include "base/function_ref.h"
+#include "layout/elements/element_kind.h"
 #include "layout/elements/tree/structure_element.h"
 
 namespace layout {
@@ -12,6 +13,26 @@ namespace layout {
 void ForEachContentElement(const CJXQDFLR_StructureElement& element,
                            base::FunctionRef<void(CJXQDFLR_ContentElement&)> visit);
 ElementList GetContentElementsDeep(const CJXQDFLR_StructureElement& element);
+// The same without what is below leading children: no decorations.
+ElementList CollectChildContentElementsFrom(const CJXQDFLR_StructureElement& element);
+
+enum class Formulas : uint8_t { kIncluded, kLeftOut };
+// For the text of a line: links without their own annotations. Formulas are left out if they are the element
+// itself or its children.
+ElementList CollectChildContentElementsNoForm(const CJXQDFLR_StructureElement& element,
+                                              Formulas formulas = Formulas::kIncluded);
+
+// Whether the items are content elements; also true without any items.
+inline bool ContentsAreAllContentElements(const CJXQDFLR_StructureElement& element) {
+  return Children(element).empty();
+}
+// An item, the leading children first, if it is a structure element; else null.
+CJXQDFLR_StructureElement* GetContentsItemTarget(const CJXQDFLR_StructureElement& element, int index);
+
+// These two go down through the first item of each level. The second takes the first of a kind in the leaf
+// that it comes to. Null when there is none.
+CJXQDFLR_ContentElement* GetFirstLeafContentElement(const CJXQDFLR_StructureElement& element);
+CJXQDFLR_ContentElement* FindContentElementOfKind(const CJXQDFLR_StructureElement& element, ElementKind kind);
 
 // Whether a search goes on inside what it has found.
 enum class Nested : uint8_t { kNot, kToo };
@@ -22,6 +43,18 @@ StructureList CollectChildrenOfKind(const CJXQDFLR_StructureElement& element, St
 
 // The nearest element of a type above `element`; null when there is none.
 CJXQDFLR_StructureElement* FindAncestor(const IJXQDFLR_Element& element, StructureType type);
+inline bool HasAncestorOfType(const IJXQDFLR_Element& element, StructureType type) {
+  return FindAncestor(element, type);
+}
+// The same for any condition.
+CJXQDFLR_StructureElement* FindAncestorIf(const IJXQDFLR_Element& element,
+                                          base::FunctionRef<bool(const CJXQDFLR_StructureElement&)> test);
+// The nearest text block, the element itself included, if its lines are in order; else null.
+CJXQDFLR_StructureElement* FindEnclosingKind261Mode6(CJXQDFLR_StructureElement& element);
+
+// The page's root if the element is in its tree; else null.
+CJXQDFLR_StructureElement* GetRootStructureElement(const CJXQDFLR_StructureElement& element);
+bool IsRootStructureElement(const CJXQDFLR_StructureElement& element);
 // 0 for an element without an owner.
 int DepthOf(const IJXQDFLR_Element& element);
 // A rule that can nest without end, such as frames in frames, asks before it adds a level.
@@ -35,7 +68,19 @@ std::optional<int> LineNumber(const CJXQDFLR_StructureElement& line);
 
 // The child of the page's root that holds what has been set aside; null when there is none.
 CJXQDFLR_StructureElement* FindArtifactGroup(const CJXQDFLR_RecognizeContext& context);
-// The page-object indices of all content in it. Good until the tree changes.
+// The same by an element of the page's tree; null for one that stands in no tree.
+CJXQDFLR_StructureElement* GetStructureSubtreeRoot(const CJXQDFLR_StructureElement& element);
+
+// ---- Painting order, by the indices of page objects
+
+CJXQDFLR_IntRangeSet CollectContentIndexRangesDeep(const CJXQDFLR_StructureElement& element);
+// Of all content that has been set aside. Good until the tree changes.
 const CJXQDFLR_IntRangeSet& ArtifactIndices(CJXQDFLR_RecognizeContext& context);
+
+// Whether only such content was painted in the gaps between the ranges; in a range; between two objects.
+// False for an empty set, and for an object without an index.
+bool GapsCoveredByContent(CJXQDFLR_RecognizeContext& context, const CJXQDFLR_IntRangeSet& indices);
+bool IndexSpanCoveredByContent(CJXQDFLR_RecognizeContext& context, CJXQDFLR_IntRange indices);
+bool SpanCoveredByContent(CJXQDFLR_RecognizeContext& context, int index, int other);
 
 }  // namespace layout

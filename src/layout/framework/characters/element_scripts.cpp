@@ -4,7 +4,9 @@
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "layout/elements/page_object_readers.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
+#include "layout/elements/tree/structure_element.h"
 #include "layout/framework/characters/script_tests.h"
 #include "layout/framework/characters/text_tests.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -35,6 +37,24 @@ bool AllCodesPass(const CJXQDFLR_ContentElement& element, Test test) {
 template <class Test>
 bool ConsistsOf(const CJXQDFLR_ContentElement& element, Test test) {
   return AllCodesPass(element, [&](const CodeText& c) { return AllCharsMatch(c.text, test); });
+}
+
+// The text of a span of characters only; else nothing.
+CJXQ_WideString TextOfSpan(const CJXQDFLR_StructureElement& span) {
+  const bool is_text = span.Is(StructureType::kSpan) && span.GetContentsKind() == ContentsKind::kTextRun &&
+                       std::ranges::all_of(Content(span), &CJXQDFLR_ContentElement::IsText);
+  return is_text ? TextOf(Content(span)) : CJXQ_WideString();
+}
+
+// With the mark of which a ring behind a letter of the script may be a misreading.
+template <class Test>
+CJXQ_WideString WithRingsAsMarks(const CJXQ_WideString& text, Test in_script) {
+  constexpr char16_t kRingMark = 0x0E4D;
+  CJXQ_WideString marked = text;
+  for (size_t i = 1; i < text.size(); ++i) {
+    if (IsRingChar(text[i]) && in_script(text[i - 1])) marked[i] = kRingMark;
+  }
+  return marked;
 }
 
 struct LabelCounts {
@@ -68,6 +88,20 @@ bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element) {
 }
 bool IsThaiElement(const CJXQDFLR_ContentElement& element) { return IsThaiText(TextIfAny(element)); }
 bool IsTibetanElement(const CJXQDFLR_ContentElement& element) { return IsTibetanText(TextIfAny(element)); }
+
+bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span) { return IsMostlyArabicText(TextOfSpan(span)); }
+bool IsDevanagariTextBlock(const CJXQDFLR_StructureElement& span) {
+  return IsMostlyScript9Text(TextOfSpan(span));
+}
+bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span) {
+  return IsMostlyScript22Text(TextOfSpan(span));
+}
+bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span) {
+  return IsThaiText(WithRingsAsMarks(TextOfSpan(span), IsThaiChar));
+}
+bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span) {
+  return IsTibetanText(WithRingsAsMarks(TextOfSpan(span), IsTibetanChar));
+}
 
 bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link) {
   const CJXQPDF_TextObject* text = GetTextObjectOfElement(link);
@@ -126,6 +160,10 @@ bool ElementGroupLooksLikeLabel(ElementSpan elements) {
   // Two pictures may be the brackets around a label; one must be the label itself.
   const bool has_text = counts.letters + counts.digits > 0;
   return counts.pictures == kMostPictures || has_text == (counts.pictures == 0);
+}
+
+bool IsLabelLikeContentBlock(const CJXQDFLR_StructureElement& leaf) {
+  return leaf.IsLeaf() && ElementGroupLooksLikeLabel(Content(leaf));
 }
 
 }  // namespace layout

@@ -15,6 +15,14 @@ bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link);
 bool IsThaiElement(const CJXQDFLR_ContentElement& element);
 bool IsTibetanElement(const CJXQDFLR_ContentElement& element);
 
+// The same for the text of a span, which must hold nothing else. In Thai and Tibetan a ring behind a letter
+// of the script may be a mark that has been misread: Thai text keeps it, Tibetan text then fails.
+bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span);
+bool IsDevanagariTextBlock(const CJXQDFLR_StructureElement& span);
+bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span);
+bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span);
+bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span);
+
 // Whether there is a Chinese, Japanese or Korean character.
 bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element);
 bool AnyTextElementHasScriptGroupAChar(ElementSpan elements);
@@ -28,5 +36,6 @@ bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
 // A number of up to four digits or some letters, with little punctuation and at most two pictures; or a
 // picture alone.
 bool ElementGroupLooksLikeLabel(ElementSpan elements);
+bool IsLabelLikeContentBlock(const CJXQDFLR_StructureElement& leaf);
 
 }  // namespace layout

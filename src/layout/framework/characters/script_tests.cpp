@@ -19,11 +19,10 @@ bool IsMostly(std::u16string_view text) {
 
 template <CharTest kInScript>
 bool IsRunOf(std::u16string_view text) {
-  constexpr CharSet kRings = U"。oO0\uFFFE";
   char32_t previous = 0;
   for (const char16_t c : text) {
     if (c == 0) continue;
-    if (!kInScript(c) && !(kRings(c) && kInScript(previous))) return false;
+    if (!kInScript(c) && !(IsRingChar(c) && kInScript(previous))) return false;
     previous = c;
   }
   return previous != 0;

@@ -17,6 +17,10 @@ bool IsMostlyScript22Text(std::u16string_view text);  // Myanmar
 // More than 40 %.
 bool IsMostlyMongolianText(std::u16string_view text);
 
+// What may be a misread mark.
+constexpr bool IsRingChar(char32_t c) {
+  return c == U'。' || c == 'o' || c == 'O' || c == '0' || c == 0xFFFE;
+}
 // Nothing but that script. A ring behind one of its letters is taken for a mark that has been misread.
 bool IsThaiText(std::u16string_view text);
 bool IsTibetanText(std::u16string_view text);

@@ -65,6 +65,15 @@ constexpr bool AllCharsMatch(std::u16string_view text, Test test) {
 constexpr bool ContainsAny(std::u16string_view text, CharSet characters) {
   return std::ranges::any_of(text, characters);
 }
+constexpr bool ContainsAny(std::u16string_view text, WordList words) {
+  return std::ranges::any_of(words, [text](auto word) { return text.find(word) != text.npos; });
+}
+constexpr bool EndsWithAny(std::u16string_view text, WordList words) {
+  return std::ranges::any_of(words, [text](auto word) { return text.ends_with(word); });
+}
+constexpr bool StartsWithAny(std::u16string_view text, WordList words) {
+  return std::ranges::any_of(words, [text](auto word) { return text.starts_with(word); });
+}
 
 // Whether it starts with one of the words, and the character behind that passes `follows`.
 template <class Test>

@@ -1,0 +1,232 @@
+#include <gmock/gmock.h>
+
+#include <bitset>
+#include <random>
+
+#include "base/numbers.h"
+#include "layout/basics/cell_grid.h"
+#include "layout/basics/range_algebra.h"
+#include "layout/basics/value_clusters.h"
+
+namespace layout {
+namespace {
+
+using Range = CJXQDFLR_FloatRange;
+using List = CJXQDFLR_RangeList;
+using testing::ElementsAre;
+
+TEST(RangeTests, DecideAtTheirEdges) {
+  EXPECT_TRUE(IntervalsOverlap({0, 5}, {5, 9}, Touching::Counts));
+  EXPECT_FALSE(IntervalsOverlap({0, 5}, {5, 9}, Touching::DoesNotCount));
+  EXPECT_TRUE(IntervalsOverlap({5, 5}, {0, 9}, Touching::DoesNotCount));
+  EXPECT_FALSE(IntervalsApart({0, 5}, {5, 9}));
+  EXPECT_FALSE(IntervalsWithinDistance({0, 9}, {2, 20}, 2, Align::Starts));
+  EXPECT_TRUE(IntervalsWithinDistance({0, 9}, {1.9f, 20}, 2, Align::Starts));
+  EXPECT_TRUE(GapAtLeast({2, 8}, {0, 10}, 2, Margin::Both));
+  EXPECT_FALSE(GapAtLeast({2, 8}, {0, 10}, 2.5f, Margin::Either));
+  EXPECT_TRUE(GapWithinRange({3, 8}, {0, 8}, {2, 4}, Margin::Lower));
+  EXPECT_FALSE(GapWithinRange({3, 8}, {0, 8}, {2, 4}, Margin::Upper));
+
+  // One end in line; neither; and both, of ranges too short for that to tell.
+  EXPECT_TRUE(IntervalsMergeableWithGap({0, 100}, {3, 40}, 10, 0.5f));
+  EXPECT_FALSE(IntervalsMergeableWithGap({0, 100}, {8, 40}, 10, 0.5f));
+  EXPECT_FALSE(IntervalsMergeableWithGap({0, 10}, {0, 5}, 10, 0.5f));
+}
+
+// ---- Random projections, whose ends are whole numbers, against a plain picture of them
+
+constexpr int kCells = 30;
+using Cells = std::bitset<kCells>;
+
+List RandomList(std::mt19937& random, bool forward) {
+  List list(forward);
+  for (float at = static_cast<float>(random() % 6); at < kCells - 6;) {
+    const auto length = static_cast<float>(1 + random() % 5);
+    list.InsertRange({at, at + length});
+    at += length + static_cast<float>(1 + random() % 6);
+  }
+  return list;
+}
+
+Cells CellsOf(const List& list) {
+  Cells cells;
+  for (const Range& range : list) {
+    for (int cell = base::FloorToInt(range.lo); cell < base::FloorToInt(range.hi); ++cell) cells.set(cell);
+  }
+  return cells;
+}
+
+Range Mirrored(const Range& range) { return {-range.hi, -range.lo}; }
+
+List Mirrored(const List& list) {
+  List mirrored(!list.forward);
+  for (const Range& range : list) mirrored.InsertRange(Mirrored(range));
+  return mirrored;
+}
+
+Align Mirrored(Align align) {
+  return align == Align::Starts ? Align::Ends : align == Align::Ends ? Align::Starts : align;
+}
+
+TEST(RangeAlgebra, AgreesWithAPictureOfTheRanges) {
+  std::mt19937 random(7);
+  for (int round = 0; round < 3000; ++round) {
+    const bool forward = round % 2 == 0;
+    const List a = RandomList(random, forward), b = RandomList(random, forward);
+    const Cells in_a = CellsOf(a), in_b = CellsOf(b);
+    ASSERT_EQ(CellsOf(UniteIntervalLists(a, b)), in_a | in_b);
+    ASSERT_EQ(CellsOf(IntersectIntervalLists(a, b)), in_a & in_b);
+    ASSERT_EQ(CellsOf(IntervalListSplitByGaps(a, b)), in_a & ~in_b);
+
+    const List overlapping = IntervalListKeepOverlapping(a, b), lone = IntervalListKeepUnmatched(a, b);
+    ASSERT_EQ(overlapping.Count() + lone.Count(), a.Count());
+    ASSERT_EQ(CellsOf(overlapping) | CellsOf(lone), in_a);
+    ASSERT_TRUE((CellsOf(lone) & in_b).none());
+    for (const Range& range : overlapping) {
+      ASSERT_TRUE((CellsOf({range}) & in_b).any());
+    }
+
+    CJXQDFLR_IntRangeSet whole_a, whole_b, whole_rest;
+    for (const Range& r : a) whole_a.Insert({base::FloorToInt(r.lo), base::FloorToInt(r.hi)});
+    for (const Range& r : b) whole_b.Insert({base::FloorToInt(r.lo), base::FloorToInt(r.hi)});
+    for (const Range& r : IntervalListSplitByGaps(a, b)) {
+      const bool is_whole = a.ContainsRange(r) && a.Stored()[a.FindContainingRange(r)] == r;
+      if (is_whole || r.Length() > 1) whole_rest.Insert({base::FloorToInt(r.lo), base::FloorToInt(r.hi)});
+    }
+    ASSERT_TRUE(IntRangeListSubtract(whole_a, whole_b).Equals(whole_rest)) << round;
+  }
+}
+
+// A rule for text that runs from right to left is the same rule.
+TEST(RangeQuestions, GiveTheMirroredAnswerForMirroredLists) {
+  std::mt19937 random(11);
+  for (int round = 0; round < 3000; ++round) {
+    const List a = RandomList(random, true), b = RandomList(random, true);
+    const List mirrored_a = Mirrored(a), mirrored_b = Mirrored(b);
+    const auto low = static_cast<float>(random() % kCells);
+    const Range probe{low, low + static_cast<float>(random() % 8)}, mirrored_probe = Mirrored(probe);
+    const auto align = static_cast<Align>(static_cast<int>(Align::Starts) + random() % 6);
+
+    for (const Beside side : {Beside::kBefore, Beside::kAfter}) {
+      ASSERT_EQ(IntervalListFindAdjacent(a, probe, side),
+                IntervalListFindAdjacent(mirrored_a, mirrored_probe, side));
+    }
+    for (const bool first : {true, false}) {
+      ASSERT_EQ(IntervalListFindOverlapping(a, probe, first),
+                IntervalListFindOverlapping(mirrored_a, mirrored_probe, first));
+      ASSERT_EQ(IntervalListFindOverlappingGap(a, probe, first),
+                IntervalListFindOverlappingGap(mirrored_a, mirrored_probe, first));
+    }
+    const auto equals_mirrored = [](const Range& x, const Range& y) {
+      return (x.IsNull() && y.IsNull()) || x == Mirrored(y);
+    };
+    ASSERT_TRUE(equals_mirrored(IntervalListGapOverlapping(a, probe, Extreme::kLargest),
+                                IntervalListGapOverlapping(mirrored_a, mirrored_probe, Extreme::kLargest)));
+    ASSERT_TRUE(equals_mirrored(IntervalListSpanOverlapping(a, probe),
+                                IntervalListSpanOverlapping(mirrored_a, mirrored_probe)));
+
+    ASSERT_EQ(IntervalListCoversAll(a, b, 2), IntervalListCoversAll(mirrored_a, mirrored_b, 2));
+    ASSERT_EQ(IntervalListMatchRatio(a, b, 1.5f, align),
+              IntervalListMatchRatio(mirrored_a, mirrored_b, 1.5f, Mirrored(align)));
+    for (const Unmatched unmatched : {Unmatched::kRefused, Unmatched::kAllowed}) {
+      ASSERT_EQ(IntervalListsMatchAll(a, b, 1.5f, align, unmatched),
+                IntervalListsMatchAll(mirrored_a, mirrored_b, 1.5f, Mirrored(align), unmatched));
+      ASSERT_EQ(IntervalListsCorrespond(a, b, Counts::kMayDiffer, 0.3f, unmatched),
+                IntervalListsCorrespond(mirrored_a, mirrored_b, Counts::kMayDiffer, 0.3f, unmatched));
+    }
+    ASSERT_EQ(IntervalListsAlignAt(a, b, probe, 1.5f),
+              IntervalListsAlignAt(mirrored_a, mirrored_b, mirrored_probe, 1.5f));
+  }
+}
+
+TEST(RangeQuestions, AnswerForColumnsAndTheirGaps) {
+  const List columns{{0, 2}, {5, 7}, {10, 12}};
+  EXPECT_EQ(IntervalListLocate(columns, {3, 4}, Beside::kBefore), (Range{0, 2}));
+  EXPECT_EQ(IntervalListFindAdjacent(columns, {13, 14}, Beside::kBefore), 2);
+  EXPECT_EQ(IntervalListFindAdjacent(columns, {13, 14}, Beside::kAfter), -1);
+  EXPECT_EQ(IntervalListFindAdjacent(columns, {-3, -1}, Beside::kAfter), 0);
+  EXPECT_EQ(IntervalListNeighbours(columns, {5, 6})->after, (Range{7, 10}));
+  EXPECT_TRUE(IntervalListNeighbourValues(columns, {0, 1})->before.IsNull());
+  EXPECT_EQ(IntervalListIndexRangeOverlapping(columns, {2, 5}), (CJXQDFLR_IntRange{0, 2}));
+  EXPECT_EQ(IntervalListGapEnvelope(columns), (Range{2, 10}));
+  EXPECT_EQ(IntervalListSpanOverlapping(columns, {2, 6}), (Range{5, 7}));
+
+  // The blank beyond the last column is a gap only if asked for.
+  EXPECT_TRUE(IntervalFitsInGap(columns, {12, 20}, 2, BeyondEnds::kIsGap));
+  EXPECT_FALSE(IntervalFitsInGap(columns, {12, 20}, 2, BeyondEnds::kIsNoGap));
+  EXPECT_TRUE(IntervalFitsInGap(columns, {2, 6}, 2, BeyondEnds::kIsNoGap));
+
+  const List uneven{{0, 1}, {5, 6}, {14, 15}};
+  EXPECT_EQ(IntervalListAverageGap(uneven, {2, 10}).width, 6);
+  EXPECT_EQ(IntervalListSmoothedGap(uneven, {2, 10}).width, 4.625f);
+  EXPECT_EQ(IntervalListAverageGap(uneven, {2, 5}).count, 1);
+}
+
+TEST(RangeAlgebra, ComparesProjections) {
+  const List wide{{0, 10}, {20, 30}};
+  const auto correspond = [&](const List& other, Unmatched unmatched) {
+    return IntervalListsCorrespond(wide, other, Counts::kMayDiffer, 0.5f, unmatched);
+  };
+  EXPECT_TRUE(correspond({{1, 9}, {18, 31}}, Unmatched::kRefused));
+  EXPECT_FALSE(correspond({{0, 4}, {6, 10}, {20, 30}}, Unmatched::kAllowed));  // two for the first
+  EXPECT_FALSE(correspond({{0, 30}}, Unmatched::kAllowed));                    // one for both
+  EXPECT_FALSE(correspond({{0, 10}}, Unmatched::kRefused));
+  EXPECT_TRUE(correspond({{0, 10}}, Unmatched::kAllowed));
+
+  EXPECT_TRUE(IntervalListCoversAll({{0, 10}, {10.5f, 20}}, {{5, 15}}, 1));
+  EXPECT_FALSE(IntervalListCoversAll({{0, 10}, {10.5f, 20}}, {{5, 15}}, 0.4f));
+  EXPECT_EQ(IntervalListMatchRatio({{0, 10}}, {{0, 4}, {5, 10}}, 1, Align::Starts), 1);
+  EXPECT_EQ(IntervalListMatchRatio({{0, 10}}, {{0, 4}, {5, 10}}, 1, Align::StartsOrEnds), 2);
+  EXPECT_TRUE(IntervalListsAlignAt({{0, 10}, {20, 25}}, {{2, 10}, {24, 30}}, {12, 13}, 1));
+  EXPECT_FALSE(IntervalListsAlignAt({{0, 10}, {20, 25}}, {{2, 10}, {24, 30}}, {12, 13}, 1, /*alike=*/true));
+}
+
+TEST(RangeAlgebra, ClosesGaps) {
+  List list{{0, 1}, {2, 3}, {10, 11}, {14, 15}, {16, 17}};
+  List bridged;
+  CopyIntervalsBridgingGaps(list, 1, bridged);
+  EXPECT_THAT(bridged.Stored(), ElementsAre(Range{0, 3}, Range{10, 11}, Range{14, 17}));
+  EXPECT_EQ(IntervalListCloseGapsBelow(bridged, 4), 1);
+
+  IntervalListMergeAtGaps(list, {3, 1, 1});
+  EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 11}, Range{14, 17}));
+  list.forward = false;
+  EXPECT_FALSE(IntervalList_MergeNarrowGap(list, 0, 2.5f));
+  EXPECT_TRUE(IntervalList_MergeNarrowGap(list, 0, 3));
+  EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 17}));
+
+  std::vector<Range> ranges{{0, 10}};
+  EXPECT_TRUE(RangeListNarrowOrAppend(ranges, {5, 20}) && RangeListNarrowOrAppend(ranges, {20, 30}));
+  EXPECT_THAT(ranges, ElementsAre(Range{5, 10}, Range{20, 30}));
+}
+
+TEST(ValueClusters, ChainValuesBySmallSteps) {
+  const std::vector<int> clusters = ValueClusterAssign({{3, 10, 2, 11, kNaN, 1}}, 1);
+  EXPECT_THAT(clusters, ElementsAre(1, 2, 1, 2, 0, 1));
+  EXPECT_EQ(ValueClusterDominant(clusters, 0.5f), 1);
+  EXPECT_EQ(ValueClusterDominant(clusters, 0.6f), std::nullopt);
+
+  const List columns{{0, 1}, {11, 12}, {22.5f, 23}, {53, 54}};
+  EXPECT_EQ(IntervalListDominantGapRange(columns, 1), (Range{10, 10.5f}));
+  EXPECT_THAT(IntervalListGapsInSameCluster(columns, 1, 1), ElementsAre(0, 1));
+}
+
+TEST(CellGrid, FillsTheUncoveredPlaces) {
+  CellGrid grid{.rows = {{}, {}},
+                .column_separators = {{0, 2}, {10, 11}, {20, 21}},
+                .row_separators = {{50, 51}, {40, 41}, {30, 31}}};
+  const GridCellRecord tall{.rows = {0, 2}, .columns = {0, 1}};
+  ASSERT_TRUE(GridRowInsertCell(grid.rows[0], tall));
+  ASSERT_TRUE(CellGridFillUncovered(grid));
+  ASSERT_EQ(grid.rows[0].size(), 2);
+  ASSERT_EQ(grid.rows[1].size(), 1);
+  EXPECT_EQ(grid.rows[1][0].across_columns, (Range{11, 20}));
+  EXPECT_EQ(grid.rows[1][0].across_rows, (Range{31, 40}));
+
+  grid.rows[0].push_back({.rows = {0, 1}, .columns = {1, 3}});
+  EXPECT_FALSE(CellGridFillUncovered(grid));
+  EXPECT_FALSE(GridRowInsertCell(grid.rows[0], tall));
+}
+
+}  // namespace
+}  // namespace layout
