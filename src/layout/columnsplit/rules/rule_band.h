@@ -7,6 +7,7 @@
 #include "layout/basics/geometry.h"
 #include "layout/basics/range_list.h"
 #include "layout/columnsplit/fwd.h"
+#include "layout/elements/fwd.h"
 
 namespace layout::ColumnSplit {
 
@@ -22,7 +23,8 @@ struct RuleBand {
   Kind kind = Kind::kPlain;
   CJXQDFLR_FloatRange extent;          // on the band's axis
   CJXQDFLR_FloatRange element_extent;  // of its elements alone
-  CJXQDFLR_RangeList profile;          // what these cover across the axis
+  ElementList elements;
+  CJXQDFLR_RangeList profile;  // what these cover across the axis
 };
 
 std::span<const RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);
