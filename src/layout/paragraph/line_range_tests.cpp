@@ -121,7 +121,8 @@ bool CJXQDFLR_TextBlockProcessorState::HasColonLabelGap(CJXQDFLR_IntRange range)
 
 bool CJXQDFLR_TextBlockProcessorState::SameRotation(CJXQDFLR_IntRange range) const {
   const auto is_turned = [this](int i) {
-    return TextDirection(*lines[i]->element) != TextDirection(*lines[i - 1]->element);
+    return lines[i]->element->GetOrientation().GetWritingDirection() !=
+           lines[i - 1]->element->GetOrientation().GetWritingDirection();
   };
   return range.Length() < 2 || NextWhere(kIsTurned, range.begin + 1, is_turned) >= range.end;
 }

@@ -1,6 +1,7 @@
 #include "layout/paragraph/lines/line_content.h"
 
 #include "layout/elements/element_factory.h"
+#include "layout/elements/text/element_texts.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -128,7 +129,8 @@ LineContent::LineContent(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Text
       block_(block),
       previous_(block.lines.empty() ? nullptr : block.lines.back().get()),
       elements_(GetContentElementsDeep(*line.element)) {
-  SortElementsByOrientation(elements_, ReadingFrame(line.element->GetOrientation()), kLineStart);
+  SortElementsByOrientation(elements_, ReadingFrame(line.element->GetOrientation().WithDefaults()),
+                            kLineStart);
 }
 
 const ReadingFrame& LineContent::frame() const { return block_.frame; }
@@ -178,15 +180,7 @@ std::vector<LineChar> LineContent::CollectCharsFromChildren() const {
 CJXQ_WideString LineContent::TextIn(CJXQDFLR_FloatRange along) const {
   const CJXQDFLR_FloatRange across = frame().Across(line_.bbox);
   const CJXQDFLR_Rect rect = CJXQDFLR_Rect::FromRanges(frame().LineAxis(), along, across);
-  CJXQ_WideString found;
-  for (const TextSource& source : TextSourcesOf(*line_.element, Overprints::kTakeLast)) {
-    if (source.parts) {
-      found += source.parts->CollectTextsInRect(rect);
-    } else if (const auto inside = source.text->FindCharRangeInRect(rect, /*share=*/0.5f)) {
-      for (int i = inside->begin; i < inside->end; ++i) found += source.text->GetCharText(i);
-    }
-  }
-  return found;
+  return GetStructureElementText(*line_.element, rect);
 }
 
 }  // namespace layout

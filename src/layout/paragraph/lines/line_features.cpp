@@ -1,9 +1,7 @@
-#include "layout/elements/element_factory.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
-#include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/text_tests.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
@@ -121,29 +119,11 @@ void CJXQDFLR_StatisticLine::CollectFontFacts() {
   }
 }
 
-namespace {
-
-// What stands in the line itself: no decorations, formulas or link annotations.
-ElementList PlainContentOf(const CJXQDFLR_StructureElement& element) {
-  ElementList plain(Content(element).begin(), Content(element).end());
-  for (const CJXQDFLR_StructureElement* child : MainChildren(element)) {
-    if (child->Is(StructureType::kFormula)) continue;
-    ElementList inner = PlainContentOf(*child);
-    if (child->Is(StructureType::kLink)) {
-      std::erase_if(inner, [](const auto* content) { return IsLinkAnnotElement(*content); });
-    }
-    plain.insert(plain.end(), inner.begin(), inner.end());
-  }
-  return plain;
-}
-
-}  // namespace
-
 void CJXQDFLR_StatisticLine::MeasureSize() {
   const ReadingFrame& frame = content_->frame();
   lineHeight = frame.Across(bbox).Length();
 
-  const ElementList plain = PlainContentOf(*element);
+  const ElementList plain = CollectChildContentElementsNoForm(*element, Formulas::kLeftOut);
   const bool has_formula_child = std::ranges::any_of(
       MainChildren(*element), [](const auto* child) { return child->Is(StructureType::kFormula); });
   if (plain.empty() || has_formula_child) {
@@ -199,11 +179,10 @@ void CJXQDFLR_StatisticLine::LabelFirstChild() {
 
 void CJXQDFLR_StatisticLine::ClassifyNumbers() {
   constexpr size_t kLongestShortNumber = 4;
-  const auto is_digit = [](char32_t c) { return GetUnicodeCharFlags(c) == base::CharClass::Digit; };
   isShortNumber = !pageMarkEnd && !isLink && !isTocEntry && text.size() <= kLongestShortNumber &&
-                  AllCharsMatch(text, is_digit) && !ContainsNonTextContent(*element);
+                  AllCharsMatch(text, CharHasClass19) && !ContainsNonTextContent(*element);
   isBracketedNumberOnly = AllCharsMatch(
-      text, [&](char32_t c) { return is_digit(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
+      text, [](char32_t c) { return CharHasClass19(c) || IsLeaderChar(c) || IsOneOf(c, U"()（）[]【】"); });
   isDigitsAndPunct = std::ranges::all_of(runText, [](char32_t c) {
     return IsColonChar(c) || IsLeaderChar(c) || IsSpaceChar(c) || IsCharClass4(c) || IsDigitOfAnyWidth(c);
   });

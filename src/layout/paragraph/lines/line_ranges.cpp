@@ -2,6 +2,7 @@
 
 #include "base/utf8.h"
 #include "layout/basics/range_gaps.h"
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
@@ -66,9 +67,7 @@ CJXQDFLR_RangeList CJXQDFLR_StatisticLine::BuildWordRanges() const {
 }
 
 void CJXQDFLR_StatisticLine::BuildPartRanges() {
-  const ReadingFrame& frame = content_->frame();
-  partRanges = ProjectBoxes(content_->Elements(), frame.LineAxis());
-  partRanges.forward = frame.Sign(kLineStart) > 0;
+  partRanges = BuildProjectionRangeList(content_->Elements(), content_->frame(), kLineStart);
   partRanges.AddAll(BuildWordRanges());
 }
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "layout/framework/characters/char_tables.h"
-#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/fonts/font_name.h"
 
@@ -20,8 +20,6 @@ using base::CharClass;
 
 constexpr size_t kNotFound = std::u16string_view::npos;
 
-bool HasClass(char32_t c, CharClass kind) { return GetUnicodeCharFlags(c) == kind; }
-bool IsDecimalDigit(char32_t c) { return HasClass(c, CharClass::Digit); }
 constexpr bool IsSmallLetter(char32_t c) { return base::InRange(c, 'a', 'z'); }
 
 bool IsAnyOf(std::u16string_view text, WordList words) {
@@ -70,7 +68,7 @@ bool IsPlainNumber(std::u16string_view text) {
   const size_t point = text.find(u'.');
   if (point == 0 || point + 1 == text.size()) return false;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (i != point && !IsDecimalDigit(text[i])) return false;
+    if (i != point && !CharHasClass19(text[i])) return false;
   }
   return true;
 }
@@ -108,9 +106,6 @@ std::span<const BracketPair> GetBracketPairMap() {
   return kPairs;
 }
 
-bool IsOpenBracketChar(char32_t c) { return HasClass(c, CharClass::OpenPunctuation); }
-bool IsCloseBracketChar(char32_t c) { return HasClass(c, CharClass::ClosePunctuation); }
-
 bool FindCharInRange(std::u16string_view text, char16_t c, int from, int to) {
   for (int i = std::max(from, 0); i < to && i < std::ssize(text); ++i) {
     if (text[i] == c) return true;
@@ -127,7 +122,7 @@ bool AreAllCjk(std::u16string_view text) { return AllCharsMatch(text, base::IsCj
 bool IsNumeralLabelText(std::u16string_view text) {
   constexpr CharSet kBrackets = U"()/[]（）";
   return AllCharsMatch(text, [&](char32_t c) {
-    return kBrackets.Contains(c) || IsLeaderChar(c) || IsDecimalDigit(c) || RomanNumeralDigitValue(c);
+    return kBrackets.Contains(c) || IsLeaderChar(c) || CharHasClass19(c) || RomanNumeralDigitValue(c);
   });
 }
 
@@ -150,8 +145,7 @@ bool IsDateText(std::u16string_view text) {
 
 bool IsChineseDateText(std::u16string_view text, int part_count, bool ends_sentence) {
   if (text.size() < 3) return false;
-  if (IsOpenBracketChar(text.front()) && IsCloseBracketChar(text.back()))
-    text = text.substr(1, text.size() - 2);
+  if (CharHasClass34(text.front()) && CharHasClass44(text.back())) text = text.substr(1, text.size() - 2);
 
   int year = -1, month = -1, day = -1;  // where their signs stand last
   int digits = 0;                       // before the year's sign
@@ -178,7 +172,7 @@ bool IsPercentageText(std::u16string_view text) {
   size_t number = kNotFound;
   bool has_number = false, has_stray_sign = false, are_all_plain = true;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (IsDecimalDigit(text[i])) {
+    if (CharHasClass19(text[i])) {
       number = std::min(number, i);
     } else if (text[i] == u'%') {
       if (has_stray_sign) continue;  // from then on no number is recognised
@@ -371,7 +365,7 @@ bool IsLabelledNumber(const ContactText& line) {
   const auto starts_text = [&](std::u16string_view label) { return line.text.starts_with(label); };
   return value.size() >= kShortestValue && std::ranges::any_of(kContactLabels, starts_text) &&
          std::ranges::all_of(value, [](char32_t c) {
-           return IsDecimalDigit(c) || IsOpenBracketChar(c) || IsCloseBracketChar(c) || IsLeaderChar(c);
+           return CharHasClass19(c) || CharHasClass34(c) || CharHasClass44(c) || IsLeaderChar(c);
          });
 }
 

@@ -23,8 +23,6 @@ struct BracketPair {
   char16_t opening, closing;
 };
 std::span<const BracketPair> GetBracketPairMap();
-bool IsOpenBracketChar(char32_t c);   // any opening punctuation
-bool IsCloseBracketChar(char32_t c);  // any closing punctuation
 
 // Whether the character stands at an index in [from, to).
 bool FindCharInRange(std::u16string_view text, char16_t c, int from, int to);
