@@ -88,6 +88,49 @@ TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {
   }
 }
 
+// Marks that single lines carry, and whether the paragraph around them survives.
+TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
+  using Line = CJXQDFLR_StatisticLine;
+  const bool is_full = GetParam() == Edition::Full;
+  const struct {
+    const char* what;
+    void (*mark)(Line& second, Line& third, Line& last);
+    bool survives;
+  } cases[] = {
+      {"nothing", [](Line&, Line&, Line&) {}, true},
+      {"a frame of dashes", [](Line&, Line& third, Line&) { third.isSymmetricDecoration = true; }, false},
+      {"a label in a full text",
+       [](Line&, Line& third, Line&) { third.labels = {{.code = 0x100, .form = 1}}; }, true},
+      {"a label after a short line",
+       [](Line& second, Line& third, Line&) {
+         second.endIndent = 60;
+         third.labels = {{.code = 0x100, .form = 1}};
+       },
+       false},
+      {"gaps as in a table", [](Line& second, Line&, Line&) { second.columnGapLine = true; }, false},
+      {"a gap around a figure",
+       [](Line& second, Line&, Line&) { second.columnGapLine = second.widestGapHoldsRegion = true; }, true},
+      {"a contents entry inside",
+       [](Line& second, Line&, Line&) { second.pageMarkEnd = second.isTocEntry = true; }, false},
+      {"a contents entry at the end",
+       [](Line&, Line&, Line& last) { last.pageMarkEnd = last.isTocEntry = true; }, is_full},
+      {"a caption", [](Line&, Line& third, Line&) { third.isCaptionNumberLine = true; }, true},
+      {"two captions",
+       [](Line&, Line& third, Line& last) { third.isCaptionNumberLine = last.isCaptionNumberLine = true; },
+       false},
+      {"choices below choices",
+       [](Line& second, Line& third, Line&) { second.optionsABC = third.optionsABC = true; }, false},
+      {"a formula with its number", [](Line&, Line& third, Line&) { third.hasEquationNumber = true; }, false},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    block.Type({"The text of this paragraph goes on from", "line to line without a word that would",
+                "make anybody think of something else or", "of nothing."});
+    c.mark(*block->lines[1], *block->lines[2], *block->lines[3]);
+    EXPECT_EQ(!CutOf(block).empty(), c.survives) << c.what;
+  }
+}
+
 TEST_P(ParagraphRecognizerTest, AnswersTheSameForRangesInAnyOrder) {
   TestBlock block(GetParam());
   const float y = block.Type({"Heading"}, {.x = 50, .y = 700, .font = "Courier-Bold"});
