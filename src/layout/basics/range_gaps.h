@@ -41,6 +41,23 @@ class Gaps {
   const CJXQDFLR_RangeList* list_;
 };
 
+// RangeGap::Padded of one gap; 0 for an index that has none.
+float GapWidthAfterPadding(const CJXQDFLR_RangeList& list, int gap, float size);
+// How many gaps are wider than that even so.
+int CountClearGaps(const CJXQDFLR_RangeList& list, float size);
+// The gap at a place; -1 when there is none.
+inline int IntervalList_IndexAtPosition(const CJXQDFLR_RangeList& list, float place) {
+  return list.FlipGapIndex(list.FindGapContainingValue(place));
+}
+
+// The ends of a range that the walk reaches first and last. The index is in the list.
+inline float IntervalList_LeadingEdgeAt(const CJXQDFLR_RangeList& list, int index) {
+  return list.LeadingEdgeAt(index);
+}
+inline float IntervalList_TrailingEdgeAt(const CJXQDFLR_RangeList& list, int index) {
+  return list.TrailingEdgeAt(index);
+}
+
 // A copy in which the gaps narrower than `width` are closed.
 CJXQDFLR_RangeList WithoutGapsBelow(CJXQDFLR_RangeList list, float width);
 

@@ -200,6 +200,16 @@ TEST(RangeAlgebra, ClosesGaps) {
   EXPECT_THAT(ranges, ElementsAre(Range{5, 10}, Range{20, 30}));
 }
 
+// A lone "1" does not fill its column: the gap beside it looks wider than it is.
+TEST(RangeGaps, CountAsClearOnlyBesideWideEnoughRanges) {
+  const List words{{0, 10}, {20, 22}, {30, 40}};
+  EXPECT_EQ(GapWidthAfterPadding(words, 0, 5), 7);
+  EXPECT_EQ(GapWidthAfterPadding(words, 2, 5), 0);
+  EXPECT_EQ(CountClearGaps(words, 5), 1);
+  EXPECT_EQ(CountClearGaps(words, 6), 0);
+  EXPECT_EQ(IntervalList_IndexAtPosition(List({{0, 10}, {20, 22}, {30, 40}}, false), 15), 1);
+}
+
 TEST(ValueClusters, ChainValuesBySmallSteps) {
   const std::vector<int> clusters = ValueClusterAssign({{3, 10, 2, 11, kNaN, 1}}, 1);
   EXPECT_THAT(clusters, ElementsAre(1, 2, 1, 2, 0, 1));

@@ -123,6 +123,11 @@ inline ElementSpan Content(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().content();
 }
 
+// Whether it is a block, such as a paragraph, a list or a table.
+inline bool ElementKindHasBit9(const CJXQDFLR_StructureElement& element) {
+  return IsBlockType(element.GetType());
+}
+
 // It stands for a region that a detection service has named.
 inline void MarkDetected(CJXQDFLR_StructureElement& element) {
   element.SetAttr(attr::kLRMode, LRMode::kDetected);
