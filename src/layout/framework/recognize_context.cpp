@@ -14,9 +14,7 @@ CJXQDFLR_RecognizeContext::CJXQDFLR_RecognizeContext(CJXQPDF_Page& page,
                                                      const CJXQDFLR_RecognizeOptions& options)
     : page(page), options(options), rotation(page.GetRotation()), budget(base::limits::kLayoutWorkPerPage) {}
 
-CJXQDFLR_RecognizeContext::~CJXQDFLR_RecognizeContext() {
-  while (!services_.empty()) services_.pop_back();
-}
+CJXQDFLR_RecognizeContext::~CJXQDFLR_RecognizeContext() = default;
 
 CJXQ_Matrix CJXQDFLR_RecognizeContext::GetDisplayMatrix() const {
   return UprightPageMatrix(page.GetBBox(), rotation);

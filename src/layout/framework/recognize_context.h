@@ -9,6 +9,7 @@
 #include "base/work_limits.h"
 #include "layout/basics/counted_ref.h"
 #include "layout/basics/geometry.h"
+#include "layout/basics/typed_store.h"
 #include "layout/elements/fwd.h"
 #include "layout/framework/recognize_options.h"
 
@@ -56,17 +57,7 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
   // steps share. They end before the elements do, the last made first.
   template <class T>
   T& PerJob() {
-    for (const Service& service : services_) {
-      if (service.type == &kTypeTag<T>) return *static_cast<T*>(service.object.get());
-    }
-    std::shared_ptr<T> made;
-    if constexpr (std::constructible_from<T, CJXQDFLR_RecognizeContext&>) {
-      made = std::make_shared<T>(*this);
-    } else {
-      made = std::make_shared<T>();
-    }
-    services_.push_back({&kTypeTag<T>, made});
-    return *made;
+    return services_.Get<T>(*this);
   }
 
   // Rises whenever the children, the fixed box or the range of any element change.
@@ -75,15 +66,8 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
  private:
   friend IJXQDFLR_Element;
 
-  template <class T>
-  static inline char kTypeTag = 0;  // its address stands for T
-  struct Service {
-    const char* type;
-    std::shared_ptr<void> object;
-  };
-
   std::vector<std::unique_ptr<IJXQDFLR_Element>> elements_;
-  std::vector<Service> services_;
+  TypedStore services_;
   uint64_t edit_count_ = 1;
   uint32_t elements_made_ = 0;
   mutable std::optional<int> page_index_;

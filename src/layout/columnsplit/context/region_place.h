@@ -2,6 +2,7 @@
 
 // Where in the page's tree does a region stand? Inside a column, a table cell, a flow chart?
 
+#include "layout/basics/geometry.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/elements/fwd.h"
 

@@ -1,5 +1,7 @@
 #include "layout/elements/tree/section_neighbours.h"
 
+#include <algorithm>
+
 namespace layout {
 namespace {
 
@@ -28,6 +30,18 @@ CJXQDFLR_IntRange GetRowColSpanRange(const CJXQDFLR_StructureElement& element, A
 
 bool IsSpannedColumnSection(const CJXQDFLR_StructureElement& element) {
   return IsColumnOfPage(element.GetOwner()) && !HasNoRowSpan(element);
+}
+
+CJXQDFLR_StructureElement* ClimbToSectionLevel(CJXQDFLR_StructureElement& element) {
+  const auto is_artifact_group = [](const CJXQDFLR_StructureElement* child) {
+    return child->Is(StructureType::kArtifacts);
+  };
+  for (CJXQDFLR_StructureElement* at = &element; at; at = at->GetOwner()) {
+    if (at->Is(StructureType::kDocument) || at->Is(StructureType::kRoot)) return at;
+    const CJXQDFLR_StructureElement* owner = at->GetOwner();
+    if (owner && std::ranges::any_of(Children(*owner), is_artifact_group)) return at;
+  }
+  return nullptr;
 }
 
 }  // namespace layout

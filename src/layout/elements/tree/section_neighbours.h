@@ -13,6 +13,10 @@ enum class Neighbour : uint8_t { kPrevious, kNext };
 CJXQDFLR_StructureElement* FindAdjacentColumnSection(const CJXQDFLR_StructureElement& element,
                                                      Neighbour which);
 
+// The section of the page that holds the element, or is it: what stands beside the artifacts. Null when it
+// hangs in no page.
+CJXQDFLR_StructureElement* ClimbToSectionLevel(CJXQDFLR_StructureElement& element);
+
 // The rows, along Axis::Y, or the columns that a cell covers; null when it is none.
 CJXQDFLR_IntRange GetRowColSpanRange(const CJXQDFLR_StructureElement& element, Axis axis);
 inline bool HasNoRowSpan(const CJXQDFLR_StructureElement& element) {

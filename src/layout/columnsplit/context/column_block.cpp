@@ -1,0 +1,152 @@
+#include "layout/columnsplit/context/column_block.h"
+
+#include "layout/columnsplit/blocks/band_joins.h"
+#include "layout/columnsplit/blocks/neighbour_joins.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/elements/content_element.h"
+#include "layout/elements/order/writing_direction.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// What the elements of one block cover, before touching pieces are united: uniting many at once is cheaper.
+struct RawProfiles {
+  CJXQDFLR_RangeList all, main_text, other_text, graphics, lines;
+};
+
+}  // namespace
+
+const CJXQDFLR_RangeList& ColumnBlock::GetProfile(Profile which) const {
+  switch (which) {
+    case Profile::kText:
+      return text_profile;
+    case Profile::kGraphics:
+      return graphic_profile;
+    case Profile::kLines:
+      return line_profile;
+    case Profile::kMainText:
+      return main_text_profile;
+    case Profile::kAll:
+      break;
+  }
+  return profile;
+}
+
+WritingDirection ColumnBlock::GetOrientation() {
+  if (!known_orientation) known_orientation = DetectGroupWritingDirection(elements);
+  return *known_orientation;
+}
+
+std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
+                                       const CJXQDFLR_RangeList& ranges, Axis axis) {
+  std::vector<ColumnBlock> blocks(ranges.Count());
+  std::vector<RawProfiles> raw(ranges.Count());
+  for (CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    const int index = ranges.FlipIndex(ranges.FindContainingRange(Along(box, axis)));
+    if (index < 0) continue;
+    const CJXQDFLR_FloatRange across = Across(box, axis);
+
+    ColumnBlock& block = blocks[index];
+    block.extent = ranges.At(index);
+    block.index_range.Union(PageObjectOf(*element));
+    block.elements.push_back(element);
+    raw[index].all.Append(across);
+
+    switch (GetElementCacheEntry(context, *element)) {
+      case ElementClass::kContent:
+        block.text_elements.push_back(element);
+        if (!IsContentClassElement(context, *element)) {
+          raw[index].other_text.Append(across);
+          break;
+        }
+        raw[index].main_text.Append(across);
+        if (const float size = GetElementCachedValue(context, *element); size > kEpsilon) {
+          const int chars = GetElementSourceInfo(context, *element);
+          block.char_count += chars;
+          block.font_size += size * chars;  // a sum for now
+        }
+        break;
+      case ElementClass::kGraphic:
+        block.graphic_elements.push_back(element);
+        raw[index].graphics.Append(across);
+        break;
+      case ElementClass::kRule:
+        block.line_elements.push_back(element);
+        raw[index].lines.Append(across);
+        break;
+      case ElementClass::kUnset:
+        break;
+    }
+  }
+
+  for (int i = 0; i < ranges.Count(); ++i) {
+    ColumnBlock& block = blocks[i];
+    block.axis = axis;
+    if (block.char_count > 0) block.font_size /= block.char_count;
+    block.profile.AddAll(raw[i].all);
+    block.main_text_profile.AddAll(raw[i].main_text);
+    block.text_profile = block.main_text_profile;
+    block.text_profile.AddAll(raw[i].other_text);
+    block.graphic_profile.AddAll(raw[i].graphics);
+    block.line_profile.AddAll(raw[i].lines);
+    block.covered_length = block.profile.TotalLength();
+    block.cross_extent = block.profile.Extent();
+  }
+  return blocks;
+}
+
+bool AnalyzeBlockContentOnce(ColumnContext& context, ColumnBlock& block) {
+  if (!block.sub_blocks.empty()) return true;
+  const Axis across = Other(block.axis);
+  // Pieces of one word, and of one line, belong together.
+  block.profile.MergeCloserThan(block.font_size * (across == Axis::X ? 0.2f : 0.1f));
+  block.sub_blocks = AnalyzeRanges(context, block.elements, block.profile, across);
+  return !block.sub_blocks.empty();
+}
+
+void ClearBlockElementLists(ColumnBlock& block) {
+  block.elements.clear();
+  block.text_elements.clear();
+  block.graphic_elements.clear();
+  block.line_elements.clear();
+  for (ColumnBlock& inner : block.sub_blocks) ClearBlockElementLists(inner);
+}
+
+ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis) {
+  ColumnStrips& strips = context.strips_[axis];
+  if (strips.IsEmpty() || !strips.items.empty()) return strips;
+
+  const float unit = GetContextMinUnit(context);
+  strips.ranges.MergeCloserThan(axis == Axis::X ? std::max(0.1f * unit, 1.0f)
+                                                : std::clamp(0.05f * unit, 0.05f, 0.1f));
+  // From here on the blocks can be asked for: the joins below look at the other axis, which may look back.
+  strips.items = AnalyzeRanges(context, context.elements, strips.ranges, axis);
+
+  if (axis == Axis::Y) {
+    for (ColumnBlock& band : strips.items) {
+      band.profile.MergeCloserThan(0.2f * (band.font_size < kEpsilon ? unit : band.font_size));
+    }
+    return strips;
+  }
+
+  // The pieces of a column follow the lines of text.
+  if (context.text_extents.y.Count() == static_cast<int>(context.lines.size())) {
+    for (ColumnBlock& column : strips.items) {
+      CloseInLineBandGaps(context, column);
+      JoinContinuedLineBands(context, column);
+    }
+  }
+  if (context.edition() == Edition::Full) {
+    for (size_t i = 1; i < strips.items.size(); ++i) {
+      BridgeStaggeredBands(context, strips.items[i - 1], strips.items[i]);
+    }
+  }
+  for (size_t i = 1; i < strips.items.size(); ++i) {
+    RecordInLinePieceGroups(context, strips.items[i - 1], strips.items[i]);
+  }
+  return strips;
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,115 @@
+#include "layout/columnsplit/context/merged_gaps.h"
+
+#include "layout/columnsplit/blocks/block_merge.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/filters/chains.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/columnsplit/relations/gap_limits.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+struct GapLists {
+  ColumnStrips primary, secondary;
+};
+
+// The gaps of a block that a first look leaves open, at least as wide as its pieces ask.
+CJXQDFLR_RangeList GapsAfterFirstLook(ColumnContext& context, ColumnBlock block) {
+  RunGapFilters(context, block.profile, block.sub_blocks, block.font_size, FirstOrderChain::kReduced);
+  CJXQDFLR_RangeList gaps;
+  const float reach = GetContextBoxExtent(context, block.axis);
+  for (const RangeGap& gap : Gaps(block.profile)) {
+    const float limit = GetAdjacentBlocksGapLimit(context, block, block.sub_blocks, gap.index, reach,
+                                                  GapTolerance::kWide, /*by_line_height=*/false);
+    if (!(limit > gap.Width())) gaps.InsertRange(gap.range);
+  }
+  return gaps;
+}
+
+// The elements of the text flow and the rules in the region's columns.
+ElementList TextAndRules(ColumnContext& context) {
+  return CollectContextBlockElements(context, {.content = true, .rules = true});
+}
+
+}  // namespace
+
+ColumnStrips& ColumnContextBuildGaps(ColumnContext& context) {
+  ColumnStrips& gaps = context.Keep<GapLists>().primary;
+  if (gaps.IsEmpty()) {
+    gaps = GapContextStrips(context, Axis::Y);
+    RunBandFilters(context, gaps.ranges, gaps.items, GetContextMinUnit(context));
+  }
+  return gaps;
+}
+
+ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
+  ColumnStrips& gaps = context.Keep<GapLists>().secondary;
+  if (!gaps.IsEmpty() || context.building_secondary_gaps) return gaps;
+
+  ElementList content = TextAndRules(context);
+  const float unit = GetContextMinUnit(context);
+  ColumnStrips bands;
+  if (context.edition() == Edition::Full) {
+    if (ProjectElementsOnAxis(context, content, Axis::Y).IsEmpty()) return ColumnContextBuildGaps(context);
+    ColumnContext reduced(context, std::move(content));
+    reduced.building_secondary_gaps = true;
+    bands = GapContextStrips(reduced, Axis::Y);
+    RunBandFilters(reduced, bands.ranges, bands.items, unit);
+    for (ColumnBlock& band : bands.items) RunBlockFilters(reduced, band);
+  } else {
+    bands.ranges = ProjectElementsOnAxis(context, content, Axis::Y);
+    bands.items = AnalyzeRanges(context, content, bands.ranges, Axis::Y);
+    RunBandFilters(context, bands.ranges, bands.items, unit);
+    context.building_secondary_gaps = true;
+    for (ColumnBlock& band : bands.items) RunBlockFilters(context, band);
+    context.building_secondary_gaps = false;
+  }
+  gaps = std::move(bands);
+  return gaps;
+}
+
+void ForgetGapLists(ColumnContext& context) { context.Forget<GapLists>(); }
+
+const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlock& block) {
+  if (block.merged_gaps) return *block.merged_gaps;
+  block.merged_gaps.emplace();
+  RunBlockFilters(context, block);
+
+  CJXQDFLR_RangeList wide(block.profile.forward);
+  const float reach = GetContextBoxExtent(context, block.axis);
+  for (const RangeGap& gap : Gaps(block.profile)) {
+    const float limit =
+        GetBlockPairGapLimit(context, block.sub_blocks[gap.index], block.sub_blocks[gap.index + 1], gap.range,
+                             reach, GapTolerance::kWide);
+    if (!(limit > gap.Width())) wide.InsertRange(gap.range);
+  }
+  *block.merged_gaps = wide;
+  return *block.merged_gaps;
+}
+
+CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks) {
+  ColumnBlock all;
+  for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
+  return BlockMergedIntervals(context, all);
+}
+
+MergedPair PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+  AnalyzeBlockContentOnce(context, a);
+  AnalyzeBlockContentOnce(context, b);
+  MergedPair pair{a, {}};
+  MergeColumnBlockInto(context, pair.block, b);
+  pair.gaps = GapsAfterFirstLook(context, pair.block);
+  return pair;
+}
+
+CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks) {
+  if (blocks.empty()) return {};
+  ColumnBlock all;
+  for (ColumnBlock& block : blocks) {
+    AnalyzeBlockContentOnce(context, block);
+    MergeColumnBlockInto(context, all, block);
+  }
+  return GapsAfterFirstLook(context, std::move(all));
+}
+
+}  // namespace layout::ColumnSplit

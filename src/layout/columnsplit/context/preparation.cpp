@@ -1,0 +1,164 @@
+#include "layout/columnsplit/context/preparation.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/lines/kinds/spaced_phrases.h"
+#include "layout/columnsplit/lines/line_building.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/columnsplit/rules/rule_band.h"
+#include "layout/elements/element_factory.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/tree/tree_walk.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+bool IsRoundedBox(const CJXQDFLR_ContentElement& element) {
+  const auto* path = ElementCast<CJXQDFLR_PathElement>(&element);
+  return path && path->GetPartCounts().straight == 4 && path->GetPartCounts().curved == 4;
+}
+
+}  // namespace
+
+class ContentReader {
+ public:
+  explicit ContentReader(ColumnContext& context) : context_(context) {}
+
+  void Read() {
+    context_.strips_ = {};
+    context_.kept_.Clear();
+    context_.lines.clear();
+    context_.single_line_bands = false;
+
+    RefreshContent(context_);
+    MeasureText();
+    for (const Axis axis : base::kAxes) {
+      context_.strips_[axis].ranges = ProjectElementsOnAxis(context_, context_.elements, axis);
+      context_.text_extents[axis] = ProjectElementsOnAxis(context_, text_, axis);
+    }
+    context_.line_gap = UsualLineGap();
+    context_.in_table_cell = IsInTableCell(context_.region);
+    FindLines();
+  }
+
+ private:
+  void MeasureText() {
+    float sum = 0;
+    int chars_in_all = 0;
+    for (CJXQDFLR_ContentElement* element : context_.elements) {
+      if (!IsContentClassElement(context_, *element)) continue;
+      text_.push_back(element);
+      const float size = GetElementCachedValue(context_, *element);
+      const int chars = size > kEpsilon ? GetElementSourceInfo(context_, *element) : 0;
+      sum += size * chars;
+      chars_in_all += chars;
+    }
+    context_.base_unit = chars_in_all > 0 ? sum / chars_in_all : 0;
+  }
+
+  // The mean blank between lines that stand close enough, unless there are too few to tell.
+  float UsualLineGap() {
+    constexpr int kEnoughGaps = 3;
+    const CJXQDFLR_RangeList& text = context_.text_extents.y;
+    const CJXQDFLR_RangeList& bands = text.IsEmpty() ? GapContextIntervalsForAxis(context_, Axis::Y) : text;
+    if (bands.IsEmpty()) return 0;
+    const AverageGap average = IntervalListAverageGap(bands, {0, 3 * GetContextMinUnit(context_)});
+    const float unit = context_.base_unit;
+    return average.count >= kEnoughGaps || unit <= kEpsilon || unit > average.width ? average.width : unit;
+  }
+
+  void FindLines() {
+    const ElementList strays = ReclassifyStrayElements(context_);
+    text_.insert(text_.end(), strays.begin(), strays.end());
+    for (const Axis axis : base::kAxes) {
+      context_.text_extents[axis].AddAll(ProjectElementsOnAxis(context_, strays, axis));
+    }
+    context_.text_indices = CollectElementIndexRanges(text_);
+    BuildColumnTextLines(context_, text_);
+  }
+
+  ColumnContext& context_;
+  ElementList text_;  // of the text flow, with a font size
+};
+
+void ColumnContextPrepare(ColumnContext& context, Preparation preparation) {
+  if (context.is_prepared) return;
+  context.is_prepared = true;
+  ContentReader(context).Read();
+  if (preparation == Preparation::kFull) context.single_line_bands = AllBandsSingleLines(context);
+}
+
+void RefreshContent(ColumnContext& context) {
+  context.elements = GetContentElementsDeep(context.region);
+  context.box = BoxOf(context, context.elements);
+  ForgetElementFacts(context, Overrides::kKeep);
+}
+
+bool AllBandsSingleLines(ColumnContext& context) {
+  if (context.base_unit < kEpsilon || IsContextInTableBlock(context)) return false;
+
+  for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
+    constexpr float kSpeck = 3;  // in units of the page
+    if (band.font_size < kEpsilon && band.extent.Length() < kSpeck) continue;
+    ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
+    if (!line || !LineIsOneLineThick(context, *line)) return false;
+    if (!LineHasRObjSucInlineGap(context, *line) && !SubBlocksLineAligned(context, band, 0.75f)) return false;
+    // A frame around the text, or cells behind it.
+    if (IntervalListCoversAll(band.graphic_profile, band.text_profile, 0.2f * line->font_size) &&
+        band.graphic_profile.ExtremeGap(Extreme::kLargest) > 0.5f * line->font_size) {
+      return false;
+    }
+  }
+
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  for (const RuleBand& column : GetContextBlockList(context, Axis::X)) {
+    if (IntervalListAnyGapNear(context.text_extents.y, column.profile, tolerance)) return false;
+  }
+
+  const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
+  const bool has_gutter = std::ranges::any_of(context.lines, [&](ColumnTextLine& line) {
+    return !IsDispersePhraseLine(context, line) &&
+           IntervalListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit);
+  });
+  if (has_gutter) ForgetDispersePhraseLines(context);
+  return !has_gutter;
+}
+
+ElementList ReclassifyStrayElements(ColumnContext& context) {
+  // The lite edition knows elements by their page object.
+  std::unordered_set<const CJXQDFLR_ContentElement*> claimed;
+  std::unordered_set<int> claimed_indices;
+  for (const Axis axis : base::kAxes) {
+    for (const RuleBand& band : GetContextBlockList(context, axis)) {
+      for (const CJXQDFLR_ContentElement* element : band.elements) {
+        claimed.insert(element);
+        claimed_indices.insert(element->GetPageObjectIndex());
+      }
+    }
+  }
+
+  ElementList strays;
+  for (CJXQDFLR_ContentElement* element : context.elements) {
+    const ElementClass element_class = GetElementCacheEntry(context, *element);
+    if (element_class == ElementClass::kContent) continue;
+    const bool is_claimed = context.edition() == Edition::Full
+                                ? claimed.contains(element)
+                                : claimed_indices.contains(element->GetPageObjectIndex());
+    if (is_claimed) {
+      if (element_class == ElementClass::kGraphic && IsRoundedBox(*element)) {
+        OverrideElementClass(context, *element, ElementClass::kRule);
+      }
+    } else if (element_class == ElementClass::kRule && (element->IsText() || HasPathOrImageParts(*element))) {
+      OverrideElementClass(context, *element, ElementClass::kContent);
+      strays.push_back(element);
+    }
+  }
+  return strays;
+}
+
+}  // namespace layout::ColumnSplit
