@@ -18,6 +18,11 @@ class Answers {
     yes_ = answer ? yes_ | Bit(question) : yes_ & ~Bit(question);
   }
 
+  void Forget(Question question) {
+    known_ &= ~Bit(question);
+    yes_ &= ~Bit(question);
+  }
+
   // For two things that become one: what holds for either holds for both.
   void Unite(const Answers& other) {
     known_ |= other.known_;

@@ -13,7 +13,7 @@
 
 #include "base/function_ref.h"
 #include "base/wide_string.h"
-#include "layout/basics/range_list.h"
+#include "layout/basics/range_queries.h"
 #include "layout/columnsplit/context/ask_once.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/elements/fwd.h"
@@ -21,7 +21,7 @@
 namespace layout::ColumnSplit {
 
 // Which way to look from a line, a block or a gap.
-enum class Neighbour : uint8_t { kBefore, kAfter };
+using Neighbour = Beside;
 
 struct LineItem {
   CJXQDFLR_FloatRange extent;             // along the line

@@ -7,4 +7,6 @@ bool AskAboutGap(ColumnContext&, GapQuestion, const CJXQDFLR_FloatRange&) { retu
 
 CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext&) { return {}; }
 
+CJXQDFLR_RangeList GetTableLineSpans(ColumnContext&) { return {}; }
+
 }  // namespace layout::ColumnSplit

@@ -85,5 +85,7 @@ inline bool IsAttchFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRan
 
 // Stretches of the region over which the contents of its bands line up.
 CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext& context);
+// Stretches whose lines are the rows of a table without rules.
+CJXQDFLR_RangeList GetTableLineSpans(ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -45,9 +45,8 @@ Starts HangingParagraphs(const ParagraphLayout& layout) {
 
   CJXQDFLR_Rect box;
   for (const Line& line : range.Lines()) box.Union(line.bbox);
-  const float sign = frame.Sign(kLineStart);
-  const float start = (frame.Edge(box, kLineStart) - frame.Edge(range.block.block_rect, kLineStart)) * sign;
-  const float end = (frame.Edge(box, kLineEnd) - frame.Edge(range.block.block_rect, kLineEnd)) * sign;
+  const float start = frame.Inset(box, range.block.block_rect, kLineStart);
+  const float end = frame.Inset(box, range.block.block_rect, kLineEnd);
 
   std::vector<int> starts;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {

@@ -9,14 +9,15 @@ namespace {
 
 using test::TestBlock;
 
-// How all lines of the block are cut, such as "4+2 start"; empty when they are refused.
-std::string CutOf(TestBlock& block) {
+// How the lines of the block, or some of them, are cut, such as "4+2 star"; empty when they are refused.
+std::string CutOf(TestBlock& block, CJXQDFLR_IntRange lines = {}) {
+  if (lines.IsNull()) lines = {0, block->StateGetItemCount()};
   CJXQDFLR_TBPParagraphRecognizer recognizer(*block);
-  const RecordRef record = recognizer.CreateRecord({0, block->StateGetItemCount()});
+  const RecordRef record = recognizer.CreateRecord(lines);
   if (!record) return {};
   const auto& paragraphs = static_cast<const CJXQDFLR_TBPParagraphRecord&>(*record);
   std::string cut;
-  int begin = 0;
+  int begin = lines.begin;
   for (const int end : paragraphs.paragraph_ends) {
     cut += (cut.empty() ? "" : "+") + std::to_string(end - begin);
     begin = end;
@@ -53,6 +54,14 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
     block.Type(c.lines);
     EXPECT_EQ(CutOf(block), c.cut) << c.what;
   }
+}
+
+TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
+  TestBlock block(GetParam());
+  block.Type({"This line is as wide as the whole block, which none", "below is.",
+              "    a The first line begins further out than", "      those that follow it and go on a while.",
+              "    b Another one hangs out, and goes on", "      in the same way for yet another while."});
+  EXPECT_EQ(CutOf(block, {2, 6}), "2+2 star");
 }
 
 TEST_P(ParagraphRecognizerTest, RefusesLinesThatAreNoRunningText) {

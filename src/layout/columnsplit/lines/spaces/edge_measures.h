@@ -5,6 +5,7 @@
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/text_line.h"
+#include "layout/framework/characters/keywords.h"
 
 namespace layout::ColumnSplit {
 
@@ -54,9 +55,12 @@ bool AreLineEdgesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& prob
 
 // ---- Texts beside a gap
 
-// Names of form fields, such as "Name:", "Address:". A single text must be one, of more at least two.
-bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts);
-bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts);  // or begin with one
+// Names of form fields, such as "Name:", "Address:". A single text must be one, of more at least two. The
+// test says how a text is compared with such a word.
+bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, WordTest test);
+inline bool HasFormLabelPrefixes(std::span<const CJXQ_WideString> texts) {
+  return HasFormLabelTexts(texts, WideStringStartsWith);
+}
 // All of at least two texts are captions: "Table 1", "图2".
 bool AreTableFigureCaptions(std::span<const CJXQ_WideString> texts);
 bool IsShortSurnameText(const CJXQ_WideString& text);

@@ -1,0 +1,119 @@
+#include "layout/columnsplit/blocks/block_merge.h"
+
+#include "layout/columnsplit/blocks/neighbour_joins.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+void AppendElements(ElementList& elements, const ElementList& more) {
+  elements.insert(elements.end(), more.begin(), more.end());
+}
+
+// What holds for whole blocks and for their pieces.
+void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
+  target.profile.AddAll(source.profile);
+  target.text_profile.AddAll(source.text_profile);
+  target.main_text_profile.AddAll(source.main_text_profile);
+  target.graphic_profile.AddAll(source.graphic_profile);
+  target.line_profile.AddAll(source.line_profile);
+
+  target.extent.Union(source.extent);
+  target.cross_extent = target.profile.Extent();
+  target.covered_length = target.profile.TotalLength();
+  target.index_range.Union(source.index_range);
+  const int chars = target.char_count + source.char_count;
+  target.font_size =
+      chars > 0 ? (target.font_size * target.char_count + source.font_size * source.char_count) / chars : 0;
+  target.char_count = chars;
+
+  const bool are_both_headers =
+      target.kinds.IsYes(BlockKind::kSeparateHeader) && source.kinds.IsYes(BlockKind::kSeparateHeader);
+  target.kinds.Unite(source.kinds);
+  if (target.kinds.IsKnown(BlockKind::kSeparateHeader)) {
+    target.kinds.Set(BlockKind::kSeparateHeader, are_both_headers);
+  }
+
+  AppendElements(target.elements, source.elements);
+  AppendElements(target.text_elements, source.text_elements);
+  AppendElements(target.graphic_elements, source.graphic_elements);
+  AppendElements(target.line_elements, source.line_elements);
+}
+
+// Phrases are told apart in bands only, and only once a rule has asked for them.
+void MergeBlockPhraseProfiles(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
+  if (target.axis == Axis::X ||
+      (!target.kinds.IsYes(BlockKind::kPhrase) && !source.kinds.IsYes(BlockKind::kPhrase))) {
+    return;
+  }
+  const auto phrases_of = [&](const ColumnBlock& block) {
+    return block.phrase_profile.IsEmpty() ? CollectSpanPhraseSegments(context, block.extent)
+                                          : block.phrase_profile;
+  };
+  target.phrase_profile = phrases_of(target);
+  target.phrase_profile.AddAll(phrases_of(source));
+}
+
+// One piece for each range of the merged profile. A piece that no range holds is lost.
+std::vector<ColumnBlock> MergePieces(const CJXQDFLR_RangeList& profile, Axis axis,
+                                     std::vector<ColumnBlock> target,
+                                     const std::vector<ColumnBlock>& source) {
+  std::vector<ColumnBlock> merged(profile.Count());
+  for (ColumnBlock& piece : merged) piece.axis = axis;
+  const auto add = [&](auto& piece) {
+    const int index = profile.FlipIndex(profile.FindContainingRange(piece.extent));
+    if (index < 0) return;
+    if (merged[index].extent.IsValid()) {
+      MergeContent(merged[index], piece);
+    } else {
+      merged[index] = std::move(piece);
+    }
+  };
+  for (ColumnBlock& piece : target) add(piece);
+  for (const ColumnBlock& piece : source) add(piece);
+  return merged;
+}
+
+// Pieces that were found to belong to one line, over both blocks.
+void AddGroupedPieces(ColumnContext& context, ColumnBlock& block) {
+  if (block.axis == Axis::Y) return;
+  for (const CJXQDFLR_Rect& group : InLinePieceGroups(context)) {
+    const CJXQDFLR_FloatRange across = Across(group, block.axis);
+    if (!block.extent.Contains(Along(group, block.axis)) || !block.cross_extent.Contains(across)) continue;
+    block.profile.InsertRange(across);
+    block.text_profile.InsertRange(across);
+    block.main_text_profile.InsertRange(across);
+  }
+}
+
+}  // namespace
+
+ColumnBlock& MergeColumnBlockInto(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
+  if (!source.extent.IsValid()) return target;
+  if (!target.extent.IsValid()) return target = source;
+
+  // The pieces are merged one by one, so both blocks need them or neither.
+  if (!target.sub_blocks.empty() && source.sub_blocks.empty()) {
+    ColumnBlock analysed = source;
+    if (AnalyzeBlockContentOnce(context, analysed)) return MergeColumnBlockInto(context, target, analysed);
+  }
+  if (!source.sub_blocks.empty()) AnalyzeBlockContentOnce(context, target);
+
+  MergeBlockPhraseProfiles(context, target, source);
+  MergeContent(target, source);
+  if (!target.sub_blocks.empty()) {
+    target.sub_blocks =
+        MergePieces(target.profile, Other(target.axis), std::move(target.sub_blocks), source.sub_blocks);
+  }
+
+  target.merged_gaps.reset();
+  target.local_answers.Unite(source.local_answers);
+  target.has_wide_gaps = target.has_wide_gaps && source.has_wide_gaps;
+  target.marks_section = target.marks_section || source.marks_section;
+  target.joined_over_figure = target.joined_over_figure || source.joined_over_figure;
+  AddGroupedPieces(context, target);
+  return target;
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,385 @@
+#include "layout/columnsplit/blocks/block_queries.h"
+
+#include <ranges>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/local/local_contents.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/columnsplit/rules/rule_band.h"
+#include "layout/elements/ink/element_colour.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// The strip that a walk from `from` meets first, itself included; may lie outside the list.
+int FirstFrom(const CJXQDFLR_RangeList& ranges, const CJXQDFLR_FloatRange& from, Neighbour side) {
+  const auto lies_before = [&](int i) {
+    const CJXQDFLR_FloatRange range = ranges.At(i);
+    return ranges.forward ? !(range.hi > from.lo) : !(from.hi > range.lo);
+  };
+  const auto starts_before_end = [&](int i) {
+    const CJXQDFLR_FloatRange range = ranges.At(i);
+    return ranges.forward ? from.hi > range.lo : range.hi > from.lo;
+  };
+  const auto indices = std::views::iota(0, ranges.Count());
+  if (side == Neighbour::kAfter) return *std::ranges::partition_point(indices, lies_before);
+  return *std::ranges::partition_point(indices, starts_before_end) - 1;
+}
+
+ColumnBlock* BlockAt(ColumnStrips& strips, int index) {
+  return index >= 0 && index < strips.Count() ? &strips.items[index] : nullptr;
+}
+
+int Step(Neighbour side) { return side == Neighbour::kAfter ? 1 : -1; }
+
+// How near the content on one side of a gap comes to it within `cross_span`. Where there is none, the region
+// ends.
+CJXQDFLR_FloatRange GetBlockEdgeInSpan(ColumnContext& context, const ColumnBlock& block,
+                                       const CJXQDFLR_FloatRange& cross_span, Neighbour side) {
+  ColumnBlock* found =
+      FindBlockFromGapSide(context, block.extent, block.axis, side, [&](const ColumnBlock& candidate) {
+        return IntervalsOverlap(candidate.cross_extent, cross_span, Touching::DoesNotCount);
+      });
+  if (!found) {
+    const CJXQDFLR_FloatRange region = Along(context.box, block.axis);
+    const bool is_forward = GapContextIntervalsForAxis(context, block.axis).forward;
+    return CJXQDFLR_FloatRange::At(is_forward == (side == Neighbour::kAfter) ? region.hi : region.lo);
+  }
+  AnalyzeBlockContentOnce(context, *found);
+  CJXQDFLR_FloatRange content;
+  for (const ColumnBlock& piece : found->sub_blocks) {
+    if (IntervalsOverlap(piece.extent, cross_span, Touching::DoesNotCount)) content.Union(piece.cross_extent);
+  }
+  return content;
+}
+
+void AddSelected(const ColumnBlock& piece, ProfileQuery& query) {
+  if (query.text) query.covered.AddAll(piece.text_profile);
+  if (query.graphics) query.covered.AddAll(piece.graphic_profile);
+  if (query.lines) query.covered.AddAll(piece.line_profile);
+}
+
+bool AsksForSomething(const ProfileQuery& query) {
+  return query.probe.IsValid() && (query.text || query.graphics || query.lines);
+}
+
+CJXQDFLR_RangeList GraphicsAndLines(const ColumnBlock& block) {
+  CJXQDFLR_RangeList both = block.graphic_profile;
+  both.AddAll(block.line_profile);
+  return both;
+}
+
+}  // namespace
+
+// ---- Which blocks?
+
+std::span<ColumnBlock> CollectBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                                Axis axis) {
+  return GapContextStrips(context, axis).Over(range);
+}
+
+ColumnBlock* FindSingleBlockOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis) {
+  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  return blocks.size() == 1 ? blocks.data() : nullptr;
+}
+
+bool ForAllBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                             base::FunctionRef<bool(ColumnBlock&)> test) {
+  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  return !blocks.empty() && std::ranges::all_of(blocks, [&](ColumnBlock& block) {
+    AnalyzeBlockContentOnce(context, block);
+    return test(block);
+  });
+}
+
+CJXQDFLR_RangeList BuildOverlappingBlockProfile(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                                Axis axis) {
+  CJXQDFLR_RangeList covered;
+  for (const ColumnBlock& block : CollectBlocksOverlapping(context, range, axis)) {
+    if (covered.IsEmpty()) covered.forward = block.profile.forward;
+    covered.AddAll(block.profile);
+  }
+  return covered;
+}
+
+ColumnBlock* FindAdjacentBlock(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                               Neighbour side) {
+  ColumnStrips& strips = GapContextStrips(context, axis);
+  const CJXQDFLR_IntRange met = IndicesOver(strips.ranges, range);
+  if (!met.HasLength()) return nullptr;
+  return BlockAt(strips, side == Neighbour::kAfter ? met.end : met.begin - 1);
+}
+
+ColumnBlock* FindBlockBesideProbe(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+                                  Neighbour side) {
+  ColumnStrips& strips = GapContextStrips(context, axis);
+  const int holder = strips.Find(range);
+  return holder < 0 ? nullptr : BlockAt(strips, holder + Step(side));
+}
+
+ColumnBlock* FindBlockBesideBlock(ColumnContext& context, const ColumnBlock& block, Neighbour side) {
+  return FindBlockBesideProbe(context, block.extent, block.axis, side);
+}
+
+ColumnBlock* FindBlockFromGapSide(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+                                  Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test) {
+  if (!from.IsValid()) return nullptr;
+  ColumnStrips& strips = GapContextStrips(context, axis);
+  for (int i = FirstFrom(strips.ranges, from, side); ColumnBlock* block = BlockAt(strips, i);
+       i += Step(side)) {
+    if (test(*block)) return block;
+  }
+  return nullptr;
+}
+
+ColumnBlock* FindBlockCoveringCrossSpan(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+                                        Neighbour side, const CJXQDFLR_FloatRange& cross_span) {
+  return FindBlockFromGapSide(context, from, axis, side, [&](const ColumnBlock& block) {
+    return block.cross_extent.Contains(cross_span);
+  });
+}
+
+CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks) {
+  CJXQDFLR_FloatRange span;
+  for (const ColumnBlock& block : blocks) span.Union(block.cross_extent);
+  return span;
+}
+
+// ---- Two blocks
+
+float GetCommonFontSize(const ColumnBlock& a, const ColumnBlock& b, float fallback) {
+  const auto [smaller, larger] = std::minmax(a.font_size, b.font_size);
+  const auto is_mostly_graphic = [](const ColumnBlock& block) {
+    return GraphicElementShare(block.elements, block.font_size, /*recognised_only=*/false) > 0.67f;
+  };
+  const bool take_larger =
+      smaller <= kEpsilon || (larger - smaller > 2 && (is_mostly_graphic(a) || is_mostly_graphic(b)));
+  const float size = take_larger ? larger : smaller;
+  return size > kEpsilon ? size : fallback;
+}
+
+bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float overlap,
+                          const LineAlignment& how) {
+  if (how.check_sizes) {
+    const auto [smaller, larger] = std::minmax(a.font_size, b.font_size);
+    if (smaller < kEpsilon || larger > 2 * smaller) return false;
+  }
+  CJXQDFLR_RangeList lines_a = a.GetProfile(how.profile), lines_b = b.GetProfile(how.profile);
+  if (lines_a.IsEmpty() || lines_b.IsEmpty()) {
+    return how.allow_unmatched || lines_a.IsEmpty() == lines_b.IsEmpty();
+  }
+  lines_a.RemoveShorterThan(0.2f * a.font_size);
+  lines_b.RemoveShorterThan(0.2f * b.font_size);
+  if (lines_b.Count() < lines_a.Count()) std::swap(lines_a, lines_b);
+  return IntervalListsCorrespond(lines_a, lines_b, how.same_count ? Counts::kMustBeEqual : Counts::kMayDiffer,
+                                 overlap, how.allow_unmatched ? Unmatched::kAllowed : Unmatched::kRefused);
+}
+
+bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap) {
+  AnalyzeBlockContentOnce(context, block);
+  for (size_t i = 1; i < block.sub_blocks.size(); ++i) {
+    if (!AreBlocksLineAligned(block.sub_blocks[i - 1], block.sub_blocks[i], overlap,
+                              {.allow_unmatched = true})) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool IsRowWiseReadingAcrossSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+                                const CJXQDFLR_FloatRange& probe) {
+  if (a.axis == Axis::X) return false;
+  AnalyzeBlockContentOnce(context, a);
+  AnalyzeBlockContentOnce(context, b);
+
+  CJXQDFLR_IntRange sides[2];
+  bool has_piece_a = false, has_piece_b = false;
+  for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
+    const int index_a = IntervalListFindAdjacent(a.profile, probe, side);
+    const int index_b = IntervalListFindAdjacent(b.profile, probe, side);
+    CJXQDFLR_IntRange& indices = sides[side == Neighbour::kAfter];
+    if (index_a >= 0) indices.Union(a.sub_blocks[index_a].index_range);
+    if (index_b >= 0) indices.Union(b.sub_blocks[index_b].index_range);
+    has_piece_a |= index_a >= 0;
+    has_piece_b |= index_b >= 0;
+    if (index_a >= 0 && index_b >= 0 &&
+        b.sub_blocks[index_b].index_range.begin < a.sub_blocks[index_a].index_range.end) {
+      return false;
+    }
+  }
+  return has_piece_a && has_piece_b && sides[0].HasLength() && sides[1].HasLength() &&
+         !sides[0].Intersects(sides[1]);
+}
+
+bool AreBlockPartsJoinableInSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+                                 const CJXQDFLR_FloatRange& probe) {
+  if (a.axis == Axis::X) return false;
+  const auto indices_over_probe = [&](ColumnBlock& block) {
+    AnalyzeBlockContentOnce(context, block);
+    const CJXQDFLR_IntRange pieces = IndicesOver(block.profile, probe);
+    CJXQDFLR_IntRange indices;
+    for (int i = pieces.begin; i < pieces.end; ++i) indices.Union(block.sub_blocks[i].index_range);
+    return indices;
+  };
+  const CJXQDFLR_IntRange indices_a = indices_over_probe(a);
+  return AreRangesJoinableByGap(context, indices_a, indices_over_probe(b));
+}
+
+// ---- Gaps between blocks
+
+CJXQDFLR_FloatRange GetNeighbourGapInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                                          const CJXQDFLR_FloatRange& cross_span, Axis axis) {
+  ColumnStrips& strips = GapContextStrips(context, axis);
+  const int before = strips.FindGap(gap);
+  if (before < 0) return {};
+  const CJXQDFLR_FloatRange edge_before =
+      GetBlockEdgeInSpan(context, strips.items[before], cross_span, Neighbour::kBefore);
+  const CJXQDFLR_FloatRange edge_after =
+      GetBlockEdgeInSpan(context, strips.items[before + 1], cross_span, Neighbour::kAfter);
+  if (!edge_before.IsValid() || !edge_after.IsValid()) return {};
+  return FloatRangeGapBetween(edge_before, edge_after);
+}
+
+bool IsFontSizeChangeAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
+                           float difference) {
+  ColumnStrips& strips = GapContextStrips(context, axis);
+  const int before = gap.HasLength() ? strips.FindGap(gap) : -1;
+  if (before < 0) return false;
+  const ColumnBlock &a = strips.items[before], &b = strips.items[before + 1];
+  if (std::fabs(a.font_size - b.font_size) < difference) return false;
+
+  SizeRange sizes_a, sizes_b;
+  const bool is_uniform_a = AreElementSizesUniform(context, a.elements, a.font_size, &sizes_a);
+  const bool is_uniform_b = AreElementSizesUniform(context, b.elements, b.font_size, &sizes_b);
+  if (is_uniform_a && is_uniform_b) return true;
+  const auto is_larger = [&](const SizeRange& large, const SizeRange& small) {
+    return large.smallest - small.largest >= difference && small.largest > 0;
+  };
+  if (is_larger(sizes_a, sizes_b) || is_larger(sizes_b, sizes_a)) return true;
+  if (context.edition() == Edition::Lite || axis == Axis::X) return false;
+
+  ColumnTextLine* line_before = FindLineAtPosition(context, gap, Neighbour::kBefore);
+  ColumnTextLine* line_after = FindLineAtPosition(context, gap, Neighbour::kAfter);
+  if (!line_before || !line_after) return false;
+  const std::optional<float> size_before = GetLineFontSize(context, *line_before);
+  const std::optional<float> size_after = GetLineFontSize(context, *line_after);
+  return size_before && size_after && std::fabs(*size_before - *size_after) >= difference;
+}
+
+CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context) {
+  CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(context, Axis::Y);
+  std::vector<int> closed;
+  for (int i = 0; i < bands.GapCount(); ++i) {
+    if (!IsLargeGapRelation(context, bands.GapAt(i))) closed.push_back(i);
+  }
+  IntervalListMergeAtGaps(bands, closed);
+  return bands;
+}
+
+bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          const CJXQDFLR_RangeList& column_gaps) {
+  const CJXQDFLR_FloatRange between = FloatRangeGapBetween(a.extent, b.extent);
+  if (IsDelmGapRelation(context, between) || !IsGroupRObjIdxRelation(context, between)) return false;
+  const CJXQDFLR_RangeList& lines = context.text_extents.y;
+  const int above = lines.FlipGapIndex(lines.FindContainingGap(between));
+  if (above < 0) return false;
+
+  const PlainLineBox upwards = FindFirstPlainLineBox(context, context.lines[above], Neighbour::kBefore);
+  const PlainLineBox downwards = FindFirstPlainLineBox(context, context.lines[above + 1], Neighbour::kAfter);
+  if (!upwards.is_closed && !downwards.is_closed) return false;
+  const CJXQDFLR_FloatRange band =
+      upwards.extent.United(downwards.extent).Intersection(a.extent.United(b.extent));
+  const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, band);
+  const CJXQDFLR_FloatRange envelope = text.Extent();
+  return std::ranges::any_of(column_gaps, [&](const CJXQDFLR_FloatRange& gap) {
+    return envelope.Contains(gap) && !text.ContainsRange(gap);
+  });
+}
+
+// ---- Graphics in and behind a block
+
+bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered) {
+  for (const ColumnBlock& piece : block.sub_blocks) covered.AddAll(GraphicsAndLines(piece));
+  return true;
+}
+
+bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query) {
+  if (!AsksForSomething(query)) return false;
+  for (const ColumnBlock& piece : block.sub_blocks) {
+    if (IntervalsOverlap(piece.extent, query.probe, Touching::DoesNotCount)) AddSelected(piece, query);
+  }
+  return true;
+}
+
+bool CollectSubBlockProfilesAt(const ColumnBlock& block, ProfileQuery& query) {
+  if (!AsksForSomething(query)) return false;
+  const auto& pieces = block.sub_blocks;
+  auto piece =
+      std::ranges::find_if(pieces, [&](const ColumnBlock& p) { return p.extent.hi >= query.probe.lo; });
+  if (piece == pieces.end()) return true;
+  if (query.probe.hi < piece->extent.lo && piece != pieces.begin()) --piece;
+  AddSelected(*piece, query);
+  return true;
+}
+
+bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block) {
+  CJXQDFLR_RangeList along, across(block.profile.forward);
+  for (const CJXQDFLR_ContentElement* element : block.graphic_elements) {
+    if (!GetElementColour(*element)) continue;
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    along.InsertRange(Along(box, block.axis));
+    across.InsertRange(Across(box, block.axis));
+  }
+  if (along.IsEmpty() || across.IsEmpty()) return false;
+
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  return along.ExtremeGap(Extreme::kLargest) <= tolerance &&
+         along.Extent().Contains(block.extent.Deflate(tolerance, tolerance)) &&
+         IntervalListCoversAll(across, block.profile, tolerance);
+}
+
+std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock& block,
+                                             const CJXQDFLR_FloatRange& probe) {
+  if (!Recognize(context, block, LocalQuestion::kHighlight, probe)) return std::nullopt;
+  for (const Highlight& highlight : block.local_answers.highlights) {
+    if (IntervalsOverlap(Across(highlight.box, block.axis), probe, Touching::DoesNotCount))
+      return highlight.colour;
+  }
+  return std::nullopt;
+}
+
+bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
+  const float unit = GetContextMinUnit(context);
+  const CJXQDFLR_RangeList graphics = GraphicsAndLines(block);
+  if (graphics.IsEmpty() || IsBelowOneAndQuarterOf(unit, block.extent.Length()) ||
+      block.profile.ExtremeGap(Extreme::kLargest) < 0.5f * unit ||
+      graphics.ExtremeGap(Extreme::kLargest) < 0.5f * unit ||
+      graphics.TotalLength() < 0.55f * block.covered_length) {
+    return false;
+  }
+
+  AnalyzeBlockContentOnce(context, block);
+  CJXQDFLR_RangeList graphics_along, all_along;
+  for (const ColumnBlock& piece : block.sub_blocks) {
+    graphics_along.AddAll(GraphicsAndLines(piece));
+    all_along.AddAll(piece.profile);
+  }
+  return graphics_along.ExtremeLength(Extreme::kLargest) >= 1.8f * unit &&
+         graphics_along.TotalLength() >= 0.55f * all_along.TotalLength();
+}
+
+bool IsNarrowRuleBlock(ColumnContext& context, const ColumnBlock& block) {
+  const float thickness = block.extent.Length();
+  return !block.line_elements.empty() &&
+         thickness <= std::clamp(0.65f * GetContextMinUnit(context), 2.0f, 6.5f) &&
+         block.line_profile.TotalLength() >= 0.75f * block.covered_length &&
+         2 * thickness <= block.cross_extent.Length() &&
+         std::ranges::count_if(GetContextBlockList(context, block.axis), [&](const RuleBand& band) {
+           return IntervalsOverlap(band.extent, block.extent, Touching::Counts);
+         }) == 1;
+}
+
+}  // namespace layout::ColumnSplit

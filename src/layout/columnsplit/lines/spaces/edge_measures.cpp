@@ -1,0 +1,206 @@
+#include "layout/columnsplit/lines/spaces/edge_measures.h"
+
+#include <ranges>
+
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// The gaps that the probe meets. Those of a line that it only touches count for a mere point.
+CJXQDFLR_IntRange GapsMeeting(const CJXQDFLR_RangeList& items, const CJXQDFLR_FloatRange& probe) {
+  const auto gaps = std::views::iota(0, items.GapCount());
+  int begin = *std::ranges::partition_point(gaps, [&](int i) { return items.GapAt(i).hi < probe.lo; });
+  int end = *std::ranges::partition_point(gaps, [&](int i) { return items.GapAt(i).lo <= probe.hi; });
+  if (begin < end && !items.GapAt(begin).Intersects(probe)) ++begin;
+  if (begin < end && !items.GapAt(end - 1).Intersects(probe)) --end;
+  return {begin, std::max(begin, end)};
+}
+
+// Whether most of the values stand at one place.
+bool IsEdgeSetAligned(const std::vector<float>& edges, float unit) {
+  if (edges.empty()) return false;
+  CJXQDFLR_RangeList clusters;
+  for (const float edge : edges) clusters.InsertRange(CJXQDFLR_FloatRange::At(edge));
+  const float tolerance = std::min(0.65f * unit, 6.5f);
+  clusters.MergeCloserThan(tolerance);
+  if (clusters.Count() < 3 && clusters.ExtremeLength(Extreme::kLargest) < tolerance) return true;
+
+  std::vector<int> counts(clusters.Count());
+  for (const float edge : edges) {
+    if (const int cluster = clusters.FindContainingRange({edge, edge}); cluster >= 0) ++counts[cluster];
+  }
+  return std::ranges::max(counts) > 0.75f * edges.size();
+}
+
+bool IsWithin(const CJXQDFLR_FloatRange& range, float value) {
+  return range.Contains(CJXQDFLR_FloatRange::At(value));
+}
+
+}  // namespace
+
+// ---- Breaks
+
+LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                    const std::optional<CJXQDFLR_FloatRange>& item_span,
+                                    const CJXQDFLR_FloatRange& band, bool first) {
+  LineGapPairs pairs;
+  if (!probe.IsValid()) return pairs;
+  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    const CJXQDFLR_IntRange gaps = GapsMeeting(line.item_ranges, probe);
+    for (int i = 0; i < gaps.Length(); ++i) {
+      const LineGapPair pair{&line, first ? gaps.begin + i : gaps.end - 1 - i};
+      if (item_span &&
+          !(pair.Left().extent.Intersects(*item_span) && pair.Right().extent.Intersects(*item_span))) {
+        continue;
+      }
+      pairs.push_back(pair);
+      break;
+    }
+  }
+  return pairs;
+}
+
+MatchCount LineGapPredicateRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                 const std::optional<CJXQDFLR_FloatRange>& item_span,
+                                 const CJXQDFLR_FloatRange& band, LineGapTest test) {
+  return GetMatchingSegmentRatio(context, CollectLineGapsAtProbe(context, probe, item_span, band), test);
+}
+
+LineBreaks CollectFirstLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                       const CJXQDFLR_FloatRange& band) {
+  return {CollectLinePairsAcrossGap(context, probe, band), CollectLinesOverlappingSpan(context, band)};
+}
+
+MatchCount FlowJoinedPairRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                               const CJXQDFLR_FloatRange& band, bool or_mixed) {
+  return GetMatchingSegmentRatio(context, CollectLinePairsAcrossGap(context, probe, band),
+                                 or_mixed ? DoPairIndexRangesMeet : IsPairJoinedByKnownGap);
+}
+
+MatchCount ParentSectionFlowJoinedRatio(ColumnContext& context) {
+  if (!IsInColumnSection(context)) return {};
+  ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
+  if (!parent) return {};
+  const CJXQDFLR_Rect cut = GetSplitRegionRect(*parent, parent->split_result);
+  return FlowJoinedPairRatio(*parent, cut.Horizontal(), parent->box.Vertical(), /*or_mixed=*/true);
+}
+
+MatchCount SubBlockSuccessionRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                   const CJXQDFLR_FloatRange& band) {
+  MatchCount count;
+  for (ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
+    AnalyzeBlockContentOnce(context, block);
+    const int gap = block.profile.FlipGapIndex(block.profile.FindContainingGap(probe));
+    if (gap < 0) continue;
+    const CJXQDFLR_IntRange before = block.sub_blocks[gap].index_range;
+    const CJXQDFLR_IntRange after = block.sub_blocks[gap + 1].index_range;
+    ++count.total;
+    count.matched += context.edition() == Edition::Full
+                         ? SpanCoveredByContent(context.job(), before.end - 1, after.begin)
+                         : AreRangesJoinableByGap(context, before, after);
+  }
+  return count;
+}
+
+bool IsWordSpacingGap(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
+  const float width = gap.Length();
+  const float narrowest = std::max(0.65f * line.char_width, 0.4f * line.font_size);
+  if (narrowest > width) return false;
+
+  const auto count = static_cast<float>(line.item_ranges.GapCount());
+  float needed = std::max(3.0f, 0.3f * count);
+  if (count < needed) {
+    if (!line.is_latin || !LineHasRObjSucInlineGap(context, line) || width >= 1.2f * line.char_width)
+      return false;
+    needed = std::max(count, 1.0f);
+  }
+  const float tolerance = std::clamp(0.33f * width, 2.0f, 5.0f);
+  int alike = 0;
+  for (const RangeGap& other : Gaps(line.item_ranges)) {
+    alike += other.Width() >= narrowest && std::fabs(other.Width() - width) <= tolerance &&
+             IsRObjSucInlineGapAt(context, line, other.index);
+  }
+  return alike + kEpsilon > needed;
+}
+
+// ---- Edges
+
+MatchCount LineEdgeAlignRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                              const CJXQDFLR_FloatRange& band, Align edge, float tolerance) {
+  const CJXQDFLR_FloatRange start_window = CJXQDFLR_FloatRange::At(probe.lo).Inflated(0, tolerance);
+  const CJXQDFLR_FloatRange end_window = CJXQDFLR_FloatRange::At(probe.hi).Inflated(tolerance, 0);
+  const CJXQDFLR_FloatRange centre_window =
+      CJXQDFLR_FloatRange::At(probe.Center()).Inflated(tolerance / 2, tolerance / 2);
+
+  int starts = 0, ends = 0, centres = 0, both = 0, total = 0;
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(line.item_ranges, probe);
+    if (!text.HasLength()) continue;
+    const bool at_start = IsWithin(start_window, text.lo), at_end = IsWithin(end_window, text.hi);
+    ++total;
+    starts += at_start;
+    ends += at_end;
+    both += at_start && at_end;
+    centres += IsWithin(centre_window, text.Center());
+  }
+  switch (edge) {
+    case Align::Starts:
+      return {starts, total};
+    case Align::Ends:
+      return {ends, total};
+    case Align::Centres:
+      return {centres, total};
+    case Align::StartsOrEnds:
+      return {std::max(starts, ends), total};
+    case Align::StartsAndEnds:
+      return {both, total};
+    case Align::Any:
+      return {std::max({starts, ends, centres}), total};
+  }
+  return {};
+}
+
+bool AreLineEdgesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                         const CJXQDFLR_FloatRange& band, LineClip clip, Align edge) {
+  std::vector<float> starts, centres, ends;
+  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    const CJXQDFLR_FloatRange part = clip(context, line, probe);
+    if (!part.IsValid()) continue;
+    if (IsWithin(probe, part.lo)) starts.push_back(part.lo);
+    if (IsWithin(probe, part.Center())) centres.push_back(part.Center());
+    if (IsWithin(probe, part.hi)) ends.push_back(part.hi);
+  }
+  const float unit = GetContextMinUnit(context);
+  const bool any = edge == Align::Any;
+  return ((any || edge == Align::Starts) && IsEdgeSetAligned(starts, unit)) ||
+         ((any || edge == Align::Ends) && IsEdgeSetAligned(ends, unit)) ||
+         ((any || edge == Align::Centres) && IsEdgeSetAligned(centres, unit));
+}
+
+// ---- Texts
+
+bool HasFormLabelTexts(std::span<const CJXQ_WideString> texts, WordTest test) {
+  const auto labels = std::ranges::count_if(
+      texts, [test](const CJXQ_WideString& text) { return MatchesFieldLabelWord(text, test); });
+  return labels >= std::clamp<ptrdiff_t>(std::ssize(texts), 1, 2);
+}
+
+bool AreTableFigureCaptions(std::span<const CJXQ_WideString> texts) {
+  return texts.size() >= 2 && std::ranges::all_of(texts, [](std::u16string_view text) {
+           return text.starts_with(u"表") || text.starts_with(u"图") || text.starts_with(u"table");
+         });
+}
+
+bool IsShortSurnameText(const CJXQ_WideString& text) {
+  return !text.IsEmpty() && text.GetLength() <= 4 && IsCommonSurnameChar(text.front());
+}
+
+}  // namespace layout::ColumnSplit

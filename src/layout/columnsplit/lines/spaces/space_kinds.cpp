@@ -1,0 +1,48 @@
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+
+#include "layout/columnsplit/lines/spaces/space_parses.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+using SpaceTest = bool(ColumnContext&, const LineGapPair&);
+
+SpaceTest* TestOf(SpaceKind kind) {
+  switch (kind) {
+    case SpaceKind::kReadsOn:
+      return IsRObjSucGap;
+    case SpaceKind::kDelimiter:
+      return IsCompositeDelmGap;
+    case SpaceKind::kFontChange:
+      return IsFontDiffGap;
+    case SpaceKind::kTurnedText:
+      return IsRotationDiffGap;
+    case SpaceKind::kFormulaNumber:
+      return IsFormularGap;
+    case SpaceKind::kSameText:
+      return IsSemanticSucGap;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+bool TestInlineGap(ColumnContext& context, const LineGapPair& space, SpaceKind kind) {
+  space.line->spaces.resize(space.line->item_ranges.GapCount());
+  return AskOnce(space.line->spaces[space.index], kind, [&] { return TestOf(kind)(context, space); });
+}
+
+bool TestInlineGapAt(ColumnContext& context, ColumnTextLine& line, int index, SpaceKind kind) {
+  return index >= 0 && index < line.item_ranges.GapCount() && TestInlineGap(context, {&line, index}, kind);
+}
+
+bool TestInlineGapOver(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& range,
+                       SpaceKind kind) {
+  return TestInlineGapAt(context, line, line.item_ranges.FindContainingGap(range), kind);
+}
+
+void ForgetDelimiters(ColumnTextLine& line) {
+  for (Answers<SpaceKind>& space : line.spaces) space.Forget(SpaceKind::kDelimiter);
+}
+
+}  // namespace layout::ColumnSplit

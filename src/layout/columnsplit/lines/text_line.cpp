@@ -1,0 +1,283 @@
+#include "layout/columnsplit/lines/text_line.h"
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/lines/kinds/contents_lines.h"
+#include "layout/columnsplit/lines/line_building.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/lines/phrase_segments.h"
+#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+void AddItem(LineItem& whole, const LineItem& item) {
+  if (whole.text.IsEmpty()) {
+    whole.first_index = item.first_index;
+    whole.first_font_size = item.first_font_size;
+  }
+  whole.last_index = item.last_index;
+  whole.last_font_size = item.last_font_size;
+  whole.extent.Union(item.extent);
+  whole.index_range.Union(item.index_range);
+  whole.profile.AddAll(item.profile);
+  whole.text.append(item.text);
+}
+
+// What `list_of` gives for each line over the band, united.
+template <class ListOf>
+CJXQDFLR_RangeList UniteOverLines(ColumnContext& context, const CJXQDFLR_FloatRange& band, ListOf list_of) {
+  CJXQDFLR_RangeList all;
+  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) all.AddAll(list_of(line));
+  return all;
+}
+
+}  // namespace
+
+// ---- Which lines?
+
+std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
+                                                      const CJXQDFLR_FloatRange& band) {
+  if (!band.IsValid()) return {};
+  // Lines go down the page and do not meet each other.
+  const auto lies_above = [&](const ColumnTextLine& line) {
+    return line.extent.lo > band.hi || (line.extent.lo == band.hi && !line.extent.Intersects(band));
+  };
+  const auto is_reached = [&](const ColumnTextLine& line) {
+    return line.extent.hi > band.lo || (line.extent.hi == band.lo && line.extent.Intersects(band));
+  };
+  const auto first = std::ranges::partition_point(context.lines, lies_above);
+  return {first, std::partition_point(first, context.lines.end(), is_reached)};
+}
+
+ColumnTextLine* FindSingleLineOverlappingSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+  return lines.size() == 1 ? lines.data() : nullptr;
+}
+
+ColumnTextLine* FindLineAtPosition(ColumnContext& context, const CJXQDFLR_FloatRange& place, Neighbour side) {
+  const int index = IntervalListFindAdjacent(context.text_extents.y, place, side);
+  return index < 0 ? nullptr : &context.lines[index];
+}
+
+ColumnTextLine* NeighbourLine(ColumnContext& context, const ColumnTextLine& line, Neighbour side) {
+  if (line.index < 0) return nullptr;
+  const size_t index = line.index + (side == Neighbour::kAfter ? 1 : -1);  // wraps above the first
+  return index < context.lines.size() ? &context.lines[index] : nullptr;
+}
+
+// ---- Items over a stretch
+
+std::span<const LineItem> ItemsOver(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span) {
+  if (!span.HasLength()) return {};
+  const CJXQDFLR_IntRange items = IndicesOver(line.item_ranges, span, Touching::DoesNotCount);
+  return std::span(line.items).subspan(items.begin, items.Length());
+}
+
+CJXQ_WideString CollectLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span) {
+  CJXQ_WideString text;
+  for (const LineItem& item : ItemsOver(line, span)) text.append(item.text);
+  return text;
+}
+
+std::optional<LineItem> MergeLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span) {
+  LineItem whole;
+  for (const LineItem& item : ItemsOver(line, span)) AddItem(whole, item);
+  if (!whole.extent.HasLength()) return std::nullopt;
+  return whole;
+}
+
+std::vector<LineItem> CollectLinePartsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span,
+                                             const CJXQDFLR_FloatRange& band) {
+  std::vector<LineItem> parts;
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    if (std::optional<LineItem> part = MergeLineItemsInSpan(line, span)) parts.push_back(std::move(*part));
+  }
+  return parts;
+}
+
+CJXQDFLR_IntRange UniteLineItemIndexRangesInSpan(const ColumnTextLine& line,
+                                                 const CJXQDFLR_FloatRange& span) {
+  CJXQDFLR_IntRange indices;
+  for (const LineItem& item : ItemsOver(line, span)) indices.Union(item.index_range);
+  return indices;
+}
+
+void CollectLineItemProfilesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span,
+                                   CJXQDFLR_RangeList& rows) {
+  for (const LineItem& item : ItemsOver(line, span)) {
+    if (rows.IsEmpty()) rows.forward = item.profile.forward;
+    rows.AddAll(item.profile);
+  }
+}
+
+CJXQDFLR_IntRange UniteItemIndexRangesInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                              const CJXQDFLR_FloatRange& span) {
+  CJXQDFLR_IntRange indices;
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    indices.Union(UniteLineItemIndexRangesInSpan(line, span));
+  }
+  return indices;
+}
+
+CJXQDFLR_RangeList ItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                   const CJXQDFLR_FloatRange& span) {
+  CJXQDFLR_RangeList rows(context.text_extents.y.forward);
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+    CollectLineItemProfilesInSpan(line, span, rows);
+  }
+  return rows;
+}
+
+IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span) {
+  IndicesAtSpan indices;
+  if (!span.HasLength()) return indices;
+  for (const LineItem& item : line.items) {
+    if (item.extent.hi <= span.lo) {
+      indices.before.Union(item.index_range);
+    } else if (item.extent.lo >= span.hi) {
+      indices.after.Union(item.index_range);
+    } else {
+      indices.across.Insert(item.index_range);
+    }
+  }
+  return indices;
+}
+
+std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const ColumnTextLine& line,
+                                             const CJXQDFLR_FloatRange& span) {
+  if (!span.HasLength()) return std::nullopt;
+  ColumnTextLine part;
+  const CJXQDFLR_IntRange items = IndicesOver(line.item_ranges, span, Touching::Counts);
+  for (int i = items.begin; i < items.end; ++i) {
+    part.items.push_back(line.items[i]);
+    part.item_ranges.Append(line.item_ranges.At(i));
+    part.extent.Union(line.items[i].profile.Extent());
+    part.index_range.Union(line.items[i].index_range);
+  }
+  part.cross_extent = part.item_ranges.Extent();
+  if (!part.cross_extent.HasLength()) return std::nullopt;
+
+  part.region_cross_extent = span;
+  part.font_size = line.font_size;
+  part.char_width = line.char_width;
+  part.join_gap_limit = line.join_gap_limit;
+  part.profile = IntervalListClipTo(line.profile, part.cross_extent);
+  part.covered_length = part.profile.TotalLength();
+  part.elements = ElementsOver(context, line.elements, part.cross_extent, Axis::X);
+  part.index_set = CollectElementIndexRanges(part.elements);
+  if (part.index_set.IsEmpty()) return std::nullopt;
+  return part;
+}
+
+bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& line,
+                               const CJXQDFLR_FloatRange& gap) {
+  const int break_index = line.item_ranges.FindContainingGap(gap);
+  if (break_index < 0) return false;
+  const auto [end_of_left, start_of_right] = line.item_ranges.GapAt(break_index);
+  std::optional<ColumnTextLine> left = ExtractSubLine(context, line, {line.cross_extent.lo, end_of_left});
+  std::optional<ColumnTextLine> right = ExtractSubLine(context, line, {start_of_right, line.cross_extent.hi});
+  return left && right && IsCatalogLine(context, *left) && IsCatalogLine(context, *right);
+}
+
+std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLine& line,
+                                     const CJXQDFLR_FloatRange& span) {
+  const std::optional<LineItem> whole = MergeLineItemsInSpan(line, span);
+  if (!whole) return {};
+  const CJXQDFLR_RangeList& rows = whole->profile;
+  if (rows.Count() < 2) return {*whole};
+
+  std::vector<LineItem> items(rows.Count());
+  std::vector<bool> is_filled(rows.Count());
+  const float formula_size = line.font_size < kEpsilon ? kDefaultFontSize : line.font_size;
+  for (const CJXQDFLR_ContentElement* element : line.elements) {
+    const int row = rows.FlipIndex(rows.FindContainingRange(BoxOf(context, *element).Vertical()));
+    if (row < 0) continue;
+    if (!AddElementToItem(context, *element, formula_size, items[row])) return {};
+    is_filled[row] = true;
+  }
+  if (!std::ranges::all_of(is_filled, std::identity())) return {};
+  return items;
+}
+
+// ---- What is kept with the line
+
+std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line) {
+  if (!line.dominant_size) line.dominant_size = ComputeDominantElementSize(context, line.elements);
+  if (*line.dominant_size <= kEpsilon) return std::nullopt;
+  return line.dominant_size;
+}
+
+const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line) {
+  if (line.phrase_segments.IsEmpty()) line.phrase_segments = ParsePhraseSegments(context, line);
+  return line.phrase_segments;
+}
+
+const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line) {
+  if (line.inline_gap_ranges.IsEmpty()) {
+    line.inline_gap_ranges = JoinLineItemsWhere(context, line, IndexJoin::kKnownGap);
+  }
+  return line.inline_gap_ranges;
+}
+
+CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  return UniteOverLines(context, band, [](const ColumnTextLine& line) { return line.profile; });
+}
+
+CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  return UniteOverLines(context, band,
+                        [&](ColumnTextLine& line) { return GetLinePhraseSegments(context, line); });
+}
+
+CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  return UniteOverLines(context, band,
+                        [&](ColumnTextLine& line) { return GetLineInlineGaps(context, line); });
+}
+
+bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line) {
+  return AskOnce(line.kinds, LineKind::kReadsOnAcrossGaps, [&] {
+    if (line.items.empty()) return false;
+    if (line.items.size() == 1 && !AreAllJoinedByKnownGaps(context, line.index_set)) return false;
+    for (int i = 0; i < line.item_ranges.GapCount(); ++i) {
+      if (!IsRObjSucInlineGapAt(context, line, i)) return false;
+    }
+    return true;
+  });
+}
+
+// ---- Where do the lines break?
+
+LineGapPairs CollectLinePairsAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+                                       const CJXQDFLR_FloatRange& band, bool first) {
+  return CollectLineGapsAtProbe(context, probe, {}, band, first);
+}
+
+MatchCount GetMatchingSegmentRatio(ColumnContext& context, const LineGapPairs& pairs, LineGapTest test) {
+  MatchCount count{.total = static_cast<int>(pairs.size())};
+  for (const LineGapPair& pair : pairs) count.matched += test(context, pair);
+  return count;
+}
+
+float PairsNearGapShare(const LineGapPairs& pairs, const CJXQDFLR_FloatRange& probe, float distance) {
+  const CJXQDFLR_FloatRange widened = probe.Inflated(distance, distance);
+  MatchCount left{.total = static_cast<int>(pairs.size())}, right = left;
+  for (const LineGapPair& pair : pairs) {
+    left.matched += pair.Left().extent.Intersects(widened);
+    right.matched += pair.Right().extent.Intersects(widened);
+  }
+  return std::max(left.Share(), right.Share());
+}
+
+bool IsGapCleanAcrossLines(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                           const CJXQDFLR_FloatRange& probe) {
+  if (!AreGapSidesApartInOrder(context, CollectLinePairsAcrossGap(context, probe, band))) return false;
+  return std::ranges::none_of(CollectLinesOverlappingSpan(context, band), [&](const ColumnTextLine& line) {
+    return line.cross_extent.Contains(probe) &&
+           IntervalListFindOverlappingGap(line.item_ranges, probe, /*first=*/true) < 0;
+  });
+}
+
+}  // namespace layout::ColumnSplit
