@@ -24,6 +24,27 @@ bool WerePaintedTogether(const CJXQDFLR_CharData& a, const CJXQDFLR_CharData& b)
   return first >= 0 && second >= 0 && std::abs(first - second) <= 1;
 }
 
+// Into the longer list, since a page may have thousands of words in a heap.
+template <class List>
+void Unite(List& list, List& other) {
+  if (list.Count() < other.Count()) std::swap(list, other);
+  for (const auto& range : other.Stored()) list.InsertRange(range);
+}
+
+// How many ranges there would be if both lists were one. Each pair that touches makes one less.
+int CountUnited(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b) {
+  const auto& [shorter, longer] =
+      std::minmax(a, b, [](const auto& x, const auto& y) { return x.Count() < y.Count(); });
+  int count = a.Count() + b.Count();
+  for (const CJXQDFLR_IntRange& range : shorter.Stored()) {
+    const std::span<const CJXQDFLR_IntRange> others = longer.Stored();
+    const auto first = std::ranges::lower_bound(others, range.begin, {}, &CJXQDFLR_IntRange::end);
+    const auto last = std::ranges::upper_bound(others, range.end, {}, &CJXQDFLR_IntRange::begin);
+    count -= static_cast<int>(last - first);
+  }
+  return count;
+}
+
 // ---- Does the character belong to the line?
 
 bool ContinuesPainting(const Group& group, const CJXQDFLR_CharData& datum, const GroupingFacts& facts) {
@@ -130,9 +151,10 @@ bool MayJoinGroups(Group& a, Group& b, float reference_size) {
   // Two texts of one length that barely share a row are two lines.
   const float length = a.reading_ranges.TotalLength(), other_length = b.reading_ranges.TotalLength();
   if (std::fabs(length - other_length) < kAlike * std::max(length, other_length)) return false;
-  CJXQDFLR_IntRangeSet indices = b.content_indices;
-  indices.AddAll(a.content_indices);
-  if (indices.GapCount() > std::max(a.content_indices.GapCount(), b.content_indices.GapCount())) return false;
+  if (CountUnited(a.content_indices, b.content_indices) >
+      std::max(a.content_indices.Count(), b.content_indices.Count())) {
+    return false;  // something else was painted between them
+  }
   return SameRow(b.GetBox(), a.GetBox(), 0.9f);
 }
 
@@ -164,8 +186,8 @@ void CJXQDFLR_TextCharDataGroup::TakeFrom(CJXQDFLR_TextCharDataGroup& other) {
   other.characters.clear();
   has_only_tildes &= other.has_only_tildes;
   has_only_cjk &= other.has_only_cjk;
-  content_indices.AddAll(other.content_indices);
-  reading_ranges.AddAll(other.reading_ranges);
+  Unite(content_indices, other.content_indices);
+  Unite(reading_ranges, other.reading_ranges);
 }
 
 PerAxis<std::vector<CJXQDFLR_TextCharDataGroup>> GroupCharacterData(std::vector<CJXQDFLR_CharData> characters,
