@@ -17,6 +17,9 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 # multiply-add behind our back, and never -ffast-math.
 add_compile_options(-ffp-contract=off)
 add_compile_options(-Wall -Wextra -ffunction-sections -fdata-sections -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
+# A folder's sources are included in one unit, and g++ takes them for headers, where a class that holds a type from
+# an unnamed namespace would be a fault.
+add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 # Ninja runs many links at once, so the linker's own threads would only get in each other's way.
 add_link_options(-fuse-ld=lld LINKER:--gc-sections LINKER:--as-needed LINKER:--threads=1)
 

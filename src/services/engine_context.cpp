@@ -2,17 +2,17 @@
 
 namespace {
 
-constinit std::atomic<EngineContextGetter> installed_getter = nullptr;
+constinit std::atomic<EngineContextGetter> context_getter = nullptr;
 
 }  // namespace
 
 void SetEngineContextGetter(EngineContextGetter getter) {
   // A host that is linked with this very engine hands us our own function: its getter is in place.
-  if (getter != &GetThreadEngineContext) installed_getter = getter;
+  if (getter != &GetThreadEngineContext) context_getter = getter;
 }
 
 CJXQ_EngineContext* GetThreadEngineContext() {
-  const EngineContextGetter getter = installed_getter;
+  const EngineContextGetter getter = context_getter;
   return getter ? getter() : nullptr;
 }
 

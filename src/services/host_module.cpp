@@ -2,7 +2,7 @@
 
 namespace {
 
-constinit std::atomic<HostModuleGetter> installed_getter = nullptr;
+constinit std::atomic<HostModuleGetter> module_getter = nullptr;
 
 bool HasCodecs(const IJXQ_HostModule* module) { return module && module->codecs; }
 
@@ -10,11 +10,11 @@ bool HasCodecs(const IJXQ_HostModule* module) { return module && module->codecs;
 
 void SetThreadEngineContextBGetter(HostModuleGetter getter) {
   // A host that is linked with this very engine hands us our own function: its getter is in place.
-  if (getter != &GetThreadEngineContextB) installed_getter = getter;
+  if (getter != &GetThreadEngineContextB) module_getter = getter;
 }
 
 IJXQ_HostModule* GetThreadEngineContextB() {
-  const HostModuleGetter getter = installed_getter;
+  const HostModuleGetter getter = module_getter;
   return getter ? getter() : nullptr;
 }
 

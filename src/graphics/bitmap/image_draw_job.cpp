@@ -4,12 +4,9 @@
 
 namespace {
 
-// Pixels by which a picture's far corner may stray and it is still drawn upright.
-constexpr float kUprightTolerance = 0.5F;
-
 bool IsUpright(const CJXQ_Matrix& matrix) {
-  return std::abs(matrix.b) < kUprightTolerance && std::abs(matrix.c) < kUprightTolerance && matrix.a != 0 &&
-         matrix.d != 0;
+  constexpr float kTolerance = 0.5F;  // pixels by which a picture's far corner may stray
+  return std::abs(matrix.b) < kTolerance && std::abs(matrix.c) < kTolerance && matrix.a != 0 && matrix.d != 0;
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ class FaxRows final : public RowDecoder {
   pdf::BitCursor bits_;
 };
 
-class Codec final : public IJXQ_HostFaxCodec {
+class FaxCodec final : public IJXQ_HostFaxCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, int width, int height,
                                    const pdf::FaxParameters& given) const override {
@@ -55,10 +55,10 @@ class Codec final : public IJXQ_HostFaxCodec {
   }
 };
 
-constexpr Codec kCodec;
+constexpr FaxCodec kFax;
 
 }  // namespace
 
-constinit const IJXQ_HostFaxCodec& kFaxCodec = kCodec;
+constinit const IJXQ_HostFaxCodec& kFaxCodec = kFax;
 
 }  // namespace host

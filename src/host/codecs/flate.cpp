@@ -123,7 +123,7 @@ class FlateRows final : public RowDecoder {
   base::Bytes row_;
 };
 
-class Codec final : public IJXQ_HostFlateCodec {
+class FlateCodec final : public IJXQ_HostFlateCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, const SampleLayout& layout,
                                    const pdf::PredictorParameters& parameters) const override {
@@ -143,10 +143,10 @@ class Codec final : public IJXQ_HostFlateCodec {
   base::Bytes Encode(base::ByteSpan data) const override { return pdf::Deflate(data); }
 };
 
-constexpr Codec kCodec;
+constexpr FlateCodec kFlate;
 
 }  // namespace
 
-constinit const IJXQ_HostFlateCodec& kFlateCodec = kCodec;
+constinit const IJXQ_HostFlateCodec& kFlateCodec = kFlate;
 
 }  // namespace host

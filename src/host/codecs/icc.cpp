@@ -92,7 +92,7 @@ class LcmsTransform final : public IccTransform {
   mutable std::once_flag fast_built_;
 };
 
-class Codec final : public IJXQ_HostIccCodec {
+class IccCodec final : public IJXQ_HostIccCodec {
  public:
   std::unique_ptr<IccTransform> CreateTransform(base::ByteSpan data) const override {
     if (data.empty() || data.size() > UINT32_MAX) return nullptr;
@@ -103,10 +103,10 @@ class Codec final : public IJXQ_HostIccCodec {
   }
 };
 
-constexpr Codec kCodec;
+constexpr IccCodec kIcc;
 
 }  // namespace
 
-constinit const IJXQ_HostIccCodec& kIccCodec = kCodec;
+constinit const IJXQ_HostIccCodec& kIccCodec = kIcc;
 
 }  // namespace host

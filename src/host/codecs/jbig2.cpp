@@ -68,7 +68,7 @@ class SegmentDecoder final : public Jbig2Decoder {
   Jbig2Status status_ = Jbig2Status::Paused;
 };
 
-class Codec final : public IJXQ_HostJbig2Codec {
+class Jbig2Codec final : public IJXQ_HostJbig2Codec {
  public:
   std::unique_ptr<Jbig2Decoder> CreateDecoder(base::ByteSpan data, base::ByteSpan globals,
                                               const Jbig2Target& target) const override {
@@ -90,10 +90,10 @@ class Codec final : public IJXQ_HostJbig2Codec {
   }
 };
 
-constexpr Codec kCodec;
+constexpr Jbig2Codec kJbig2;
 
 }  // namespace
 
-constinit const IJXQ_HostJbig2Codec& kJbig2Codec = kCodec;
+constinit const IJXQ_HostJbig2Codec& kJbig2Codec = kJbig2;
 
 }  // namespace host

@@ -175,7 +175,7 @@ void Compress(jpeg_compress_struct& info, const CJXQ_DIBSource& bitmap, int qual
   jpeg_finish_compress(&info);
 }
 
-class Codec final : public IJXQ_HostDctCodec {
+class JpegCodec final : public IJXQ_HostDctCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, int width, int height, int components,
                                    bool color_transform) const override {
@@ -207,10 +207,10 @@ class Codec final : public IJXQ_HostDctCodec {
   }
 };
 
-constexpr Codec kCodec;
+constexpr JpegCodec kJpeg;
 
 }  // namespace
 
-constinit const IJXQ_HostDctCodec& kJpegCodec = kCodec;
+constinit const IJXQ_HostDctCodec& kJpegCodec = kJpeg;
 
 }  // namespace host

@@ -214,7 +214,7 @@ class DecodedImage final : public JpxImage {
   JpxInfo info_;
 };
 
-class Codec final : public IJXQ_HostJpxCodec {
+class Jpeg2000Codec final : public IJXQ_HostJpxCodec {
  public:
   std::unique_ptr<JpxImage> Open(base::ByteSpan data, const JpxOptions& options) const override {
     if (!HasPlausibleTiles(data)) return nullptr;
@@ -227,10 +227,10 @@ class Codec final : public IJXQ_HostJpxCodec {
   }
 };
 
-constexpr Codec kCodec;
+constexpr Jpeg2000Codec kJpeg2000;
 
 }  // namespace
 
-constinit const IJXQ_HostJpxCodec& kJpeg2000Codec = kCodec;
+constinit const IJXQ_HostJpxCodec& kJpeg2000Codec = kJpeg2000;
 
 }  // namespace host

@@ -38,17 +38,17 @@ class RunLengthRows final : public RowDecoder {
   base::Bytes decoded_;  // the present row, and what its last run holds of the next
 };
 
-class Codec final : public IJXQ_HostRunLengthCodec {
+class RunLengthCodec final : public IJXQ_HostRunLengthCodec {
  public:
   ScanlineDecoderPtr CreateDecoder(base::ByteSpan data, const SampleLayout& layout) const override {
     return RowDecoder::IsUsable(layout) ? std::make_unique<RunLengthRows>(data, layout) : nullptr;
   }
 };
 
-constexpr Codec kCodec;
+constexpr RunLengthCodec kRunLength;
 
 }  // namespace
 
-constinit const IJXQ_HostRunLengthCodec& kRunLengthCodec = kCodec;
+constinit const IJXQ_HostRunLengthCodec& kRunLengthCodec = kRunLength;
 
 }  // namespace host

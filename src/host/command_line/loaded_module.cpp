@@ -19,7 +19,7 @@ constexpr const char* kQtBridge = "libpdfhost_qt_bridge.so";
 
 // The library stays loaded.
 template <class Function>
-Function* Import(const char* library, const char* name) {
+Function* LoadFunction(const char* library, const char* name) {
   const std::filesystem::path path =
       std::filesystem::read_symlink("/proc/self/exe").replace_filename(library);
   void* const handle = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
@@ -31,8 +31,8 @@ Function* Import(const char* library, const char* name) {
 }  // namespace
 
 LoadedModule::LoadedModule(IHostDocument& document)
-    : manager_(Import<decltype(GetAiRotateLiteMgr)>(kModule, "GetAiRotateLiteMgr")(),
-               Import<decltype(DeleteAiRotateLiteMgr)>(kModule, "DeleteAiRotateLiteMgr")) {
+    : manager_(LoadFunction<decltype(GetAiRotateLiteMgr)>(kModule, "GetAiRotateLiteMgr")(),
+               LoadFunction<decltype(DeleteAiRotateLiteMgr)>(kModule, "DeleteAiRotateLiteMgr")) {
   if (!manager_) throw std::bad_alloc();
   InstallOwnHost();
   manager_->Init(0, &document,
@@ -42,7 +42,8 @@ LoadedModule::LoadedModule(IHostDocument& document)
 
 orientation::ScanResult LoadedModule::ScanFile(const std::function<void(const RotateItem&)>& on_item,
                                                const orientation::ProgressHandler& progress) const {
-  return Import<decltype(ScanFileThroughQt)>(kQtBridge, "ScanFileThroughQt")(*manager_, on_item, progress);
+  return LoadFunction<decltype(ScanFileThroughQt)>(kQtBridge, "ScanFileThroughQt")(*manager_, on_item,
+                                                                                   progress);
 }
 
 }  // namespace host

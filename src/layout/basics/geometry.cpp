@@ -29,7 +29,7 @@ bool IsShortDash(const CJXQDFLR_Rect& rect) {
 
 constexpr float kHairline = 1.5f;
 // Shares up to which an overlap is marginal: of a line's length, of the extent across a line, of a box.
-constexpr double kLineEnd = 0.1f;
+constexpr double kNearEnd = 0.1f;
 constexpr double kNearBorder = 0.15f;
 constexpr double kNarrowStrip = 0.2f;
 
@@ -47,14 +47,14 @@ bool LinesMeetAtTheirEnds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   const Axis direction = DirectionOfLine(a);
   if (direction == DirectionOfLine(b)) {
     const float shorter = std::min(Along(a, direction).Length(), Along(b, direction).Length());
-    return a.Intersection(b).LongSide() < kLineEnd * shorter;
+    return a.Intersection(b).LongSide() < kNearEnd * shorter;
   }
   const float from_border = std::min(DistanceFromBorder(a, b, Axis::X), DistanceFromBorder(a, b, Axis::Y));
-  return from_border < kLineEnd * std::min(a.LongSide(), b.LongSide());
+  return from_border < kNearEnd * std::min(a.LongSide(), b.LongSide());
 }
 
 bool LineGrazesCorner(const CJXQDFLR_Rect& line, const CJXQDFLR_Rect& box) {
-  if (line.Intersection(box).LongSide() < kLineEnd * line.LongSide()) return true;
+  if (line.Intersection(box).LongSide() < kNearEnd * line.LongSide()) return true;
   const Axis across = Other(DirectionOfLine(line));
   return DistanceFromBorder(line, box, across) < kNearBorder * Along(line.United(box), across).Length();
 }

@@ -21,9 +21,9 @@ using pdf::AppearanceMode;
 constexpr uint32_t kWhite = 0xFFFFFF, kRed = 0xFF0000, kBlue = 0x0000FF;
 
 // Objects 3 and 4 are a red and a blue appearance, 5 a layer that is off, 6 and 7 `extra_streams`.
-struct AnnotatedPage {
-  explicit AnnotatedPage(const std::string& annotations, const std::string& page_entries = "",
-                         std::vector<std::string> extra_streams = {})
+struct DrawnPage {
+  explicit DrawnPage(const std::string& annotations, const std::string& page_entries = "",
+                     std::vector<std::string> extra_streams = {})
       : document(Build(annotations, page_entries, extra_streams)) {
     page.Load(document.get(), document->GetPage(0));
     list.emplace(page, pdf::AnnotListOptions{.display_context = 7});
@@ -103,7 +103,7 @@ TEST(AnnotationDisplay, DrawsWhatTheEntriesAskFor) {
   for (const Case& c : cases) {
     for (const bool through_context : {false, true}) {
       SCOPED_TRACE(c.annotations + (through_context ? " as layers" : " at once"));
-      AnnotatedPage page(c.annotations);
+      DrawnPage page(c.annotations);
       page.Draw(through_context, c.display);
       for (const test::Probe& probe : c.probes) EXPECT_TRUE(test::Shows(page.picture, probe));
     }
@@ -112,14 +112,14 @@ TEST(AnnotationDisplay, DrawsWhatTheEntriesAskFor) {
 
 TEST(AnnotationDisplay, UnderlineOfALinkStaysBelowOnATurnedPage) {
   for (const char* rotation : {"/Rotate 90", "/Rotate 180", "/Rotate 270"}) {
-    AnnotatedPage page("<</Subtype/Link/Rect[80 80 120 120]/BS<</S/U/W 2>>>>", rotation);
+    DrawnPage page("<</Subtype/Link/Rect[80 80 120 120]/BS<</S/U/W 2>>>>", rotation);
     page.Draw(false, {});
     EXPECT_TRUE(test::Shows(page.picture, {100, 80, 0})) << rotation;
   }
 }
 
 TEST(AnnotationDisplay, ContextReportsAlsoWhatShowsNothing) {
-  AnnotatedPage page(Annot("/Subtype/Widget") + Red("/Subtype/Stamp") + Red("/F 2"));
+  DrawnPage page(Annot("/Subtype/Widget") + Red("/Subtype/Stamp") + Red("/F 2"));
   std::string told;
   page.Draw(true, {.on_drawn = [&](int context, CJXQPDF_Annot& annot, const CJXQ_Matrix&) {
               told += AnnotGetSubtype(annot) + std::to_string(context);
@@ -135,7 +135,7 @@ TEST(AnnotationDisplay, InkMarkupIsOfferedOnlyForTheAppearanceMadeFromIt) {
   const auto ink = [](std::string_view content) {
     return Annot("/AP<</N 6 0 R>>/MK<<>>/InkML<</DefXML 7 0 R/Md5(" + AnnotInkMLDigest(content) + ")>>");
   };
-  AnnotatedPage page(ink("q Q") + ink("other"), "", {"q Q", "<ink/>"});
+  DrawnPage page(ink("q Q") + ink("other"), "", {"q Q", "<ink/>"});
   CJXQPDF_RenderOptions options;
   options.InkMarkup = &recorder;
   page.device.set_render_options(&options);
@@ -144,9 +144,9 @@ TEST(AnnotationDisplay, InkMarkupIsOfferedOnlyForTheAppearanceMadeFromIt) {
 }
 
 TEST(AppearanceQueries, TextOutlivesDrawingWithoutIt) {
-  AnnotatedPage page(Annot("/AP<</N 6 0 R/D 7 0 R>>"), "",
-                     {"1 0 0 rg 0 0 40 40 re f 0 g BT 3 Tr /F 9 Tf (a) Tj 0 Tr /F 99 Tf (I) Tj ET",
-                      "BT 3 Tr /F 9 Tf [(a) 5 (b)] TJ /F 8 Tf (c) Tj ET"});
+  DrawnPage page(Annot("/AP<</N 6 0 R/D 7 0 R>>"), "",
+                 {"1 0 0 rg 0 0 40 40 re f 0 g BT 3 Tr /F 9 Tf (a) Tj 0 Tr /F 99 Tf (I) Tj ET",
+                  "BT 3 Tr /F 9 Tf [(a) 5 (b)] TJ /F 8 Tf (c) Tj ET"});
   CJXQPDF_Annot& annot = *page.list->GetAnnots()[0];
   ASSERT_TRUE(AnnotRenderShapesOnly(annot, page.page, page.device, AppearanceMode::Normal,
                                     {.user_matrix = test::PageToPicture(page.page)}));
@@ -161,7 +161,7 @@ TEST(AppearanceQueries, TextOutlivesDrawingWithoutIt) {
 }
 
 TEST(AppearanceQueries, PosterFillsTheMoviesBoxUntilItIsRemoved) {
-  AnnotatedPage page(Annot("/Subtype/Movie/Movie<</Poster 4 0 R>>"));
+  DrawnPage page(Annot("/Subtype/Movie/Movie<</Poster 4 0 R>>"));
   CJXQPDF_Form owner(page.document.get(), nullptr);
   std::vector<CJXQPDF_PageObject*> inserted;
   AnnotInsertMoviePoster(*page.list->GetAnnots()[0], inserted, owner, {0, 40, 0, 30}, {2, 0, 0, 2, 0, 0},
@@ -188,7 +188,7 @@ TEST(AnnotationDisplay, AllAppearancesShareOneBudget) {
   for (int i = 0; i < 250; ++i) annotations += "<</Subtype/Stamp/Rect[0 0 200 200]/AP<</N 6 0 R>>>>";
   annotations += "<</Subtype/Stamp/Rect[0 0 200 200]/AP<</N 4 0 R>>>>";
   for (const bool through_context : {false, true}) {
-    AnnotatedPage page(annotations, "", {"1 0 0 rg " + fills});
+    DrawnPage page(annotations, "", {"1 0 0 rg " + fills});
     page.Draw(through_context, {});
     EXPECT_TRUE(test::Shows(page.picture, {100, 100, kRed}));
   }

@@ -11,7 +11,7 @@
 namespace layout {
 namespace {
 
-constexpr Argb kBlack = 0xFF000000, kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+constexpr Argb kBlackInk = 0xFF000000, kRedInk = 0xFFFF0000, kBlueInk = 0xFF0000FF;
 
 // A page of 200 by 200 units with some resources at hand.
 struct Drawing : test::TestPage {
@@ -51,23 +51,23 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
     bool visible, no_ink, sparse;
   };
   const Case cases[] = {
-      {"1 0 0 rg 10 10 100 80 re f", kRed, true, false, false},
+      {"1 0 0 rg 10 10 100 80 re f", kRedInk, true, false, false},
       {"/Half gs 1 0 0 rg 10 10 100 80 re f", 0x99FF0000, true, false, true},
       {"/Faint gs 10 10 100 80 re f", kNoInk, true, true, true},
       {"/Clear gs 10 10 100 80 re f", kNoInk, false, true, true},
-      {"/Multiply gs 1 0 0 rg 10 10 100 80 re f", kRed, true, true, false},
-      {"0 0 1 RG 0.2 w 10 50 m 190 50 l S", kBlue, true, false, true},
-      {"0 0 1 RG 1 0 0 rg 10 50 100 1 re B", kBlue, true, false, false},
+      {"/Multiply gs 1 0 0 rg 10 10 100 80 re f", kRedInk, true, true, false},
+      {"0 0 1 RG 0.2 w 10 50 m 190 50 l S", kBlueInk, true, false, true},
+      {"0 0 1 RG 1 0 0 rg 10 50 100 1 re B", kBlueInk, true, false, false},
       {"0 0 1 RG 4 w 10 10 180 180 re S", std::nullopt, true, false, true},
       {"10 10 6 6 re 150 150 6 6 re f", kNoInk, true, true, true},
       {"0 0 1 RG 1 0 0 rg 20 w 30 30 80 80 re B", std::nullopt, true, false, false},
       {"300 300 50 50 re f", std::nullopt, false, false, true},
-      {"80 0 0 60 10 10 cm /Red Do", kRed, true, false, false},
+      {"80 0 0 60 10 10 cm /Red Do", kRedInk, true, false, false},
       {"80 0 0 60 10 10 cm /Chequer Do", std::nullopt, true, false, true},
       {"/Clear gs 80 0 0 60 10 10 cm /Red Do", kNoInk, false, true, true},
       {"BT /H 20 Tf 10 10 Td (Words) Tj ET", std::nullopt, true, false, true},
       {"BT /H 20 Tf 3 Tr 10 10 Td (Words) Tj ET", kNoInk, false, true, true},
-      {"BT /H 0.9 Tf 0 0 1 rg 10 10 Td (e) Tj ET", kBlue, true, false, true},
+      {"BT /H 0.9 Tf 0 0 1 rg 10 10 Td (e) Tj ET", kBlueInk, true, false, true},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.content);
@@ -84,14 +84,14 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
 TEST_P(ElementInk, OnlyTheFullEditionLooksAtTheColourOfText) {
   Drawing page("BT /H 200 Tf 1 0 0 rg 10 10 Td (I) Tj ET", GetParam());
   const std::optional<Argb> colour = GetElementColourInRect(page.Element(0), {32, 44, 30, 120});
-  EXPECT_EQ(colour, GetParam() == Edition::Full ? std::optional(kRed) : std::nullopt);
+  EXPECT_EQ(colour, GetParam() == Edition::Full ? std::optional(kRedInk) : std::nullopt);
 }
 
 TEST_P(ElementInk, APartOfAnElementHasItsOwnAnswers) {
   Drawing page("20 20 30 10 re 130 20 30 10 re f 160 0 0 160 10 10 cm /Quarter Do", GetParam());
   const CJXQDFLR_ContentElement &bars = page.Element(0), &image = page.Element(1);
   EXPECT_EQ(GetElementColour(bars), std::nullopt);
-  EXPECT_EQ(GetElementColourInRect(bars, {22, 48, 0, 50}), kBlack);
+  EXPECT_EQ(GetElementColourInRect(bars, {22, 48, 0, 50}), kBlackInk);
   EXPECT_EQ(GetElementColourInRect(bars, {60, 120, 0, 50}), kNoInk);
   EXPECT_EQ(GetElementColour(bars), std::nullopt);
   EXPECT_TRUE(ElementShowsNoInk(bars, {60, 120, 0, 50}));
@@ -109,9 +109,9 @@ TEST_P(ElementInk, GroupsHaveTheColourThatIsLeftOnTop) {
   Drawing page("10 10 50 50 re f 1 0 0 rg 10 10 50 50 re f 60 10 50 50 re f 0 0 1 rg 110 10 50 50 re f",
                GetParam());
   const ElementList all = page.Elements();
-  EXPECT_EQ(InkColour(ElementList{all[2], all[1], all[0]}), kRed);
+  EXPECT_EQ(InkColour(ElementList{all[2], all[1], all[0]}), kRedInk);
   EXPECT_EQ(InkColour(all), std::nullopt);
-  EXPECT_EQ(InkColour(all, {115, 200, 0, 200}), kBlue);
+  EXPECT_EQ(InkColour(all, {115, 200, 0, 200}), kBlueInk);
   EXPECT_TRUE(IsNear(InkBoxOfElements(all, {50, 200, 0, 200}), {50, 160, 10, 60}));
 }
 

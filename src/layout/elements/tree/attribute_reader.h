@@ -11,7 +11,7 @@
 namespace layout {
 
 enum class AttrType : uint16_t {
-  kNone = 0,
+  kAbsent = 0,
   kEnum = 1,
   kInt = 2,
   kFloat = 3,
@@ -28,11 +28,11 @@ struct AttrValues {
   // Codes and colours are both uint32_t. A value that has not been set is std::monostate.
   using Value = std::variant<std::monostate, uint32_t, int, float, CJXQDFLR_StructureElement*>;
 
-  AttrType type = AttrType::kNone;
+  AttrType type = AttrType::kAbsent;
   std::vector<Value> values{};
 };
 
-// Of type kNone when the attribute is absent, or is one that steps keep for themselves.
+// Of type kAbsent when the attribute is absent, or is one that steps keep for themselves.
 AttrValues GetAttrInfo(const AttributeMap& element, Code key);
 
 // The fallback when there is no such value of that type.

@@ -13,7 +13,7 @@ namespace layout {
 namespace {
 
 constexpr int kMostImages = 500;
-constexpr float kPixelsHigh = 30.999998f;  // so that the whole pixels around it are at most 32
+constexpr float kImagePixelsHigh = 30.999998f;  // so that the whole pixels around it are at most 32
 
 // `elements` are in painting order.
 bool IsTextImageCandidate(ElementSpan elements, size_t index, const CJXQDFLR_Rect& page) {
@@ -51,7 +51,7 @@ bool PassesGlyphCheck(const TextPicture& picture, LineReading& reading, CJXQDF_O
 }
 
 void ReadImage(CJXQDFLR_ImageElement& image, const ModelModules& models) {
-  const std::optional<TextPicture> picture = TextPicture::Of(image, kPixelsHigh);
+  const std::optional<TextPicture> picture = TextPicture::Of(image, kImagePixelsHigh);
   if (!picture) return;
   std::optional<LineReading> reading = RecognizeTextLineWithBoxes(picture->on_white.bitmap, *models.line_ocr);
   if (reading && PassesGlyphCheck(*picture, *reading, *models.glyph_ocr) && AcceptLineOcrResult(*reading) &&

@@ -13,7 +13,7 @@
 namespace layout {
 namespace {
 
-constexpr float kPixelsHigh = 23;
+constexpr float kPathPixelsHigh = 23;
 constexpr size_t kMostPaths = 3000;
 constexpr size_t kMostPathsForLaterSteps = 5000;
 constexpr float kCovered = 0.9f;
@@ -146,7 +146,7 @@ PathTextReader::PathTextReader(CJXQDFLR_RecognizeContext& context) : context_(co
     if (IsHiddenText(element)) hidden_texts_.push_back(BoxOf(element));
   });
   for (CJXQDFLR_ContentElement* path : ChooseCandidates(context, std::move(paths))) {
-    std::optional<TextPicture> picture = TextPicture::Of(*path, kPixelsHigh);
+    std::optional<TextPicture> picture = TextPicture::Of(*path, kPathPixelsHigh);
     if (!picture) continue;
     StretchLightBitmapContrast(picture->on_white.bitmap, /*count_white=*/false);
     widths_.push_back(picture->source.width());

@@ -1,6 +1,5 @@
 #include "pdf/core/filters/flate.h"
 
-#define ZLIB_CONST
 #include <libdeflate.h>
 #include <zlib.h>
 

@@ -1,6 +1,5 @@
 #include "pdf/core/filters/flate_writer.h"
 
-#define ZLIB_CONST
 #include <zlib.h>
 
 #include <algorithm>

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr uint32_t kWhite = 0xFFFFFF;
-
 // Parses and draws the first page with a pause at every question; answers the number of steps.
 int ExpectSameInSteps(CJXQPDF_Document& document) {
   CJXQPDF_Page page;
@@ -86,6 +84,7 @@ TEST(RenderContext, StopsAtAnObjectInsideAForm) {
   CJXQ_DIBitmap picture = test::WhitePicture(*page);
   context.RenderIntoBitmap(picture, page.Form(0).form->GetObjectAtIndex(1));
   EXPECT_EQ(reported, "before page");
+  constexpr uint32_t kWhite = 0xFFFFFF;
   for (const test::Probe probe : {test::Probe{5, 5, 0}, {15, 5, kWhite}, {25, 5, kWhite}}) {
     EXPECT_TRUE(test::Shows(picture, probe));
   }
