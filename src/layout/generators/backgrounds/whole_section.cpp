@@ -7,6 +7,7 @@
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
+#include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/backgrounds/layer_geometry.h"
@@ -24,11 +25,6 @@ bool IsNoteWithPopup(const CJXQDFLR_ContentElement* element) {
   return annotation && annotation->GetPopupAnnot();
 }
 
-bool IsWatermark(const CJXQDFLR_StructureElement& section) {
-  return section.Is(StructureType::kDecoration) &&
-         HasCode(section, attr::kDecoration, Decoration::kWatermark);
-}
-
 // No text. Only in a watermark some graphics may have been read as text.
 bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
   const auto is_text = [](const CJXQDFLR_ContentElement* element) {
@@ -38,7 +34,7 @@ bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan ele
   const auto has_parts = [](const CJXQDFLR_ContentElement* element) { return HasPathOrImageParts(*element); };
   if (std::ranges::any_of(elements, is_text)) return false;
   return std::ranges::none_of(elements, has_parts) ||
-         (IsWatermark(section) && !std::ranges::all_of(elements, has_parts));
+         (HasWtmhDecoration(section) && !std::ranges::all_of(elements, has_parts));
 }
 
 // Rules that leave a gap from edge to edge are several things.
@@ -57,12 +53,6 @@ bool RulesHangTogether(ElementSpan elements) {
   });
 }
 
-const CJXQDFLR_StructureElement* RootAbove(const CJXQDFLR_StructureElement& section) {
-  const CJXQDFLR_StructureElement* top = &section;
-  while (top->GetOwner()) top = top->GetOwner();
-  return top->Is(StructureType::kRoot) ? top : nullptr;
-}
-
 // All content of the page but for what has been set aside.
 ElementList ContentOfPage(const CJXQDFLR_StructureElement& root) {
   ElementList content(Content(root).begin(), Content(root).end());
@@ -77,9 +67,9 @@ ElementList ContentOfPage(const CJXQDFLR_StructureElement& root) {
 // A unit of the page's content, and no fragment cut out of a larger drawing.
 bool SectionHoldsWholeContent(Attempt& attempt, ElementSpan elements, const CJXQDFLR_PixelGrid& grid) {
   constexpr float kDense = 0.8f;
-  const CJXQDFLR_StructureElement* const root = RootAbove(attempt.section);
-  const CJXQDFLR_IntRangeSet artifacts = root ? ArtifactIndices(attempt.context()) : CJXQDFLR_IntRangeSet();
-  if (elements.size() == 1 || CollectElementIndexRanges(elements, artifacts).Count() == 1) return true;
+  const CJXQDFLR_StructureElement* const root = GetRootStructureElement(attempt.section);
+  if (elements.size() == 1 || GapsCoveredByContent(attempt.context(), CollectElementIndexRanges(elements)))
+    return true;
   if (ComputeLayerColourProfile(grid, elements).value_or(0) >= kDense) return true;
   if (!root) return false;
 

@@ -65,18 +65,6 @@ CJXQDFLR_StructureElement* FindOnlyTextBlock(const CJXQDFLR_StructureElement& pa
   return groups == 1 ? block : nullptr;
 }
 
-// The content element for an object, with all its content; the object is retired.
-CJXQDFLR_ContentElement* InlineObject(CJXQDFLR_StructureElement& object) {
-  const auto kind =
-      std::ranges::find(kDetectedKinds, object.GetAttr(attr::kDecoration), &DetectedKind::decoration);
-  CJXQDFLR_RecognizeContext& context = object.GetRecognizeContext();
-  ElementList content = GetContentElementsDeep(object);
-  for (CJXQDFLR_ContentElement* element : content) element->SetOwner(nullptr);
-  Retire(object);
-  return &context.New<CJXQDFLR_AIContentElement>(kind->element, context, object.GetOwner(),
-                                                 std::move(content));
-}
-
 // ---- Groups that hold nothing but another group
 
 void TakeOver(CJXQDFLR_StructureElement& outer, CJXQDFLR_StructureElement& inner) {
@@ -115,7 +103,7 @@ void InlineFloatingObjects(CJXQDFLR_StructureElement& root) {
     CJXQDFLR_StructureElement* const parent = object->GetOwner();
     CJXQDFLR_StructureElement* const block = parent ? FindOnlyTextBlock(*parent, *object) : nullptr;
     if (!block) continue;
-    ContentEdit(*block).Append(*InlineObject(*object));
+    ContentEdit(*block).Append(*ConvertToAIContentElement(*object));
     ChildEdit(*parent).Remove(*object);
   }
 
@@ -133,7 +121,7 @@ void GroupRootFormulas(CJXQDFLR_StructureElement& root) {
   ElementList formulas;
   for (CJXQDFLR_StructureElement* child : TakeChildren(root)) {
     if (IsFormulaFigure(*child)) {
-      formulas.push_back(InlineObject(*child));
+      formulas.push_back(ConvertToAIContentElement(*child));
     } else {
       others.push_back(child);
     }

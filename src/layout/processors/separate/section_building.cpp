@@ -4,16 +4,13 @@
 
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
 namespace {
 
 void AddOnce(StructureList& list, CJXQDFLR_StructureElement& element) {
   if (std::ranges::find(list, &element) == list.end()) list.push_back(&element);
-}
-
-bool IsRoot(const CJXQDFLR_StructureElement& element) {
-  return element.Is(StructureType::kRoot) && !element.GetOwner();
 }
 
 // Whether one layer says what the block as a whole is: a figure, a decoration.
@@ -67,7 +64,7 @@ class SectionBuilder {
     if (!content_.empty()) children_.push_back(&NewLeaf(context_, StructureType::kGroup, content_));
 
     CJXQDFLR_StructureElement& parent = HoistHeadersFooters();
-    if (!IsRoot(parent)) MoveArtifactsToRoot();
+    if (!IsRootStructureElement(parent)) MoveArtifactsToRoot();
     parent.GetContents().SetChildren2(std::move(children_), kind_, orientation_);
     if (parent.Is(StructureType::kSection) || parent.Is(StructureType::kTable)) AddOnce(output_, parent);
   }
@@ -204,7 +201,7 @@ class SectionBuilder {
 
   void MoveArtifactsToRoot() {
     CJXQDFLR_StructureElement* const root = context_.result_root;
-    if (!root || !IsRoot(*root) || root->IsLeaf() || children_.size() < 2) return;
+    if (!root || !IsRootStructureElement(*root) || root->IsLeaf() || children_.size() < 2) return;
     const auto artifacts =
         std::ranges::find(children_, StructureType::kArtifacts, &CJXQDFLR_StructureElement::GetType);
     if (artifacts == children_.end()) return;
