@@ -115,7 +115,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitDecorationLayers(LayerList& layers) {
   for (const auto& [kind, marks] : marks_) {
     for (const Mark& mark : marks) AddLayer(layers, mark.elements);
   }
-  ElementList rest = content_.GetPendingElements();
+  ElementList rest = content_.CollectPendingElements();
   for (CJXQDFLR_TextSection& section : sections_) ElementAppend(rest, section.TakeElements());
   AddLayer(layers, rest);
   AttachLayersToRecipe(recipe(), layers, /*sort_first=*/true);
@@ -140,7 +140,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitSectionLayers(LayerList& layers) {
   if (content_.text.empty() && content_.others.empty()) {
     annotation_layers = MakeAnnotationLayers();
   } else {
-    const ElementList pending = content_.GetPendingElements();
+    const ElementList pending = content_.CollectPendingElements();
     if (IsSectionCoveredByGraphics(pending, sections_)) return false;
     AddLayer(layers, pending);
   }

@@ -201,7 +201,7 @@ std::optional<MarkKind> FindSignKind(const CJXQDFLR_ContentElement& element, Edi
 
 }  // namespace
 
-ElementList SectionContent::GetPendingElements() const {
+ElementList SectionContent::CollectPendingElements() const {
   ElementList pending = text;
   pending.insert(pending.end(), others.begin(), others.end());
   pending.insert(pending.end(), annotations.begin(), annotations.end());

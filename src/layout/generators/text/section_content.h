@@ -32,7 +32,7 @@ struct SectionContent {
   bool HasUprightText() const { return !text.empty() || !annotation_texts.empty(); }
   size_t CountTurnedAndOutsized() const { return by_angle.size() + by_size.size(); }
   // What stands in no line.
-  ElementList GetPendingElements() const;
+  ElementList CollectPendingElements() const;
 };
 
 // `usual_size` is the font size of the section.

@@ -32,17 +32,18 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   if (EmitMixedSectionLayers(layers)) return true;
 
   ResolveTextRotation();
+  TextThumbnail thumbnail = MakeThumbnail();
   SiftLeaderCharacters(content_, attempt.edition());
-  if (HasDominantGraphic(content_)) return false;
-  const std::optional<TextThumbnail> thumbnail = BuildBaselineBands();
-  if (!thumbnail || HasTableLikeGraphic(content_)) return false;
+  if (HasDominantGraphic(content_) || !thumbnail.Render(content_.text) || HasTableLikeGraphic(content_))
+    return false;
+  AttachAnnotationGroups(content_.annotation_texts, marks_);
   MakeParentAnnotDecorations();
 
   constexpr Editions kPassesOverLeaders = kFullOnly;
   const CJXQDFLR_IntRangeSet leaders = kPassesOverLeaders[attempt.edition()]
                                            ? CollectElementIndexRanges(content_.signs[MarkKind::kDot])
                                            : CJXQDFLR_IntRangeSet();
-  TextBlock block(*thumbnail, content_.text, GatherFacts(*thumbnail, leaders), attempt.edition());
+  TextBlock block(thumbnail, content_.text, GatherFacts(thumbnail, leaders), attempt.edition());
   if (!BuildSections(block)) return false;
   // Text that was left over, or came back from a line that has been taken apart, may find its line now.
   for (CJXQDFLR_TextSection& section : block.sections) block.text.FinishSection(section);
@@ -71,7 +72,7 @@ void CJXQDFLR_TextSectionGenerator::ResolveTextRotation() {
   } else if (content_.by_size.size() == 1) {
     content_.text = content_.by_size.begin()->second;
   }
-  const ElementList elements = content_.GetPendingElements();
+  const ElementList elements = content_.CollectPendingElements();
   content_box_ = BoxOf(elements);
   if (rotation_) {
     rotation_->centre = content_box_.Center();
@@ -80,17 +81,13 @@ void CJXQDFLR_TextSectionGenerator::ResolveTextRotation() {
   SortInPaintingOrder(content_.text);
 }
 
-// Nothing when no text can be seen.
-std::optional<TextThumbnail> CJXQDFLR_TextSectionGenerator::BuildBaselineBands() {
+TextThumbnail CJXQDFLR_TextSectionGenerator::MakeThumbnail() const {
   const CJXQDFLR_PixelGrid& section_grid = recipe().canvas->grid;
   const GroupAnalysis analysis = AnalyseElementsToBitmap(content_.text, rotation_);
-  const bool is_vertical = analysis.direction == WritingDirection::kVerticalRightToLeft;
-  const CJXQDFLR_PixelGrid grid = is_vertical ? analysis.grid.value_or(section_grid)
-                                              : CJXQDFLR_PixelGrid{content_box_, section_grid.cell};
-  std::optional<TextThumbnail> thumbnail(std::in_place, grid,
-                                         FrameOfLines(is_vertical ? Axis::Y : Axis::X, rotation_));
-  if (!thumbnail->Render(content_.text)) thumbnail.reset();
-  return thumbnail;
+  if (analysis.direction == WritingDirection::kVerticalRightToLeft) {
+    return {analysis.grid.value_or(section_grid), FrameOfLines(Axis::Y, rotation_)};
+  }
+  return {{content_box_, section_grid.cell}, FrameOfLines(Axis::X, rotation_)};
 }
 
 GroupingFacts CJXQDFLR_TextSectionGenerator::GatherFacts(const TextThumbnail& thumbnail,

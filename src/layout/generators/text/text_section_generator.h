@@ -32,7 +32,8 @@ class CJXQDFLR_TextSectionGenerator final : public IJXQDFLR_RecipeGenerator {
   // One layer for each kind of text, if there are several.
   bool EmitMixedSectionLayers(LayerList& layers);
   void ResolveTextRotation();
-  std::optional<TextThumbnail> BuildBaselineBands();
+  // Not drawn yet.
+  TextThumbnail MakeThumbnail() const;
   GroupingFacts GatherFacts(const TextThumbnail& thumbnail, const CJXQDFLR_IntRangeSet& leaders) const;
   void MakeParentAnnotDecorations();
 

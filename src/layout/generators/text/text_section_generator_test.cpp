@@ -7,6 +7,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -163,6 +164,32 @@ TEST_P(TextSectionTest, GraphicsStayBesideTheText) {
   TestPage drawing(400, 400, GetParam());
   drawing.Box({20, 200, 100, 270});
   EXPECT_FALSE(TakeSection(drawing).is_taken);
+}
+
+// Text of annotations, as it comes from the page.
+Texts LinesOfPage(TestPage& page) {
+  Texts lines;
+  for (const CJXQDFLR_StructureElement* line :
+       CollectChildrenOfKind(*page.Recognize().root, StructureType::kLine)) {
+    lines.push_back(TextOf(*line).UTF8Encode());
+  }
+  return lines;
+}
+
+TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
+  TestPage page(400, 400, GetParam());
+  page.Typewriter({"Born in       in the year", "of the great flood"}, {.x = 20, .y = 300});
+  const std::string font = page.pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  const auto field = [&](std::string_view text, std::string_view rect) {
+    return "<</Subtype/FreeText/Rect" + std::string(rect) + "/AP<</N " +
+           page.pdf.AddStream(
+               "/Type/XObject/Subtype/Form/BBox[0 0 60 12]/Resources<</Font<</F " + font + ">>>>",
+               "BT /F 10 Tf 0 3 Td (" + std::string(text) + ") Tj ET") +
+           ">>>>";
+  };
+  page.page_entries =
+      "/Annots[" + field("Rome", "[72 297 132 309]") + field("Why?", "[300 291 360 303]") + "]";
+  EXPECT_THAT(LinesOfPage(page), ElementsAre("Born inin the yearRome", "of the great flood", "Why?"));
 }
 
 // From 98 lines on a text comes in blocks.

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "layout/elements/layers/element_groups.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/marks/mark_types.h"
 
@@ -101,6 +102,25 @@ void ClassifyCandidates(std::vector<CJXQDFLR_TextSection>& sections, MarkKind ki
 }
 
 }  // namespace
+
+void AttachAnnotationGroups(std::vector<AnnotationText>& texts, MarkLists& marks) {
+  constexpr float kInside = 0.9f;
+  const auto boxes = marks.find(MarkKind::kBoxed);
+  if (boxes == marks.end()) return;
+  for (AnnotationText& text : texts) {
+    const CJXQDFLR_Rect text_box = BoxOf(text.elements);
+    const CJXQDFLR_IntRangeSet painted = CollectElementIndexRanges(text.elements);
+    std::erase_if(boxes->second, [&](const Mark& box) {
+      CJXQDFLR_IntRangeSet together = painted;
+      together.AddAll(CollectElementIndexRanges(box.elements));
+      if (together.Count() > painted.Count() || !BoxOf(box.elements).NearlyContains(text_box, kInside))
+        return false;
+      text.elements.insert(text.elements.end(), box.elements.begin(), box.elements.end());
+      return true;
+    });
+  }
+  if (boxes->second.empty()) marks.erase(boxes);
+}
 
 void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionContent& content,
                        MarkLists& marks) {

@@ -7,6 +7,9 @@ namespace layout {
 
 using MarkLists = std::map<MarkKind, std::vector<Mark>>;
 
+// The text of an annotation takes the boxes that were drawn around it with nothing in between.
+void AttachAnnotationGroups(std::vector<AnnotationText>& texts, MarkLists& marks);
+
 // Gives signs and marks to the lines that they belong to, of all sections. Signs that no line takes get lines
 // of their own, or go to the content's other elements if they are very many; marks that no line takes stay in
 // the list.
