@@ -17,13 +17,12 @@ const EVP_CIPHER* Algorithm() {
   constexpr const char* kName = kKeyBits == 128   ? "AES-128-CBC"
                                 : kKeyBits == 192 ? "AES-192-CBC"
                                                   : "AES-256-CBC";
-  static const EVP_CIPHER* const algorithm =
-      OPENSSL_CALL(EVP_CIPHER_fetch)(base::OpenSslContext(), kName, nullptr);
+  static const EVP_CIPHER* const algorithm = EVP_CIPHER_fetch(base::OpenSslContext(), kName, nullptr);
   return algorithm;
 }
 
 [[maybe_unused]] bool IsEncrypting(const RijndaelContext& context) {
-  return OPENSSL_CALL(EVP_CIPHER_CTX_is_encrypting)(context.state.get());
+  return EVP_CIPHER_CTX_is_encrypting(context.state.get());
 }
 
 void CryptBlocks(RijndaelContext& context, base::MutableByteSpan output, base::ByteSpan input) {
@@ -31,8 +30,8 @@ void CryptBlocks(RijndaelContext& context, base::MutableByteSpan output, base::B
   const size_t size = std::min(output.size(), input.size()) / kAesBlockSize * kAesBlockSize;
   for (size_t at = 0; at < size; at += kLargestPiece) {
     int written = 0;
-    RequireOpenSslSuccess(OPENSSL_CALL(EVP_CipherUpdate)(context.state.get(), &output[at], &written,
-                                                         &input[at], std::min(size - at, kLargestPiece)));
+    RequireOpenSslSuccess(EVP_CipherUpdate(context.state.get(), &output[at], &written, &input[at],
+                                           std::min(size - at, kLargestPiece)));
   }
 }
 
@@ -44,19 +43,17 @@ void AesSetKey(RijndaelContext& context, base::ByteSpan key, base::CipherDirecti
                                 : key.size() == 24 ? Algorithm<192>()
                                                    : Algorithm<256>();
   constexpr uint8_t kZeros[kAesBlockSize] = {};
-  if (!context.state)
-    context.state = base::Own(OPENSSL_CALL(EVP_CIPHER_CTX_new)(), OPENSSL_CALL(EVP_CIPHER_CTX_free));
+  if (!context.state) context.state = base::Own(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
   RequireOpenSslSuccess(context.state &&
-                        OPENSSL_CALL(EVP_CipherInit_ex2)(context.state.get(), algorithm, key.data(), kZeros,
-                                                         direction == base::CipherDirection::Encrypt,
-                                                         nullptr) &&
-                        OPENSSL_CALL(EVP_CIPHER_CTX_set_padding)(context.state.get(), false));
+                        EVP_CipherInit_ex2(context.state.get(), algorithm, key.data(), kZeros,
+                                           direction == base::CipherDirection::Encrypt, nullptr) &&
+                        EVP_CIPHER_CTX_set_padding(context.state.get(), false));
 }
 
 void AesSetIV(RijndaelContext& context, std::span<const uint8_t, kAesBlockSize> vector) {
   constexpr int kSameDirection = -1;
-  RequireOpenSslSuccess(OPENSSL_CALL(EVP_CipherInit_ex2)(context.state.get(), nullptr, nullptr, vector.data(),
-                                                         kSameDirection, nullptr));
+  RequireOpenSslSuccess(
+      EVP_CipherInit_ex2(context.state.get(), nullptr, nullptr, vector.data(), kSameDirection, nullptr));
 }
 
 void AesEncryptBuffer(RijndaelContext& context, base::MutableByteSpan output, base::ByteSpan input) {

@@ -42,7 +42,7 @@ void Rc4CryptBuffer(base::MutableByteSpan buffer, base::ByteSpan key) {
 namespace base {
 
 void FillWithSecureRandom(MutableByteSpan bytes) {
-  RequireOpenSslSuccess(OPENSSL_CALL(RAND_bytes_ex)(OpenSslContext(), bytes.data(), bytes.size(), 0) == 1);
+  RequireOpenSslSuccess(RAND_bytes_ex(OpenSslContext(), bytes.data(), bytes.size(), 0) == 1);
 }
 
 void Wipe(MutableByteSpan secret) {

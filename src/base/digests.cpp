@@ -14,28 +14,26 @@ constexpr const char* AlgorithmName(size_t size) {
 }  // namespace
 
 template <size_t kSize>
-DigestContext<kSize>::DigestContext()
-    : state_(OPENSSL_CALL(EVP_MD_CTX_new)(), OPENSSL_CALL(EVP_MD_CTX_free)) {
+DigestContext<kSize>::DigestContext() : state_(EVP_MD_CTX_new(), EVP_MD_CTX_free) {
   Start();
 }
 
 template <size_t kSize>
 void DigestContext<kSize>::Start() {
-  static const EVP_MD* const algorithm =
-      OPENSSL_CALL(EVP_MD_fetch)(OpenSslContext(), AlgorithmName(kSize), nullptr);
-  RequireOpenSslSuccess(state_ && OPENSSL_CALL(EVP_DigestInit_ex2)(state_.get(), algorithm, nullptr));
+  static const EVP_MD* const algorithm = EVP_MD_fetch(OpenSslContext(), AlgorithmName(kSize), nullptr);
+  RequireOpenSslSuccess(state_ && EVP_DigestInit_ex2(state_.get(), algorithm, nullptr));
 }
 
 template <size_t kSize>
 DigestContext<kSize>& DigestContext<kSize>::Update(ByteSpan data) {
-  RequireOpenSslSuccess(OPENSSL_CALL(EVP_DigestUpdate)(state_.get(), data.data(), data.size()));
+  RequireOpenSslSuccess(EVP_DigestUpdate(state_.get(), data.data(), data.size()));
   return *this;
 }
 
 template <size_t kSize>
 typename DigestContext<kSize>::Value DigestContext<kSize>::Finish() {
   Value value;
-  RequireOpenSslSuccess(OPENSSL_CALL(EVP_DigestFinal_ex)(state_.get(), value.data(), nullptr));
+  RequireOpenSslSuccess(EVP_DigestFinal_ex(state_.get(), value.data(), nullptr));
   return value;
 }
 

@@ -212,18 +212,18 @@ def compare_file(path, options):
             turns = [int(page.obj.get("/Rotate", 0)) % 360 for page in pdf.pages[:options.pages]]
     except Exception:  # pikepdf raises many kinds
         return counts, examples
-    for index, turn in enumerate(turns):
+    for number, turn in enumerate(turns, 1):
         try:
-            page = json.loads(run(options.pdfhost, "layout", path, str(index), "--characters", "--after",
+            page = json.loads(run(options.pdfhost, "layout", path, str(number), "--characters", "--after",
                                   "ParsingProcessor"), strict=False)
             ours = list(our_characters(page["tree"] or {}))
             if not ours or page["rotation"] != turn:
                 continue
-            height, theirs = mutool_page(path, index + 1)
-            words = list(poppler_words(path, index + 1, height))
-            outlines = list(mutool_outlines(path, index + 1, height))
+            height, theirs = mutool_page(path, number)
+            words = list(poppler_words(path, number, height))
+            outlines = list(mutool_outlines(path, number, height))
         except (subprocess.SubprocessError, ElementTree.ParseError) as error:
-            print(f"{os.path.basename(path)} page {index}: skipped, {str(error)[:60]}", flush=True)
+            print(f"{os.path.basename(path)} page {number}: skipped, {str(error)[:60]}", flush=True)
             continue
         counts["pages"] += 1
         for unit, results in (("characters", compare_characters(ours, theirs, outlines)),
@@ -233,7 +233,7 @@ def compare_file(path, options):
                 for test, agrees in zip(TESTS, verdicts):
                     counts[unit, piece.font, test, agrees] += 1
                     if agrees is False and test != "naive":
-                        examples.setdefault(f"{unit} {test}", []).append((index, piece, other))
+                        examples.setdefault(f"{unit} {test}", []).append((number, piece, other))
     return counts, examples
 
 
@@ -265,9 +265,9 @@ def main():
         for path, (counts, examples) in zip(options.files, results):
             total.update(counts)
             for test, found in examples.items() if options.verbose else ():
-                index, ours, theirs = found[len(found) // 2]
+                number, ours, theirs = found[len(found) // 2]
                 shown = theirs and (theirs.text, [round(edge, 2) for edge in theirs.box])
-                print(f"{len(found)} {test} {os.path.basename(path)} page {index}: {tuple(ours)} {shown}")
+                print(f"{len(found)} {test} {os.path.basename(path)} page {number}: {tuple(ours)} {shown}")
     print_table(total)
 
 

@@ -99,7 +99,7 @@ def outline(figures):
 
 
 def our_marks(pdfhost, path, index):
-    run = subprocess.run([pdfhost, "objects", path, str(index)], capture_output=True, check=True)
+    run = subprocess.run([pdfhost, "objects", path, str(index + 1)], capture_output=True, check=True)
     for line in run.stdout.splitlines():
         entry = json.loads(line)
         if entry["kind"] == "text":
@@ -188,7 +188,7 @@ def compare_file(path, options):
                 theirs = their_marks(copy, index, json.loads(info.stdout)["boxes"][index])
                 results.append((index, first_difference(our_marks(options.pdfhost, copy, index), theirs)))
             except subprocess.TimeoutExpired:
-                print(f"{os.path.basename(path)} page {index}: skipped, mutool does not end", flush=True)
+                print(f"{os.path.basename(path)} page {index + 1}: skipped, mutool does not end", flush=True)
             except subprocess.CalledProcessError as error:
                 results.append((index, f"pdfhost failed: {error.stderr.decode(errors='replace').strip()}"))
         return results
@@ -209,7 +209,7 @@ def main():
                 compared += 1
                 if difference:
                     different += 1
-                    print(f"{os.path.basename(path)} page {index}: {difference}", flush=True)
+                    print(f"{os.path.basename(path)} page {index + 1}: {difference}", flush=True)
     print(f"{compared - different} of {compared} pages agree")
     return 1 if different else 0
 

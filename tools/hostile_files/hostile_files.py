@@ -16,7 +16,7 @@ import zlib
 
 SECONDS, MEBIBYTES = 5, 1024
 GIVE_UP_SECONDS, GIVE_UP_BYTES = 12, 3 << 30
-VERBS = ('render {0} 0 1 {1}', 'text {0} 0', 'layout {0} 0', 'scan {0}')
+VERBS = ('render {0} 1 1 {1}', 'text {0} 1', 'layout {0} 1', 'scan {0}')
 
 FILL = b'0 0 612 792 re f '
 SLANT = b'0 0 m 612 9 l 600 792 l 9 780 l '

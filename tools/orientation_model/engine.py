@@ -27,10 +27,10 @@ def count_pages(pdf):
 
 
 def render(pdf, page, scale):
-    """A page's picture, or None."""
+    """The picture of a page, counted from 0, or None."""
     with tempfile.TemporaryDirectory() as folder:
         png = Path(folder, 'page.png')
-        command = [program('pdfhost'), 'render', pdf, str(page), str(scale), png]
+        command = [program('pdfhost'), 'render', pdf, str(page + 1), str(scale), png]
         run = subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True)
         return Image.open(png).convert('RGB') if run.returncode == 0 else None
 

@@ -216,7 +216,8 @@ int LiteMode(const Arguments& arguments) {
 
 std::string RecognizePage(CJXQPDF_Document& document, int index,
                           const layout::CJXQDFLR_RecognizeOptions& options, const Arguments& arguments) {
-  const std::string start = "{\"page\": " + std::to_string(index);
+  const std::string number = std::to_string(index + 1);
+  const std::string start = "{\"page\": " + number;
   CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
   if (!dictionary) return start + JsonField("tree", "null}");
   CJXQPDF_Page page;
@@ -227,7 +228,7 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   layout::Status status = job->Start(&page, &options);
   while (status == layout::kToBeContinued)
     status = job->Continue(arguments.Has("--pausing") ? &pause : nullptr);
-  if (status != layout::kFinished) throw Failure("page " + std::to_string(index) + " cannot be recognised");
+  if (status != layout::kFinished) throw Failure("page " + number + " cannot be recognised");
 
   Dump dump{arguments.Has("--characters"),
             start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n"};

@@ -26,10 +26,10 @@ TEST(LayoutVerb, PausingAtEveryQuestionGivesTheSameTreesInEveryPipeline) {
   for (const char* pipeline : {"", "--lite", "--lite --lite-mode 1", "--lite --lite-mode 2"}) {
     SCOPED_TRACE(pipeline);
     const std::string command =
-        test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 0-1 --characters " + pipeline;
+        test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 1-2 --characters " + pipeline;
     const std::string at_once = test::RunCommand(command).output;
     EXPECT_THAT(at_once, testing::AllOf(testing::HasSubstr(R"("text": "line 39")"),
-                                        testing::HasSubstr(R"({"page": 1, "rotation": 90)")));
+                                        testing::HasSubstr(R"({"page": 2, "rotation": 90)")));
     EXPECT_EQ(test::RunCommand(command + " --pausing").output, at_once);
   }
 }
@@ -44,7 +44,7 @@ TEST(LayoutVerb, TellsEveryLetterOfALigatureAndWhichRuleDecided) {
       "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode " + names + ">>>>>>");
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
-  const std::string command = test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 0 --why";
+  const std::string command = test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 1 --why";
   EXPECT_THAT(test::RunCommand(command).output,
               testing::AllOf(testing::HasSubstr(R"("text": "cffi")"),
                              testing::StartsWith("SeparateProcessor\n  Page ")));

@@ -87,14 +87,14 @@ OpenedDocument::~OpenedDocument() = default;
 CJXQPDF_Document& OpenedDocument::Document() const { return *parser_->GetDocument(); }
 
 int OpenedDocument::PageIndex(std::string_view operand) const {
-  const int index = ParseCount(operand, "PAGE");
+  const int number = ParseCount(operand, "PAGE");
   const int count = Document().GetPageCount();
-  if (index >= count) {
-    throw Failure(path_ + ": no page " + std::to_string(index) + "; it has " + std::to_string(count) +
-                  ", counted from 0");
+  if (number < 1 || number > count) {
+    throw Failure(path_ + ": no page " + std::to_string(number) + "; it has " + std::to_string(count) +
+                  ", counted from 1");
   }
-  if (!Document().GetPage(index)) throw Failure(path_ + ": page " + std::to_string(index) + " is lost");
-  return index;
+  if (!Document().GetPage(number - 1)) throw Failure(path_ + ": page " + std::to_string(number) + " is lost");
+  return number - 1;
 }
 
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {

@@ -23,7 +23,7 @@ class OpenedDocument {
   CJXQPDF_Document& Document() const;
   const CJXQPDF_Parser& Parser() const { return *parser_; }
 
-  // The index that a PAGE operand spells; Document().GetPage gives a dictionary for it.
+  // The index, from 0, of the page that a PAGE operand names; Document().GetPage gives a dictionary for it.
   int PageIndex(std::string_view operand) const;
 
  private:

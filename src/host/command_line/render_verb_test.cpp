@@ -19,17 +19,17 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
                             " 2>&1");
   };
 
-  EXPECT_EQ(render("0 10000").output, "pdfhost: the page is too large to be drawn at this scale\n");
+  EXPECT_EQ(render("1 10000").output, "pdfhost: the page is too large to be drawn at this scale\n");
   EXPECT_FALSE(std::filesystem::exists(out));
 
-  ASSERT_EQ(render("0 2").status, 0);
+  ASSERT_EQ(render("1 2").status, 0);
   const auto turned = LoadBitmapFromFile(out);
   ASSERT_TRUE(turned);
   EXPECT_EQ(turned->bounds(), (CJXQ_IntRect{0, 0, 100, 200}));
   EXPECT_TRUE(test::Shows(*turned, {19, 180, 0xFF0000}));
   EXPECT_TRUE(test::Shows(*turned, {20, 179, 0xFFFFFF}));
 
-  ASSERT_EQ(render("1 2").status, 0);  // rows longer than a stored block
+  ASSERT_EQ(render("2 2").status, 0);  // rows longer than a stored block
   const auto wide = LoadBitmapFromFile(out);
   ASSERT_TRUE(wide);
   EXPECT_TRUE(test::Shows(*wide, {23999, 0, 0x0000FF}));

@@ -73,9 +73,9 @@ TEST_F(PageVerbs, LayoutPrintsTheTreesOfUprightPages) {
     {"kind": "text", "box": [20, 100, 32, 106], "text": "Hi"},
     {"kind": "path", "box": [10, 20, 40, 60]}]}}
 )";
-  EXPECT_EQ(Shell("pdfhost layout two.pdf 0-1 --after ParsingProcessor | sed 's/[.][0-9]*//g'").output,
-            "{\"page\": 0" + tree + "{\"page\": 1" + tree);
-  EXPECT_THAT(Shell("pdfhost layout two.pdf 0 --lite --after Nothing").output,
+  EXPECT_EQ(Shell("pdfhost layout two.pdf 1-2 --after ParsingProcessor | sed 's/[.][0-9]*//g'").output,
+            "{\"page\": 1" + tree + "{\"page\": 2" + tree);
+  EXPECT_THAT(Shell("pdfhost layout two.pdf 1 --lite --after Nothing").output,
               testing::StartsWith("pdfhost: no step \"Nothing\"; there are: ParsingProcessor"));
 }
 

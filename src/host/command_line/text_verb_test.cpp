@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
@@ -17,7 +17,11 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
   const std::string command = test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf");
 
-  EXPECT_EQ(test::RunCommand(command + " 1").output, "Name: Joe\n");
+  EXPECT_EQ(test::RunCommand(command + " 2").output, "Name: Joe\n");
+  for (const char* page : {"0", "3"}) {
+    EXPECT_THAT(test::RunCommand(command + " " + page + " 2>&1").output,
+                testing::EndsWith(std::string(": no page ") + page + "; it has 2, counted from 1\n"));
+  }
   EXPECT_EQ(test::RunCommand(command).output, "hyphen\nÆ\n\fName: Joe\n\f");
 }
 

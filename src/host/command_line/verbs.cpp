@@ -45,7 +45,7 @@ void RunHelp(const Arguments&) {
     text.append("\n      ").append(verb.purpose).append("\n");
   }
   text +=
-      "\nPAGE counts from 0. A password comes from --password-file F or the terminal, never from an "
+      "\nPAGE counts from 1. A password comes from --password-file F or the terminal, never from an "
       "argument.\n";
   std::fputs(text.c_str(), stdout);
 }
