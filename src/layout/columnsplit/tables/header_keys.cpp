@@ -7,4 +7,8 @@ CJXQDFLR_RangeList GetHeaderRanges(ColumnContext&) { return {}; }
 
 bool IsHeaderKeyBand(ColumnContext&, const CJXQDFLR_FloatRange&) { return false; }
 
+bool IsInHeaderKeyRange(ColumnContext&, const CJXQDFLR_FloatRange&, const CJXQDFLR_FloatRange&) {
+  return false;
+}
+
 }  // namespace layout::ColumnSplit

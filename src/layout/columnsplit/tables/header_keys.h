@@ -11,5 +11,8 @@ CJXQDFLR_RangeList GetHeaderRanges(ColumnContext& context);
 
 // Whether a band of the region holds the values of those keys.
 bool IsHeaderKeyBand(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+// Whether a gap between the band's columns lies within one of the keys.
+bool IsInHeaderKeyRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                        const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

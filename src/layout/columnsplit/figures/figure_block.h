@@ -1,0 +1,10 @@
+#pragma once
+
+#include "layout/columnsplit/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// Whether a band is a figure, with its labels if it has any.
+bool CEFigure_TestBlock(ColumnContext& context, ColumnBlock& block);
+
+}  // namespace layout::ColumnSplit

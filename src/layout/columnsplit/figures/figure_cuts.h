@@ -1,0 +1,10 @@
+#pragma once
+
+#include "layout/columnsplit/cuts/column_cut.h"
+
+namespace layout::ColumnSplit {
+
+// The strip of a figure that parts the text before it from that behind; nothing when there is none.
+std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,184 @@
+#include "layout/columnsplit/filters/chains.h"
+
+#include "layout/columnsplit/context/neighbour_bands.h"
+#include "layout/columnsplit/cuts/parent_columns.h"
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/framework/verdicts.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// Either kind of filter; none for a row whose filter is yet to be written.
+class FilterRef {
+ public:
+  constexpr FilterRef(std::nullptr_t) {}
+  constexpr FilterRef(GapTest* test) : test_(test) {}
+  constexpr FilterRef(GapFilter* filter) : filter_(filter) {}
+
+  void operator()(GapRun& run) const {
+    if (test_) run.CloseIf(test_);
+    if (filter_) filter_(run);
+  }
+
+ private:
+  GapTest* test_ = nullptr;
+  GapFilter* filter_ = nullptr;
+};
+
+enum class Chains : uint8_t { kAll, kFullAndBlock, kFull };
+
+struct ChainRow {
+  std::string_view name;  // of what leaves the gaps
+  FilterRef filter;
+  Chains chains = Chains::kAll;
+  Editions editions = kBothEditions;
+  // For neighbouring rows with the same condition it is asked only once, before the first.
+  bool (*only_if)(GapRun&) = nullptr;
+  // In the chain for blocks, those with a number follow all others.
+  int late_in_blocks = 0;
+};
+
+// A line of text as wide as the region may consist of phrases far apart. Then its gaps need stronger reasons.
+bool IsNoSpreadLine(GapRun& run) {
+  return !IsSeparableOneLineBand(run.Region(), run.Ranges(), run.Blocks(), run.Unit());
+}
+
+bool MayBeLooseText(GapRun& run) {
+  return IsNoSpreadLine(run) &&
+         !FollowsParentColumns(run.Region(), run.Ranges(), run.Blocks(), /*loose=*/false);
+}
+
+using enum Chains;
+
+// Between columns, and between the pieces of a block.
+constexpr ChainRow kFirstOrder[] = {
+    {"outline headings", nullptr},
+    {"keys of a table", nullptr},
+    {"arrows of a flow chart", nullptr, kAll, kFullOnly},
+    {"words of a page", nullptr, kFull, kFullOnly},
+    {"narrow gap", nullptr},
+    {"raised and lowered pieces", nullptr},
+    {"written across", CJXQDFLR_RltspRObjIdxSuccess_FOFilter},
+    {"turned text", nullptr},
+    {"one line", nullptr, kAll, kBothEditions, IsNoSpreadLine},
+    {"narrow piece in one line", nullptr, kAll, kBothEditions, IsNoSpreadLine},
+    {"row of a table", nullptr},
+    {"text in a figure", nullptr, kFullAndBlock},
+    {"leader dots", nullptr, kFullAndBlock},
+    {"few lines", nullptr, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"loose text", nullptr, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"words", nullptr, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"cell of a table", CJXQDFLR_TBReadingOrderFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"names", nullptr, kFullAndBlock, kBothEditions, MayBeLooseText},
+    {"crossing line", nullptr},
+    {"phrases far apart", nullptr, kFullAndBlock},
+    {"blank in a line", nullptr, kFullAndBlock},
+    {"written in order", CJXQDFLR_SucObjIdxGapFilter, kFullAndBlock},
+    {"table of contents", nullptr, kFullAndBlock},
+    {"list labels", nullptr, kFullAndBlock, kBothEditions, nullptr, 2},
+    {"list items", nullptr, kFullAndBlock, kBothEditions, nullptr, 2},
+    {"mixed lists", nullptr, kFullAndBlock, kBothEditions, nullptr, 2},
+    {"poem", nullptr, kFullAndBlock},
+    {"underlines", nullptr, kFullAndBlock},
+    {"separate pieces", nullptr, kFullAndBlock},
+    {"interlaced lines", nullptr, kFullAndBlock},
+    {"separate lines", nullptr, kFullAndBlock},
+    {"icons and links", nullptr, kFullAndBlock},
+    {"row of figures", nullptr, kFullAndBlock},
+    {"formula", nullptr, kFullAndBlock, kBothEditions, nullptr, 3},
+    {"bar code", nullptr, kFull},
+    {"inseparable blocks", nullptr, kFull},
+    {"options", nullptr, kFullAndBlock, kBothEditions, nullptr, 1},
+    {"head over columns", nullptr, kFull},
+    {"grid", nullptr, kFull, kFullOnly},
+    {"shared baselines", nullptr, kFull, kFullOnly},
+};
+
+// Between bands of lines.
+constexpr ChainRow kSecondOrder[] = {
+    {"line of text", nullptr},
+    {"phrases", nullptr},
+    {"narrow gap between bands", nullptr},
+    {"underlined text", nullptr},
+    {"half-ruled table", nullptr},
+    {"dots", nullptr},
+    {"other writing mode", nullptr},
+    {"text turned otherwise", nullptr},
+    {"columns go on", nullptr},
+    {"columns of a group go on", nullptr},
+    {"usual line gap", nullptr},
+    {"narrow gap between bands, again", nullptr},
+    {"figure in text", nullptr},
+    {"figure over columns", nullptr},
+    {"table of contents", nullptr},
+    {"list", nullptr},
+    {"like structures", nullptr},
+};
+
+bool IsIn(const ChainRow& row, FirstOrderChain chain) {
+  switch (chain) {
+    case FirstOrderChain::kFull:
+      return true;
+    case FirstOrderChain::kBlock:
+      return row.chains != kFull;
+    case FirstOrderChain::kReduced:
+      return row.chains == kAll;
+  }
+  return false;
+}
+
+class ChainRunner {
+ public:
+  explicit ChainRunner(GapRun run) : run_(std::move(run)) {}
+
+  void Run(const ChainRow& row) {
+    if (!row.editions[run_.edition()] || run_.IsOver()) return;
+    if (row.only_if != asked_) {
+      asked_ = row.only_if;
+      holds_ = !asked_ || asked_(run_);
+    }
+    if (!holds_) return;
+    const int gaps_before = run_.Ranges().GapCount();
+    row.filter(run_);
+    if (run_.Ranges().GapCount() < gaps_before) NoteDecision(run_.Region().job(), row.name);
+  }
+
+ private:
+  GapRun run_;
+  bool (*asked_)(GapRun&) = nullptr;
+  bool holds_ = true;
+};
+
+}  // namespace
+
+void RunGapFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+                   float unit, FirstOrderChain chain) {
+  constexpr int kLatest = 3;
+  ChainRunner runner({context, ranges, blocks, unit});
+  const bool for_blocks = chain == FirstOrderChain::kBlock;
+  for (int turn = 0; turn <= (for_blocks ? kLatest : 0); ++turn) {
+    for (const ChainRow& row : kFirstOrder) {
+      if (IsIn(row, chain) && (!for_blocks || row.late_in_blocks == turn)) runner.Run(row);
+    }
+  }
+}
+
+void RunBandFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+                    float unit) {
+  if (blocks.empty()) return;
+  ChainRunner runner({context, ranges, blocks, unit});
+  for (const ChainRow& row : kSecondOrder) runner.Run(row);
+  for (ColumnBlock& block : blocks) {
+    AnalyzeBlockContentOnce(context, block);
+    RunGapFilters(context, block.profile, block.sub_blocks, unit, FirstOrderChain::kReduced);
+  }
+}
+
+void RunBlockFilters(ColumnContext& context, ColumnBlock& block) {
+  if (block.block_filters_done) return;
+  block.block_filters_done = true;
+  AnalyzeBlockContentOnce(context, block);
+  RunGapFilters(context, block.profile, block.sub_blocks, block.font_size, FirstOrderChain::kBlock);
+}
+
+}  // namespace layout::ColumnSplit

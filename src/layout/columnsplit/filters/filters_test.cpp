@@ -1,0 +1,115 @@
+#include "layout/columnsplit/filters/filters.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/filters/chains.h"
+#include "testing/test_region.h"
+#include "testing/test_tree.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+using test::PaintingOrder;
+
+// Four words with three gaps.
+struct Words {
+  Words() {
+    for (const CJXQDFLR_FloatRange& range : ranges) {
+      blocks.emplace_back().extent = range;
+      blocks.back().char_count = 1;
+    }
+  }
+
+  test::TestTree tree;
+  ColumnContext region{tree.Leaf(StructureType::kGroup), WritingDirection::kLeftToRight};
+  CJXQDFLR_RangeList ranges{{0, 1}, {2, 3}, {4, 5}, {6, 7}};
+  std::vector<ColumnBlock> blocks;
+  GapRun run{region, ranges, blocks, 10};
+};
+
+TEST(GapRun, ClosesTogetherOrOneByOne) {
+  Words together;
+  int asked = 0;
+  together.run.CloseIf([&](const Gap& gap) {
+    ++asked;
+    return gap.Before().extent.Length() < 2 && gap.Index() != 1;
+  });
+  EXPECT_EQ(asked, 3);
+  EXPECT_EQ(together.blocks.size(), 2);
+
+  // Each joined block is looked at again.
+  Words one_by_one;
+  one_by_one.run.CloseOneByOneIf([](const Gap& gap) { return gap.Before().extent.Length() < 2; });
+  EXPECT_EQ(one_by_one.blocks.size(), 2);
+  EXPECT_EQ(one_by_one.ranges.Front(), (CJXQDFLR_FloatRange{0, 3}));
+}
+
+TEST(GapRun, LeavesClaimedGapsAlone) {
+  Words words;
+  words.run.Claim({2.5f, 4.5f});
+  words.run.CloseAll();
+  EXPECT_EQ(words.blocks.size(), 2);
+  EXPECT_EQ(words.ranges.GapAt(0), (CJXQDFLR_FloatRange{3, 4}));
+}
+
+// ---- Drawn regions: how many of their columns does a filter leave?
+
+int ColumnsAfter(GapFilter* filter, const std::vector<std::string_view>& drawing, PaintingOrder order,
+                 Edition edition) {
+  test::TestRegion drawn(drawing, {.edition = edition, .order = order});
+  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
+  ColumnContextPrepare(region);
+  ColumnStrips columns = GapContextStrips(region, Axis::X);
+  GapRun run(region, columns.ranges, columns.items, GetContextMinUnit(region));
+  filter(run);
+  return columns.Count();
+}
+
+struct DrawnCase {
+  const char* what;
+  PaintingOrder order;
+  int columns;
+  std::vector<std::string_view> drawing;
+};
+
+void ExpectColumns(GapFilter* filter, std::span<const DrawnCase> cases) {
+  for (const DrawnCase& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      EXPECT_EQ(ColumnsAfter(filter, c.drawing, c.order, edition), c.columns) << static_cast<int>(edition);
+    }
+  }
+}
+
+TEST(WrittenAcross, ClosesWhatTheLinesWereWrittenThrough) {
+  const DrawnCase cases[] = {
+      {"two columns, one after the other",
+       PaintingOrder::kColumnByColumn,
+       2,
+       {"Body text of   the right one", "the left one   is written on", "goes on down   its own, too."}},
+      {"all gaps at once might be a table",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Apples   3.20", "Pears    2.80", "Plums    7.50"}},
+  };
+  ExpectColumns(CJXQDFLR_RltspRObjIdxSuccess_FOFilter, cases);
+}
+
+TEST(WrittenInOrder, ClosesOnlyKnownLayouts) {
+  const std::vector<std::string_view> notes = {"A text with a short note at the end   (a)",
+                                               "of each line, or a number, which is   (b)",
+                                               "printed in the margin beside the text   (c)"};
+  const DrawnCase cases[] = {
+      {"notes in the margin", PaintingOrder::kLineByLine, 1, notes},
+      {"a narrow column of its own", PaintingOrder::kColumnByColumn, 2, notes},
+      {"rows of two long texts",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Body text of   the right one", "the left one   is written on", "goes on down   its own, too."}},
+  };
+  ExpectColumns(CJXQDFLR_SucObjIdxGapFilter, cases);
+}
+
+}  // namespace
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,123 @@
+#include "layout/columnsplit/filters/first/succession.h"
+
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/lines/space_tests.h"
+#include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+constexpr float kSizeStep = 1;  // from which on two font sizes differ
+
+bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
+  const auto correspond = [](const CJXQDFLR_RangeList& text, const CJXQDFLR_RangeList& all) {
+    return IntervalListsCorrespond(text, all, Counts::kMayDiffer, 0.55f, Unmatched::kAllowed);
+  };
+  return correspond(a.text_profile, b.profile) && correspond(a.profile, b.text_profile);
+}
+
+// Blocks that stand at different heights have no line in common, unless they were written in turns.
+bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
+  return a.extent.Intersects(b.extent) || !IntersectIntervalLists(a.profile, b.profile).IsEmpty() ||
+         (IntervalsOverlap(a.cross_extent, b.cross_extent) && !a.index_range.Intersects(b.index_range));
+}
+
+// Whether one line that was written across the gap is enough to close it.
+bool IsLoneLineConvincing(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          const LineGapPair& pair, const CJXQDFLR_FloatRange& gap) {
+  if (TestInlineGap(context, pair, SpaceKind::kDelimiter)) return false;
+  const LineItem &left = pair.Left(), &right = pair.Right();
+  const float narrower = std::min(a.extent.Length(), b.extent.Length());
+  if (std::fabs(left.last_font_size - right.first_font_size) <= kSizeStep ||
+      gap.Length() <= std::max(2.5f * GetContextMinUnit(context), narrower)) {
+    return true;
+  }
+  const auto read_on = [&](const CJXQDFLR_IntRange& one, const CJXQDFLR_IntRange& next) {
+    return AreRangesJoinedInFlow(context, one, next);
+  };
+  return read_on(left.index_range, right.index_range) ||
+         AllAdjacentIntervalsSatisfy(context, pair.line->index_set, read_on);
+}
+
+// ---- When every gap of the region was written across
+
+// Whether the lines beside this one have a gap inside one of its items. Then the line is a row of words, and
+// no row of a table.
+bool ConfirmByNeighbourLines(ColumnContext& context, ColumnTextLine& line, Neighbour side) {
+  constexpr int kMostLines = 3;
+  if (!LineHasRObjSucInlineGap(context, line)) return false;
+  ColumnTextLine* next = NeighbourLine(context, line, side);
+  if (!next || CanJoinLinesAcrossGap(context, line, *next)) return false;
+
+  CJXQDFLR_FloatRange band;
+  CJXQDFLR_RangeList items;
+  for (int i = 0; i < kMostLines && next && !LineHasRObjSucInlineGap(context, *next); ++i) {
+    band.Union(next->extent);
+    items.AddAll(next->item_ranges);
+    next = NeighbourLine(context, *next, side);
+  }
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  return std::ranges::any_of(Gaps(items), [&](const RangeGap& gap) {
+    return IntervalNearList(gap.range, line.item_ranges, tolerance) &&
+           IsGapCleanAcrossLines(context, band, gap.range);
+  });
+}
+
+}  // namespace
+
+bool RObjIdxSuccessAcross(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          const CJXQDFLR_FloatRange& gap, bool strict) {
+  constexpr PerEdition<float> kLineOverlap{.full = 0.55f, .lite = 0.75f};
+  if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) ||
+      !AreBlocksLineAligned(a, b, kLineOverlap[context.edition()],
+                            {.allow_unmatched = true, .profile = Profile::kText})) {
+    return false;
+  }
+
+  const CJXQDFLR_FloatRange rows = a.cross_extent.United(b.cross_extent);
+  if (strict && !MayShareLines(a, b)) return std::fabs(a.font_size - b.font_size) <= kSizeStep;
+  const LineGapPairs pairs = strict ? CollectLineGapsAtProbe(context, gap, a.extent.United(b.extent), rows)
+                                    : CollectLinePairsAcrossGap(context, gap, rows);
+  const MatchCount written_on = GetMatchingSegmentRatio(context, pairs, IsPairJoinedOrRObjSuc);
+  if (written_on.Share() < 0.5f && (!pairs.empty() || !CoverTheSameRows(a, b))) return false;
+  if (!strict || written_on.matched != 1) return true;
+
+  if (pairs.size() == 1) return IsLoneLineConvincing(context, a, b, pairs.front(), gap);
+  return GetMatchingSegmentRatio(context, pairs, IsPairJoinedInFlow).matched > 0 ||
+         a.index_range.Intersects(b.index_range);
+}
+
+void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
+  ColumnContext& region = run.Region();
+  const auto find_written_across = [&](bool strict) {
+    return run.Find([&](const Gap& gap) {
+      return RObjIdxSuccessAcross(region, gap.Before(), gap.After(), gap.Range(), strict);
+    });
+  };
+  const auto are_all = [&](const std::vector<int>& gaps) {
+    return static_cast<int>(gaps.size()) == run.Ranges().GapCount();
+  };
+
+  std::vector<int> gaps = find_written_across(/*strict=*/true);
+  if (are_all(gaps)) gaps = find_written_across(/*strict=*/false);
+  // A table, too, is often written row by row.
+  if (are_all(gaps)) {
+    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
+    const bool is_text = std::ranges::any_of(lines, [&](ColumnTextLine& line) {
+      return ConfirmByNeighbourLines(region, line, Neighbour::kAfter) ||
+             ConfirmByNeighbourLines(region, line, Neighbour::kBefore);
+    });
+    if (!is_text) return;
+  }
+  run.Close(gaps);
+}
+
+}  // namespace layout::ColumnSplit

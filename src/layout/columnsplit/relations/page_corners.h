@@ -1,0 +1,14 @@
+#pragma once
+
+#include "layout/basics/ranges.h"
+#include "layout/columnsplit/cuts/column_cut.h"
+
+namespace layout::ColumnSplit {
+
+// The region in two strips along an axis, with what stands in the corners of the page in one and the text in
+// the other. Empty when there are no such corners.
+CJXQDFLR_RangeList StripsOfPageCorners(ColumnContext& context, Axis axis);
+// Whether a gap parts a corner from the text.
+bool IsGapBetweenCornerMarks(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis);
+
+}  // namespace layout::ColumnSplit

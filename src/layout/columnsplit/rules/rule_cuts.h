@@ -1,0 +1,12 @@
+#pragma once
+
+#include "layout/columnsplit/cuts/column_cut.h"
+
+namespace layout::ColumnSplit {
+
+// Rules that part the region, with what stands between them; nothing when none does.
+std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis axis);
+// The same inside a table without rules.
+std::optional<ColumnCut> SplitArtifactRuns(ColumnContext& context, Axis axis);
+
+}  // namespace layout::ColumnSplit

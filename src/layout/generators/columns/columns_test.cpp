@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/generators/columns/dispatcher.h"
+#include "testing/test_region.h"
+
+namespace layout {
+namespace {
+
+// The first word of each section that a region is cut into: side by side with '|', one below the other with
+// '/'.
+std::string Cut(test::TestRegion& drawn) {
+  const RecipeRef recipe = MakeSectionRecipe(drawn.section());
+  LayerList candidates;
+  Attempt attempt(drawn.section(), *recipe, candidates);
+  if (!CJXQDFLR_ColumnSectGenerator_Dispatcher::Run(attempt)) return "whole";
+  std::string sections;
+  for (const LayerRef& layer : recipe->layers) {
+    if (!sections.empty()) sections += recipe->contents_kind == ContentsKind::kSideBySide ? " | " : " / ";
+    for (const char16_t c : layer->elements.front()->GetText()) {
+      if (c == u' ') break;
+      sections += static_cast<char>(c);
+    }
+  }
+  return sections;
+}
+
+TEST(Columns, AreCutWhereTheGuttersAreClear) {
+  struct Case {
+    const char* what;
+    const char* sections;
+    std::vector<std::string_view> drawing;
+  };
+  const Case cases[] = {
+      {"a paragraph",
+       "whole",
+       {"An ordinary paragraph whose lines are", "all as long as the column is wide, but", "for the last."}},
+      {"a heading over two columns",
+       "A / left",
+       {"       A heading that runs over both columns", "", "", "",
+        "left column has lines       right column has some",
+        "and more lines and then     lines, too, which stand",
+        "some lines more, until      at the same heights as",
+        "it comes to its end         those on the left side"}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      test::TestRegion drawn(c.drawing, {.edition = edition, .order = test::PaintingOrder::kColumnByColumn});
+      EXPECT_EQ(Cut(drawn), c.sections);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout

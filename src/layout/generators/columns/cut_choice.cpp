@@ -1,0 +1,138 @@
+#include "layout/generators/columns/cut_choice.h"
+
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_merge.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/filters/chains.h"
+#include "layout/columnsplit/relations/gap_limits.h"
+
+namespace layout {
+
+using namespace ColumnSplit;
+
+namespace {
+
+// The place of a cut: where it is made, and how far that reaches.
+struct CutPlace {
+  CutPlace(const ColumnContext& context, const ColumnSplitResult& result, Axis axis)
+      : region(Along(GetSplitRegionRect(context, result), axis)),
+        bounds(Along(GetSplitBoundsRect(context, result), axis)) {}
+
+  CJXQDFLR_FloatRange region, bounds;
+};
+
+// ---- Columns
+
+// A rule with a column on each side, right beside the gap of the other cut.
+bool IsRuleBetweenColumns(const ColumnContext& context, const ColumnSplitResult& at_rule,
+                          const CutPlace& place) {
+  const auto is_apart = [&](const ElementList& column) {
+    return IntervalsApart(BoxOf(context, column).Horizontal(), place.bounds);
+  };
+  return at_rule.groups.size() == 3 && is_apart(at_rule.groups.front()) && is_apart(at_rule.groups.back());
+}
+
+bool ChooseSplitResultSimple(ColumnContext& context, ColumnSplitResult& candidate,
+                             ColumnSplitResult& winner) {
+  const CutPlace mine(context, candidate, Axis::X), theirs(context, winner, Axis::X);
+  if (theirs.region.Contains(mine.region)) return false;
+  if (mine.region.Contains(theirs.region)) return true;
+
+  const bool is_rule = candidate.kind == SplitKind::kArtifact;
+  if (is_rule || winner.kind == SplitKind::kArtifact) {
+    const ColumnSplitResult& at_rule = is_rule ? candidate : winner;
+    if ((is_rule ? winner : candidate).kind == SplitKind::kGap &&
+        IntervalsTouch(mine.region, theirs.region) &&
+        IsRuleBetweenColumns(context, at_rule, is_rule ? mine : theirs)) {
+      return is_rule;
+    }
+  }
+  if (const bool fits = SplitResultTest(context, candidate); fits != SplitResultTest(context, winner))
+    return fits;
+  if (mine.region.Intersects(theirs.region) || candidate.kind != SplitKind::kGap) {
+    return theirs.region.lo > mine.region.lo;
+  }
+  return true;
+}
+
+// ---- Bands
+
+// The bands over a stretch of the region as one, after a first look at its gaps.
+ColumnBlock MergeBands(ColumnContext& context, const CJXQDFLR_FloatRange& stretch) {
+  ColumnBlock all;
+  for (ColumnBlock& band : CollectBlocksOverlapping(context, stretch, Axis::Y)) {
+    AnalyzeBlockContentOnce(context, band);
+    MergeColumnBlockInto(context, all, band);
+  }
+  if (!all.sub_blocks.empty()) {
+    RunGapFilters(context, all.profile, all.sub_blocks, all.font_size, FirstOrderChain::kReduced);
+  }
+  return all;
+}
+
+// Whether what the later cut would leave above itself has columns. Then that cut goes first, or the earlier
+// one would divide them.
+bool LeavesColumnsAbove(ColumnContext& context, const ColumnSplitResult& later, const CutPlace& later_place,
+                        const CutPlace& earlier_place) {
+  const CJXQDFLR_Rect above = BoxOf(context, later.groups.front());
+  if (above.Intersects(GetSplitBoundsRect(context, later))) return false;
+  const ColumnBlock band = MergeBands(context, above.Vertical());
+  const bool has_columns_itself =
+      later.kind != SplitKind::kGap &&
+      !MergedBlocksGaps(context, CollectBlocksOverlapping(context, later_place.bounds, Axis::Y)).IsEmpty();
+
+  return std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
+    const ColumnBlock &a = band.sub_blocks[gap.index], &b = band.sub_blocks[gap.index + 1];
+    const float limit = GetBlockPairGapLimit(context, a, b, gap.range, context.box.Width(),
+                                             GapTolerance::kWide, GetContextMinUnit(context));
+    return limit >= kEpsilon && limit < gap.Width() &&
+           (!has_columns_itself ||
+            (a.cross_extent.Contains(earlier_place.bounds) && b.cross_extent.Contains(earlier_place.bounds)));
+  });
+}
+
+bool ChooseSplitResult(ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner) {
+  const CutPlace mine(context, candidate, Axis::Y), theirs(context, winner, Axis::Y);
+  if (theirs.bounds.Contains(mine.bounds)) return false;
+  if (mine.bounds.Contains(theirs.bounds)) return true;
+
+  const bool is_above = mine.bounds.hi > theirs.bounds.hi;
+  if (IntervalsOverlap(mine.bounds, theirs.bounds)) {
+    if (winner.kind == SplitKind::kArtifact && !mine.bounds.Contains(theirs.region)) return false;
+    if (candidate.kind == SplitKind::kArtifact && !theirs.bounds.Contains(mine.region)) return true;
+    if (is_above) return true;
+  }
+  return is_above ? !LeavesColumnsAbove(context, winner, theirs, mine)
+                  : LeavesColumnsAbove(context, candidate, mine, theirs);
+}
+
+}  // namespace
+
+bool IsBetterCut(ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner, Axis axis) {
+  return axis == Axis::X ? ChooseSplitResultSimple(context, candidate, winner)
+                         : ChooseSplitResult(context, candidate, winner);
+}
+
+bool SplitResultTest(ColumnContext& context, ColumnSplitResult& result) {
+  if (result.is_supported) return *result.is_supported;
+  result.is_supported = false;
+  const CJXQDFLR_FloatRange place = GetSplitRegionRect(context, result).Horizontal();
+  if ((result.kind != SplitKind::kFigure && result.kind != SplitKind::kArtifact) || !place.HasLength())
+    return false;
+
+  CJXQDFLR_RangeList columns, graphics;
+  for (const ColumnBlock& column : GapContextStrips(context, Axis::X).Over(place)) {
+    columns.InsertRange(column.extent);
+    graphics.AddAll(UniteIntervalLists(column.graphic_profile, column.line_profile));
+  }
+  const float margin = 0.35f * GetContextMinUnit(context);
+  result.is_supported = columns.Count() == 1 && graphics.Count() == 1 &&
+                        place.Inflated(margin, margin).Contains(columns.Extent()) &&
+                        graphics.Extent().Inflated(margin, margin).Contains(context.box.Vertical());
+  return *result.is_supported;
+}
+
+}  // namespace layout

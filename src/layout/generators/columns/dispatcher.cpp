@@ -1,0 +1,87 @@
+#include "layout/generators/columns/dispatcher.h"
+
+#include <algorithm>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/cuts/cut_groups.h"
+#include "layout/columnsplit/cuts/word_pieces.h"
+#include "layout/generators/columns/axis_choice.h"
+#include "layout/generators/columns/cut_choice.h"
+#include "layout/generators/columns/splitters.h"
+
+namespace layout {
+namespace {
+
+using namespace ColumnSplit;
+
+// Rules, figures and gaps all propose a cut on one axis; only if there is none is the other axis tried.
+void CutAlongAnAxis(ColumnContext& context) {
+  const Axis first = ChooseFirstAxis(context);
+  for (const Axis axis : {first, Other(first)}) {
+    std::optional<ColumnSplitResult> winner;
+    for (const Splitter splitter : {SplitAtArtifact, SplitAtFigure, SplitAtGap}) {
+      std::optional<ColumnSplitResult> candidate = splitter(context, axis);
+      if (!candidate) continue;
+      if (!winner || IsBetterCut(context, *candidate, *winner, axis)) winner = std::move(candidate);
+    }
+    if (winner) {
+      context.split_result = std::move(*winner);
+      return;
+    }
+  }
+}
+
+void ChooseCut(ColumnContext& context) {
+  const auto is_open = [&] { return context.split_result.kind == SplitKind::kNone; };
+  const auto try_splitter = [&](std::optional<ColumnSplitResult> found) {
+    if (found) context.split_result = std::move(*found);
+  };
+  // A region that was cut before, and has come back, is cut at the same place.
+  constexpr Editions kKnowsRareLayouts = kFullOnly;
+  if (kKnowsRareLayouts[context.edition()]) {
+    for (const Axis axis : {Axis::Y, Axis::X}) {
+      if (is_open()) try_splitter(SplitOffPageCorner(context, axis));
+    }
+    if (is_open()) try_splitter(SplitAtBorderlessTable(context));
+  }
+  if (is_open()) CutAlongAnAxis(context);
+  if (is_open()) try_splitter(SplitOffFloatingFigures(context));
+  if (is_open()) try_splitter(SplitOffCoveringFigures(context));
+}
+
+// The context of a section that stays whole is of no use, unless it is the one that all inside it look up.
+void FinishColumnContext(ColumnContext& context, bool keep) {
+  if (keep && GetContextPageObject(context) == &context.region) {
+    ResetColumnContext(context);
+  } else {
+    RemoveColumnContext(context.region);
+  }
+}
+
+}  // namespace
+
+bool CJXQDFLR_ColumnSectGenerator_Dispatcher::Run(Attempt& attempt) {
+  ColumnContext& context = GetOrCreateColumnContext(attempt.section);
+  CJXQDFLR_TextEleSplitor words(context);
+  words.SplitTextElements();
+  context.recipe_unit = attempt.recipe.canvas->grid.cell;
+  ColumnContextPrepare(context);
+  ChooseCut(context);
+  words.RestoreTextElements();
+
+  ColumnSplitResult& result = context.split_result;
+  if (result.kind != SplitKind::kNone) {
+    RefreshContent(context);
+    const bool same_count = result.kind != SplitKind::kFigureCover && result.kind != SplitKind::kFigureFloat;
+    if (AcceptSplit(context, result, attempt, same_count)) {
+      ResetColumnContext(context);
+      return true;
+    }
+  }
+  FinishColumnContext(context, /*keep=*/!result.is_whole_table);
+  return false;
+}
+
+}  // namespace layout

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "layout/generators/columns/splitters.h"
+
+namespace layout {
+
+// The cut at the gap, among those that filters have left open, that divides columns (X) or bands (Y) most
+// clearly.
+ColumnSplitProposal SplitAtPlainGaps(ColumnSplit::ColumnContext& context, ColumnSplit::ColumnStrips& strips,
+                                     Axis axis);
+
+// Thin rules all over the region and no text: a drawing of which a cut would make pieces.
+bool IsRuledDrawingSection(ColumnSplit::ColumnContext& context);
+
+}  // namespace layout

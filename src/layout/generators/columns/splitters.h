@@ -1,0 +1,34 @@
+#pragma once
+
+// Each splitter knows one kind of layout and proposes where to cut it. None changes the page, except that
+// SplitAtBorderlessTable marks a region that is a single table.
+
+#include <optional>
+
+#include "layout/columnsplit/context/column_context.h"
+
+namespace layout {
+
+using ColumnSplitProposal = std::optional<ColumnSplit::ColumnSplitResult>;
+using Splitter = ColumnSplitProposal (*)(ColumnSplit::ColumnContext&, Axis);
+
+// Nothing without a cut, and when it divides nothing.
+ColumnSplitProposal ProposeCut(ColumnSplit::ColumnContext& context, ColumnSplit::SplitKind kind,
+                               std::optional<ColumnSplit::ColumnCut> cut);
+
+// ---- On one axis: columns (X) or bands (Y)
+
+ColumnSplitProposal SplitAtGap(ColumnSplit::ColumnContext& context, Axis axis);
+ColumnSplitProposal SplitAtArtifact(ColumnSplit::ColumnContext& context, Axis axis);  // rules, mostly
+ColumnSplitProposal SplitAtFigure(ColumnSplit::ColumnContext& context, Axis axis);
+ColumnSplitProposal SplitOffPageCorner(ColumnSplit::ColumnContext& context,
+                                       Axis axis);  // with a running head
+
+// ---- On the whole region
+
+ColumnSplitProposal SplitAtBorderlessTable(ColumnSplit::ColumnContext& context);
+// These two lift figures off the text, wherever they lie.
+ColumnSplitProposal SplitOffFloatingFigures(ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitOffCoveringFigures(ColumnSplit::ColumnContext& context);
+
+}  // namespace layout
