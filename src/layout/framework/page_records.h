@@ -66,6 +66,7 @@ struct JXQDFLR_CrossPageRecord {
   void Clear() { *this = {}; }
 
   int page_index = -1;
+  bool has_contents = false;  // a table of contents, or a part of one
   CJXQDFLR_Rect page_box;
   int watermark_angle = 0;
   RepeatedContent watermark, header, footer;

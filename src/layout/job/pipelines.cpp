@@ -4,6 +4,8 @@
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
 #include "layout/processors/separate/separate_processor.h"
+#include "layout/processors/text_blocks/text_block_processor.h"
+#include "layout/steps/section_walk.h"
 
 namespace layout {
 namespace {
@@ -12,11 +14,13 @@ namespace {
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.

@@ -1,0 +1,146 @@
+#include "layout/processors/text_blocks/text_block_processor.h"
+
+#include "layout/elements/element_access.h"
+#include "layout/framework/verdicts.h"
+#include "layout/paragraph/running_text/paragraph_recognizer.h"
+#include "layout/paragraph/types/line_elements.h"
+#include "layout/paragraph/types/single_line_recognizer.h"
+#include "layout/processors/text_blocks/block_facts.h"
+#include "layout/processors/text_blocks/contents_from_lists.h"
+#include "layout/processors/text_blocks/segmentation.h"
+
+namespace layout {
+namespace {
+
+template <class Base>
+using MakeFor = std::unique_ptr<Base> (*)(CJXQDFLR_TextBlockProcessorState&);
+
+template <class Base, class Made>
+std::unique_ptr<Base> MakeOne(CJXQDFLR_TextBlockProcessorState& block) {
+  return std::make_unique<Made>(block);
+}
+
+struct RecognizerRow {
+  MakeFor<CJXQDFLR_TBPRecognizer> make;
+  // Where others find it.
+  CJXQDFLR_TBPRecognizer* CJXQDFLR_TextBlockProcessorState::*slot = nullptr;
+  Editions editions = kBothEditions;
+};
+
+template <class Recognizer>
+constexpr MakeFor<CJXQDFLR_TBPRecognizer> kRecognizer = MakeOne<CJXQDFLR_TBPRecognizer, Recognizer>;
+
+// Of equal records for the same lines the later row's is taken; see KeepsEarlier for the exceptions.
+constexpr RecognizerRow kRecognizers[] = {
+    {kRecognizer<CJXQDFLR_TBPDumbRecognizer>, &CJXQDFLR_TextBlockProcessorState::dumb_recognizer},
+    {kRecognizer<CJXQDFLR_TBPParagraphRecognizer>, &CJXQDFLR_TextBlockProcessorState::paragraph_recognizer},
+};
+
+bool KeepsEarlier(const CJXQDFLR_TBPRecord& earlier, const CJXQDFLR_TBPRecord& later) {
+  using enum RecordType;
+  switch (later.TypeCode()) {
+    case kList:
+      return earlier.TypeCode() == kContents;
+    case kTitle:
+      return earlier.TypeCode() == kList || (earlier.TypeCode() == kContents && later.has_styled_lines);
+    case kCode:
+      return earlier.TypeCode() == kList;
+    default:
+      return false;
+  }
+}
+
+bool Replaces(const CJXQDFLR_TBPRecord& later, const CJXQDFLR_TBPRecord* earlier) {
+  if (!earlier) return true;
+  if (!(later.score >= earlier->score)) return false;
+  return later.score - earlier->score >= kEpsilon || !KeepsEarlier(*earlier, later);
+}
+
+}  // namespace
+
+Status CJXQDFLR_TextBlockProcessor::Run(IJXQDFLR_CallBack* callback) {
+  TextBlock& block = *state_;
+  return RunStages(block.cursor,
+                   {[&] {
+                      block.line_elements = LinesOf(*block.element);
+                      if (block.line_elements.empty()) return kStepDone;
+                      CreateSubProcessors();
+                      SetUpBlock(block);
+                      return kDone;
+                    },
+                    [&] {
+                      return ForEachItem(block.cursor, block.line_elements,
+                                         [&](CJXQDFLR_StructureElement* element) { AddLine(*element); });
+                    },
+                    [&] { MeasureBlock(block); },
+                    [&] {
+                      return ForEachItem(block.cursor, block.lines, [&](const auto&) {
+                        RecognizeFrom(static_cast<int>(block.cursor.item) - 1);
+                      });
+                    },
+                    [&] {
+                      for (const auto& organizer : block.organizers) organizer->Organize(block.records);
+                      ApplyBestSegmentation();
+                      ConvertListToContents(block);
+                    }},
+                   callback);
+}
+
+void CJXQDFLR_TextBlockProcessor::CreateSubProcessors() {
+  for (const RecognizerRow& row : kRecognizers) {
+    if (!row.editions[state_->edition()]) continue;
+    state_->recognizers.push_back(row.make(*state_));
+    if (row.slot) (*state_).*row.slot = state_->recognizers.back().get();
+  }
+}
+
+void CJXQDFLR_TextBlockProcessor::AddLine(CJXQDFLR_StructureElement& element) {
+  auto line = std::make_unique<CJXQDFLR_StatisticLine>(&element);
+  line->ComputeFeatures(*state_);
+  state_->lines.push_back(std::move(line));
+}
+
+void CJXQDFLR_TextBlockProcessor::RecognizeFrom(int first_line) {
+  TextBlock& block = *state_;
+  if (first_line == 0) block.records = RecordTable(block.StateGetItemCount());
+  if (!block.segment_lines.ContainsValue(first_line)) block.segment_lines = FontGroupFrom(block, first_line);
+  NoteSubject(context(), *block.lines[first_line]->element);
+
+  std::vector<CJXQDFLR_TBPRecognizer*> asked;
+  for (const auto& recognizer : block.recognizers) asked.push_back(recognizer.get());
+  for (int end = first_line + 1; end <= block.segment_lines.end && !asked.empty(); ++end) {
+    RecordRef best;
+    DropIf(asked, [&](CJXQDFLR_TBPRecognizer* recognizer) {
+      RecordRef record = recognizer->CreateRecord({first_line, end});
+      if (!record) return recognizer->GivesUp();
+      // The vetoes cost more than the comparison, and both must be passed.
+      if (Replaces(*record, best.Get()) && AcceptRecord(*record)) best = std::move(record);
+      return false;
+    });
+    if (best) block.records.Set({first_line, end}, std::move(best));
+  }
+}
+
+bool CJXQDFLR_TextBlockProcessor::AcceptRecord(const CJXQDFLR_TBPRecord& record) const {
+  return record.TypeCode() == RecordType::kSingleLine ||
+         std::ranges::all_of(state_->recognizers,
+                             [&](const auto& recognizer) { return recognizer->AcceptRecord(record); });
+}
+
+void CJXQDFLR_TextBlockProcessor::ApplyBestSegmentation() {
+  TextBlock& block = *state_;
+  StructureList elements;
+  for (const CJXQDFLR_IntRange lines : ChooseBestSegmentation(block.records)) {
+    if (const CJXQDFLR_TBPRecord* record = block.records.Find(lines)) {
+      record->creator.BuildElements(*record, elements);
+    }
+    // Whatever a record has left out must not vanish from the page.
+    for (int i = lines.begin; i < lines.end; ++i) {
+      if (!block.lines[i]->isUsed) elements.push_back(&ElementFromLines(block, {i, i + 1}));
+    }
+  }
+  CJXQDFLR_StructureContents& contents = block.element->GetContents();
+  contents.SetChildren2(std::move(elements), contents.kind(), block.frame.orientation());
+}
+
+}  // namespace layout

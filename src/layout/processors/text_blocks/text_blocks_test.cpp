@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/document_memory.h"
+#include "layout/framework/page_records.h"
+#include "layout/paragraph/indent_clusters.h"
+#include "layout/paragraph/types/single_line_recognizer.h"
+#include "layout/processors/text_blocks/contents_from_lists.h"
+#include "layout/processors/text_blocks/segmentation.h"
+#include "layout/processors/text_blocks/text_block_processor.h"
+#include "testing/test_block.h"
+#include "testing/test_tree.h"
+
+namespace layout {
+namespace {
+
+using test::TestBlock;
+
+class PauseAlways final : public IJXQDFLR_CallBack {
+ public:
+  bool NeedToPauseNow() override { return true; }
+};
+
+// The number of lines in each paragraph that the block is made into.
+std::vector<int> ParagraphsOf(TestBlock& block, IJXQDFLR_CallBack* callback = nullptr) {
+  CJXQDFLR_TextBlockProcessor step;
+  step.Start({block->context, block->element});
+  Status status = kToBeContinued;
+  while (status == kToBeContinued) status = step.Continue(callback);
+  EXPECT_EQ(status, kFinished);
+  EXPECT_EQ(CheckTree(*block->element), std::nullopt);
+  std::vector<int> lines;
+  for (const CJXQDFLR_StructureElement* paragraph : Children(*block->element)) {
+    EXPECT_TRUE(paragraph->Is(StructureType::kParagraph));
+    lines.push_back(static_cast<int>(Children(*paragraph).size()));
+  }
+  return lines;
+}
+
+class TextBlocksTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(Editions, TextBlocksTest, testing::ValuesIn(kEditions));
+
+TEST_P(TextBlocksTest, LinesBecomeParagraphs) {
+  PauseAlways pause;
+  for (IJXQDFLR_CallBack* callback : {(IJXQDFLR_CallBack*)nullptr, (IJXQDFLR_CallBack*)&pause}) {
+    TestBlock block(GetParam());
+    const float y = block.Type({"A large heading"}, {.x = 50, .y = 700, .size = 16});
+    block.Type({"  Some text that begins with an indent and", "goes on with the next line, so that both are",
+                "one paragraph.", "  Here the next one begins, which will be as",
+                "long as the first, or nearly so, and then it", "stops."},
+               {.x = 50, .y = y});
+    const StructureList lines = CollectChildrenOfKind(*block->element, StructureType::kLine);
+    EXPECT_EQ(ParagraphsOf(block, callback), (std::vector{1, 3, 3}));
+    EXPECT_EQ(CollectChildrenOfKind(*block->element, StructureType::kLine), lines);
+    // A section can be visited again.
+    EXPECT_EQ(ParagraphsOf(block, callback), (std::vector{1, 3, 3}));
+  }
+}
+
+// A record for each range of lines that has a score.
+class FakeRecord final : public CJXQDFLR_TBPRecord {
+ public:
+  FakeRecord(CJXQDFLR_TBPSubProcessor& creator, CJXQDFLR_IntRange lines, float new_score)
+      : CJXQDFLR_TBPRecord(creator, lines) {
+    score = new_score;
+  }
+  RecordType TypeCode() const override { return RecordType::kParagraph; }
+};
+
+TEST(Segmentation, FewRecordsWithHighScoresWin) {
+  CJXQDFLR_TextBlockProcessorState block;
+  CJXQDFLR_TBPDumbRecognizer creator(block);
+  struct Scored {
+    CJXQDFLR_IntRange lines;
+    float score;
+  };
+  const struct {
+    const char* what;
+    std::vector<Scored> records;
+    std::vector<int> ends;
+  } cases[] = {
+      {"one good record", {{{0, 1}, 1}, {{1, 2}, 1}, {{0, 2}, 0.6f}}, {2}},
+      {"as good as both together", {{{0, 1}, 1}, {{1, 2}, 1}, {{0, 2}, 0.5f}}, {2}},
+      {"worse than both together", {{{0, 1}, 1}, {{1, 2}, 1}, {{0, 2}, 0.4f}}, {1, 2}},
+      {"in the middle",
+       {{{0, 1}, 0.3f}, {{1, 3}, 0.5f}, {{3, 4}, 0.3f}, {{1, 2}, 0.3f}, {{2, 3}, 0.3f}},
+       {1, 3, 4}},
+      {"a line without a record", {{{0, 1}, 0.3f}, {{2, 3}, 0.3f}}, {1, 2, 3}},
+  };
+  // The same lines again in front of a block so long that not every range is looked at.
+  for (const int lines_before : {0, 1000}) {
+    for (const auto& c : cases) {
+      RecordTable records(lines_before + c.ends.back());
+      const auto add = [&](CJXQDFLR_IntRange lines, float score) {
+        records.Set(lines, MakeCounted<FakeRecord>(creator, lines, score));
+      };
+      for (int i = 0; i < lines_before; ++i) add({i, i + 1}, 0.3f);
+      for (const Scored& record : c.records) {
+        add({lines_before + record.lines.begin, lines_before + record.lines.end}, record.score);
+      }
+      std::vector<int> ends;
+      for (const CJXQDFLR_IntRange part : ChooseBestSegmentation(records)) {
+        if (part.end > lines_before) ends.push_back(part.end - lines_before);
+      }
+      EXPECT_EQ(ends, c.ends) << c.what << " after " << lines_before;
+    }
+  }
+}
+
+TEST(IndentClusters, NumberThePlacesWhereLinesStart) {
+  TestBlock block;
+  block.Type({"a", "b", "c", "d"});
+  const float indents[] = {0, 4, 20, 10};
+  for (int i = 0; i < 4; ++i) {
+    block->lines[i]->startIndent = indents[i];
+    block->lines[i]->lineHeight = 12;  // lines may start 6 apart
+  }
+  ClusterLineStarts(*block);
+  std::vector<int> levels;
+  for (const auto& line : block->lines) levels.push_back(line->indentLevel);
+  EXPECT_EQ(levels, (std::vector{1, 1, 3, 2}));
+}
+
+TEST(ContentsFromLists, ListsOnContentsPagesArePartOfThem) {
+  for (const int children_of_last_item : {1, 2}) {
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    memory.history->records.emplace_back();
+    CJXQDFLR_RecognizeOptions options;
+    options.memory = &memory;
+    test::TestTree tree(options);
+    const auto item = [&](int children) -> CJXQDFLR_StructureElement* {
+      StructureList paragraphs;
+      for (int i = 0; i < children; ++i) {
+        paragraphs.push_back(
+            &tree.Group(StructureType::kParagraph, {&tree.Leaf(StructureType::kLine, {&tree.Box()})}));
+      }
+      return &tree.Group(StructureType::kListItem, paragraphs);
+    };
+    CJXQDFLR_StructureElement& list =
+        tree.Group(StructureType::kList, {item(1), item(children_of_last_item)});
+    CJXQDFLR_StructureElement& section = tree.Group(StructureType::kSection, {&list});
+    tree.Root({&section});
+
+    CJXQDFLR_TextBlockProcessorState block;
+    block.Bind({tree.context_ref(), &section});
+    block.block_rect = BoxOf(section);
+    block.block_contents_mark = true;
+    ConvertListToContents(block);
+    const bool is_converted = children_of_last_item == 1;
+    EXPECT_EQ(list.Is(StructureType::kContents), is_converted);
+    EXPECT_EQ(Children(list)[0]->Is(StructureType::kContentsItem), is_converted);
+    EXPECT_EQ(memory.history->FindPage(-1)->has_contents, is_converted);
+  }
+}
+
+}  // namespace
+}  // namespace layout
