@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/merge_until_stable.h"
+#include "layout/elements/layers/element_pool.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/scans/ruled_edges.h"
@@ -209,14 +210,14 @@ class ProjectionOrder {
   }
 
   std::optional<LayerList> BuildProjectedLayers() {
-    ElementList pool(attempt_.elements().begin(), attempt_.elements().end());
+    ElementPool pool(attempt_.elements());
     LayerList result;
     for (const Projection& projection : projections_) {
       LayerRef layer = layers_[projection.layers[0]];
       if (projection.layers.size() > 1) {
         ElementList members;
         for (const size_t index : projection.layers) {
-          const ElementList taken = MoveElementsContainedInLayer(*layers_[index], pool);
+          const ElementList taken = pool.Take(*layers_[index]);
           members.insert(members.end(), taken.begin(), taken.end());
         }
         layer = CJXQDFLR_SectRecipeLayerRef::CreateForRecipe(attempt_.recipe, members);

@@ -2,16 +2,12 @@
 
 #include <algorithm>
 
-#include "layout/elements/layers/section_layers.h"
+#include "layout/elements/layers/element_pool.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
 namespace {
-
-void AddOnce(StructureList& list, CJXQDFLR_StructureElement& element) {
-  if (std::ranges::find(list, &element) == list.end()) list.push_back(&element);
-}
 
 // Whether one layer says what the block as a whole is: a figure, a decoration.
 bool NamesWholeBlock(const CJXQDFLR_StructureElement& block, const CJXQDFLR_SectRecipe& recipe) {
@@ -47,7 +43,7 @@ class SectionBuilder {
       : context_(block.GetRecognizeContext()),
         recipe_(recipe),
         output_(output),
-        content_(Content(block).begin(), Content(block).end()),
+        content_(Content(block)),
         container_(ChooseContainer(block, recipe)),
         kind_(IsLeafKind(recipe.contents_kind) ? ContentsKind::kBlocks : recipe.contents_kind),
         orientation_(recipe.orientation) {}
@@ -61,12 +57,12 @@ class SectionBuilder {
       section.element->GetContents().SetChildren2(std::move(section.children), section.kind,
                                                   section.orientation);
     }
-    if (!content_.empty()) children_.push_back(&NewLeaf(context_, StructureType::kGroup, content_));
+    if (!content_.IsEmpty()) children_.push_back(&NewLeaf(context_, StructureType::kGroup, content_.Rest()));
 
     CJXQDFLR_StructureElement& parent = HoistHeadersFooters();
     if (!IsRootStructureElement(parent)) MoveArtifactsToRoot();
     parent.GetContents().SetChildren2(std::move(children_), kind_, orientation_);
-    if (parent.Is(StructureType::kSection) || parent.Is(StructureType::kTable)) AddOnce(output_, parent);
+    if (parent.Is(StructureType::kSection) || parent.Is(StructureType::kTable)) output_.push_back(&parent);
   }
 
  private:
@@ -89,7 +85,7 @@ class SectionBuilder {
       return;
     }
     if (layer.type != StructureType::kSpan) open_section_ = false;
-    ElementList members = MoveElementsContainedInLayer(layer, content_);
+    ElementList members = content_.Take(layer);
     const bool is_cell =
         layer.type == StructureType::kTableCell || layer.type == StructureType::kTableHeaderCell;
     if (members.empty() && !is_cell) return;
@@ -104,8 +100,8 @@ class SectionBuilder {
 
     // What holds all that is left of the block would only be found again.
     const auto holds_content = [](const auto* child) { return child->IsLeaf() && !Content(*child).empty(); };
-    const bool is_all = content_.empty() && std::ranges::none_of(children_, holds_content);
-    if (has_content && layer.keep && !is_all) AddOnce(output_, element);
+    const bool is_all = content_.IsEmpty() && std::ranges::none_of(children_, holds_content);
+    if (has_content && layer.keep && !is_all) output_.push_back(&element);
 
     if (open_section_) {
       sections_.back().children.push_back(&element);
@@ -123,7 +119,7 @@ class SectionBuilder {
     sections_.push_back({&element, kind, layer.orientation});
     open_section_ = true;
     children_.push_back(&element);
-    AddOnce(output_, element);
+    output_.push_back(&element);
   }
 
   // Layers only say that they lie on a ground; now there is an element to name.
@@ -213,7 +209,7 @@ class SectionBuilder {
   CJXQDFLR_RecognizeContext& context_;
   const CJXQDFLR_SectRecipe& recipe_;
   StructureList& output_;
-  ElementList content_;  // not yet in a new element
+  ElementPool content_;  // not yet in a new element
   CJXQDFLR_StructureElement& container_;
   ContentsKind kind_;
   BlockOrientation orientation_;
