@@ -1,8 +1,10 @@
 #include "layout/columnsplit/context/column_context.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/order/writing_direction.h"
@@ -37,6 +39,7 @@ ColumnContext::ColumnContext(const ColumnContext& whole, ElementList content)
       split_result(whole.split_result),
       answers(whole.answers) {
   for (const Axis axis : base::kAxes) strips_[axis].ranges = ProjectElementsOnAxis(*this, elements, axis);
+  std::ranges::for_each(lines, ForgetDelimiters);
 }
 
 ColumnContext::~ColumnContext() = default;

@@ -92,7 +92,7 @@ bool IsOutlineHeaderLine(ColumnContext& context, ColumnTextLine& line) {
       previous = std::move(phrase);
       previous_title = title;
     }
-    IntervalListMergeAtGaps(line.phrase_segments, joined);
+    JoinLinePhrases(context, line, std::move(joined));
     return true;
   });
 }

@@ -30,7 +30,9 @@ struct PieceIndices {
 template <class Visit>
 void ForEachLineOfPiece(ColumnContext& context, ColumnTextLine& first, const CJXQDFLR_FloatRange& span,
                         Neighbour direction, IndexJoin join, Visit visit) {
-  for (ColumnTextLine* line = &first; line; line = NeighbourLine(context, *line, direction)) {
+  int visited = 0;
+  for (ColumnTextLine* line = &first; line && visited < kFarthestLine;
+       line = NeighbourLine(context, *line, direction), ++visited) {
     const CJXQDFLR_FloatRange piece =
         IntervalListSpanOverlapping(JoinLineItemsWhere(context, *line, join), span);
     if (!piece.IsValid()) continue;
@@ -168,14 +170,16 @@ bool AreRangesJoined(ColumnContext& context, IndexJoin join, const CJXQDFLR_IntR
                                   : AreRangesJoinedByKnownGap(context, a, b);
 }
 
-CJXQDFLR_RangeList JoinLineItemsWhere(ColumnContext& context, const ColumnTextLine& line, IndexJoin join) {
+const CJXQDFLR_RangeList& JoinLineItemsWhere(ColumnContext& context, ColumnTextLine& line, IndexJoin join) {
+  CJXQDFLR_RangeList& pieces = join == IndexJoin::kFlow ? line.flow_ranges : line.inline_gap_ranges;
+  if (!pieces.IsEmpty()) return pieces;
   std::vector<int> joined;
   for (int i = 0; i < line.item_ranges.GapCount(); ++i) {
     if (AreRangesJoined(context, join, line.items[i].index_range, line.items[i + 1].index_range)) {
       joined.push_back(i);
     }
   }
-  CJXQDFLR_RangeList pieces = line.item_ranges;
+  pieces = line.item_ranges;
   IntervalListMergeAtGaps(pieces, joined);
   return pieces;
 }
@@ -257,7 +261,8 @@ CJXQDFLR_FloatRange ExtendLineRunToLargeGap(ColumnContext& context, const CJXQDF
   if (start < 0) return {};
   const int step = side == Neighbour::kAfter ? 1 : -1;
   CJXQDFLR_FloatRange run = lines.At(side == Neighbour::kAfter ? start + 1 : start);
-  for (int i = start + step; i >= 0 && i < lines.GapCount() && !IsLargeGapRelation(context, lines.GapAt(i));
+  for (int i = start + step; i >= 0 && i < lines.GapCount() && std::abs(i - start) < kFarthestLine &&
+                             !IsLargeGapRelation(context, lines.GapAt(i));
        i += step) {
     run.Union(lines.At(i).United(lines.At(i + 1)));
   }

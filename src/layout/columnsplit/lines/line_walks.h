@@ -14,7 +14,11 @@ bool AreRangesJoined(ColumnContext& context, IndexJoin join, const CJXQDFLR_IntR
                      const CJXQDFLR_IntRange& b);
 
 // The items of a line, joined wherever that holds for neighbours.
-CJXQDFLR_RangeList JoinLineItemsWhere(ColumnContext& context, const ColumnTextLine& line, IndexJoin join);
+const CJXQDFLR_RangeList& JoinLineItemsWhere(ColumnContext& context, ColumnTextLine& line, IndexJoin join);
+
+// How many lines a walk visits at most. What stands farther away says nothing new about a place, and in a
+// table of thousands of rows each cell would look at all of them.
+inline constexpr int kFarthestLine = 250;
 
 // Several lines, and what a piece covers of them.
 struct LineSegment {

@@ -27,12 +27,60 @@ void AddItem(LineItem& whole, const LineItem& item) {
   whole.text.append(item.text);
 }
 
-// What `list_of` gives for each line over the band, united.
-template <class ListOf>
-CJXQDFLR_RangeList UniteOverLines(ColumnContext& context, const CJXQDFLR_FloatRange& band, ListOf list_of) {
-  CJXQDFLR_RangeList all;
-  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) all.AddAll(list_of(line));
-  return all;
+using ListOfLine = const CJXQDFLR_RangeList&(ColumnContext&, ColumnTextLine&);
+
+// What the lines over a band cover together. Every space of a table asks that for many rows, so it is kept
+// for groups of 2, 4, 8, … lines: node 1 stands for all lines, node i for what nodes 2i and 2i + 1 do. The
+// last answer is kept too, as the gaps of a band are judged one after the other.
+class UnitedLines {
+ public:
+  UnitedLines(ColumnContext& context, ListOfLine* list_of)
+      : context_(context), list_of_(list_of), nodes_(2 * context.lines.size()) {}
+
+  CJXQDFLR_RangeList Of(std::span<const ColumnTextLine> lines) {
+    if (lines.empty()) return {};
+    size_t first = nodes_.size() / 2 + lines.front().index, end = first + lines.size();
+    if (const CJXQDFLR_IntRange asked(first, end); asked != last_asked_) {
+      CJXQDFLR_RangeList united;
+      for (; first < end; first /= 2, end /= 2) {
+        if (first % 2) united.AddAll(Node(first++));
+        if (end % 2) united.AddAll(Node(--end));
+      }
+      last_asked_ = asked;
+      last_answer_ = std::move(united);
+    }
+    return last_answer_;
+  }
+
+ private:
+  const CJXQDFLR_RangeList& Node(size_t i) {
+    const size_t first_leaf = nodes_.size() / 2;
+    if (i >= first_leaf) return list_of_(context_, context_.lines[i - first_leaf]);
+    if (!nodes_[i]) {
+      CJXQDFLR_RangeList both = Node(2 * i);
+      both.AddAll(Node(2 * i + 1));
+      nodes_[i] = std::move(both);
+    }
+    return *nodes_[i];
+  }
+
+  ColumnContext& context_;
+  ListOfLine* const list_of_;
+  std::vector<std::optional<CJXQDFLR_RangeList>> nodes_;
+  CJXQDFLR_IntRange last_asked_;
+  CJXQDFLR_RangeList last_answer_;
+};
+
+const CJXQDFLR_RangeList& ProfileOf(ColumnContext&, ColumnTextLine& line) { return line.profile; }
+
+template <ListOfLine* kListOf>
+struct UnitedLinesBy : UnitedLines {
+  explicit UnitedLinesBy(ColumnContext& context) : UnitedLines(context, kListOf) {}
+};
+
+template <ListOfLine* kListOf>
+CJXQDFLR_RangeList UniteOverLines(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+  return context.Keep<UnitedLinesBy<kListOf>>().Of(CollectLinesOverlappingSpan(context, band));
 }
 
 }  // namespace
@@ -216,25 +264,25 @@ const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTe
   return line.phrase_segments;
 }
 
+void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps) {
+  IntervalListMergeAtGaps(line.phrase_segments, std::move(gaps));
+  context.Forget<UnitedLinesBy<GetLinePhraseSegments>>();
+}
+
 const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line) {
-  if (line.inline_gap_ranges.IsEmpty()) {
-    line.inline_gap_ranges = JoinLineItemsWhere(context, line, IndexJoin::kKnownGap);
-  }
-  return line.inline_gap_ranges;
+  return JoinLineItemsWhere(context, line, IndexJoin::kKnownGap);
 }
 
 CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  return UniteOverLines(context, band, [](const ColumnTextLine& line) { return line.profile; });
+  return UniteOverLines<ProfileOf>(context, band);
 }
 
 CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  return UniteOverLines(context, band,
-                        [&](ColumnTextLine& line) { return GetLinePhraseSegments(context, line); });
+  return UniteOverLines<GetLinePhraseSegments>(context, band);
 }
 
 CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  return UniteOverLines(context, band,
-                        [&](ColumnTextLine& line) { return GetLineInlineGaps(context, line); });
+  return UniteOverLines<GetLineInlineGaps>(context, band);
 }
 
 bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line) {

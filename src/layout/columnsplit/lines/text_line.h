@@ -96,6 +96,7 @@ struct ColumnTextLine {
   std::optional<float> dominant_size;      // see GetLineFontSize
   CJXQDFLR_RangeList phrase_segments;      // see GetLinePhraseSegments
   CJXQDFLR_RangeList inline_gap_ranges;    // see GetLineInlineGaps
+  CJXQDFLR_RangeList flow_ranges;          // the same by the page's reading flow
 };
 
 // One line's break at a gap under test.
@@ -175,6 +176,8 @@ std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLin
 std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line);
 // Its items, joined where they read as one phrase.
 const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line);
+// For a rule that knows better: joins them at gaps, given by their indices.
+void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps);
 // Its items, joined where the page was written across the blank: what gaps are left may part columns.
 const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line);
 

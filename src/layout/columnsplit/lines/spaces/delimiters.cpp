@@ -257,7 +257,9 @@ class TextDelimiter {
     if (!is_full_ && !IsRGapAlignedRelation(context_, between)) return false;
 
     CJXQDFLR_FloatRange band;
-    for (ColumnTextLine* line = neighbour; line; line = NeighbourLine(context_, *line, side)) {
+    int visited = 0;
+    for (ColumnTextLine* line = neighbour; line && visited < kFarthestLine;
+         line = NeighbourLine(context_, *line, side), ++visited) {
       if (line->cross_extent.Contains(gap_)) {
         band.Union(line->extent);
       } else if (is_full_ || band.IsValid()) {
