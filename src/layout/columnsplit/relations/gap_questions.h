@@ -18,6 +18,8 @@ enum class GapQuestion : uint8_t {
   kDelmGap,
   kBorderTBGap,
   kHeadingGap,
+  kText2ExclusiveFigure,
+  kGridLayout,
   // About a gap between two lines of text
   kSimilarFont,
   kSameColorText,
@@ -61,6 +63,14 @@ inline bool IsBorderTBGapRelation(ColumnContext& context, const CJXQDFLR_FloatRa
 // Does a heading stand beside it?
 inline bool IsHeadingGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kHeadingGap, gap);
+}
+// Does a figure that fills the region end here, with text beyond?
+inline bool IsText2ExclusiveFigureRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kText2ExclusiveFigure, gap);
+}
+// Does it lie between rows of alike things, such as pictures with captions?
+inline bool IsGridLayoutGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kGridLayout, gap);
 }
 // Are the lines on both sides set in one font?
 inline bool IsSimilarFontRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {

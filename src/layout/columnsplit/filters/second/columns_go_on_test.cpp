@@ -1,0 +1,62 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "testing/test_page.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+using test::TestPage;
+
+constexpr std::string_view kText = "words that fill one line";  // 144 wide in 10 point Courier
+
+void DrawColumn(TestPage& page, float x, float top, int lines, float size = 10) {
+  for (int i = 0; i < lines; ++i) page.Text(kText, {.x = x, .y = top - 12 * i, .size = size});
+}
+
+TEST(ColumnsGoOn, JoinsBandsThatShareTheirGutters) {
+  struct Case {
+    const char* what;
+    int bands;  // that remain
+    std::function<void(TestPage&)> draw;
+  };
+  const Case cases[] = {
+      {"two columns, one with a heading", 1,
+       [](TestPage& page) {
+         DrawColumn(page, 20, 380, 5);
+         page.Text("Heading", {.x = 20, .y = 300, .size = 14});
+         DrawColumn(page, 20, 270, 10);
+         DrawColumn(page, 200, 380, 20);
+       }},
+      {"a title over them", 2,
+       [](TestPage& page) {
+         page.Text("A title that runs across both columns", {.x = 20, .y = 450, .size = 14});
+         DrawColumn(page, 20, 380, 10);
+         DrawColumn(page, 200, 380, 10);
+       }},
+      {"a line over the gutter", 2,
+       [](TestPage& page) {
+         DrawColumn(page, 20, 480, 6);
+         DrawColumn(page, 200, 480, 6);
+         DrawColumn(page, 100, 380, 1);
+       }},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
+      TestPage page(420, 500, edition);
+      c.draw(page);
+      ColumnContext& region =
+          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContextPrepare(region);
+      EXPECT_EQ(ColumnContextBuildGaps(region).Count(), c.bands);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout::ColumnSplit

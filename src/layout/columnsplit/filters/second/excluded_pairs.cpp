@@ -1,0 +1,332 @@
+// Bands that stay apart although their columns would fit.
+
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/blocks/kinds/block_kinds.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/context/neighbour_bands.h"
+#include "layout/columnsplit/filters/second/columns_go_on.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+#include "layout/columnsplit/relations/gap_limits.h"
+#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/framework/characters/keywords.h"
+#include "layout/framework/verdicts.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// ---- By what the two bands cover
+
+// The gap of a profile that holds a range; null for none.
+CJXQDFLR_FloatRange GapAround(const CJXQDFLR_RangeList& profile, const CJXQDFLR_FloatRange& range) {
+  return profile.GapAt(profile.FlipGapIndex(profile.FindContainingGap(range)));
+}
+
+// A gutter is wide in one band and a blank between words in the other, where text runs across it.
+bool HasMisalignedProfileGap(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  const float unit = GetContextMinUnit(context);
+  const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
+  if (columns.ExtremeGap(Extreme::kLargest) > 0.3f * unit) return false;
+  return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gutter) {
+    const CJXQDFLR_FloatRange above = GapAround(gap.Before().profile, gutter.range);
+    const CJXQDFLR_FloatRange below = GapAround(gap.After().profile, gutter.range);
+    return std::max(above.Length(), below.Length()) >= 0.6f * unit &&
+           std::min(above.Length(), below.Length()) <= 0.3f * unit &&
+           !IntervalsMergeableWithGap(above, below, unit, 0.5f) &&
+           !IsGapCleanAcrossLines(context, gap.WithBlocks(), gutter.range);
+  });
+}
+
+// A single line with pieces of several rows, beside a band of one row: its gaps don't fit those of the band.
+bool IsTallLineBlockPair(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  if (gap.Width() < 1.5f * context.line_gap) return false;
+  const bool above_is_taller = gap.Before().extent.Length() > gap.After().extent.Length();
+  const ColumnBlock& tall = above_is_taller ? gap.Before() : gap.After();
+  const ColumnBlock& thin = above_is_taller ? gap.After() : gap.Before();
+  if (tall.extent.Length() < 2 * tall.font_size || thin.extent.Length() > 1.2f * thin.font_size) return false;
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, tall.extent);
+  if (!line) return false;
+
+  const CJXQDFLR_FloatRange covered = thin.profile.Extent();
+  bool crosses_text = false, lies_beside = false;
+  for (const RangeGap& space : Gaps(line->item_ranges)) {
+    if (space.Width() < 0.5f * line->font_size ||
+        IntervalListsCorrespond(line->items[space.index].profile, line->items[space.index + 1].profile,
+                                Counts::kMustBeEqual, 0.75f, Unmatched::kRefused)) {
+      continue;
+    }
+    crosses_text |= covered.Contains(space.range) &&
+                    !IntervalFitsInGap(thin.profile, space.range, thin.font_size, BeyondEnds::kIsNoGap);
+    lies_beside |= !IntervalsOverlap(covered, space.range);
+  }
+  return crosses_text && lies_beside;
+}
+
+// ---- By what the gap tells
+
+// Whether columns are in line across the gap, or nothing else speaks for two sections.
+bool AreProfilesWeaklySeparated(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  const CJXQDFLR_RangeList above = WithoutGapsBelow(a.profile, GetBlockProfileGapLimit(context, a));
+  const CJXQDFLR_RangeList below = WithoutGapsBelow(b.profile, GetBlockProfileGapLimit(context, b));
+  const bool text_lies_in_gutter =
+      IntervalListAnyGapNear(above, below, tolerance) || IntervalListAnyGapNear(below, above, tolerance);
+  constexpr PerEdition<bool> kCoveredValuesPart{.full = true, .lite = false};
+  if (text_lies_in_gutter && !BandPairPhrasesAligned(context, gap.Range()) &&
+      IsValueCoverFOGapRelation(context, gap.Range()) == kCoveredValuesPart[context.edition()]) {
+    return false;
+  }
+  if (IsDelmGapRelation(context, gap.Range())) return false;
+  if (!IsLargeGapRelation(context, gap.Range()) || !IsFontSizeDiffRelation(context, gap.Range())) {
+    return gap.Width() <= GetWideGapThreshold(context);
+  }
+  if (IsRGapAlignedRelation(context, gap.Range())) return true;
+  const CJXQDFLR_RangeList both = UniteIntervalLists(above, below);
+  return std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
+    return IntervalListsAlignAt(above, below, gutter.range, tolerance);
+  });
+}
+
+// From a line on, itself included, the first whose text stands on both sides of a gutter as it does here.
+ColumnTextLine* FindLineBesideGutter(ColumnContext& context, ColumnTextLine& from, const RangeGap& gutter,
+                                     Neighbour direction) {
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  for (ColumnTextLine* line = &from; line; line = NeighbourLine(context, *line, direction)) {
+    if (FlanksMatchProfile(gutter.before, gutter.after, line->profile, tolerance)) return line;
+  }
+  return nullptr;
+}
+
+// The first column has the same text in both bands, such as "Total" or a unit: they are rows of one list.
+bool HasParallelItemPairAcrossGap(const Gap& gap, const CJXQDFLR_RangeList& both) {
+  ColumnContext& context = gap.Region();
+  const ColumnBlock &a = gap.Before(), &b = gap.After();
+  const float unit = GetContextMinUnit(context);
+  const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
+  if (!lines) return false;
+  return std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
+    if (!a.cross_extent.Contains(gutter.range) || !b.cross_extent.Contains(gutter.range) ||
+        !IntervalsMergeableWithGap(GapAround(a.profile, gutter.range), GapAround(b.profile, gutter.range),
+                                   unit, 0.5f) ||
+        !FlanksMatchProfile(gutter.before, gutter.after, a.profile, 0.2f * unit) ||
+        !FlanksMatchProfile(gutter.before, gutter.after, b.profile, 0.2f * unit)) {
+      return false;
+    }
+    const ColumnTextLine* above = FindLineBesideGutter(context, lines->above, gutter, Neighbour::kBefore);
+    const ColumnTextLine* below = FindLineBesideGutter(context, lines->below, gutter, Neighbour::kAfter);
+    if (!above || !below || above->kinds.IsYes(LineKind::kContentsEntry) ||
+        below->kinds.IsYes(LineKind::kContentsEntry)) {
+      return false;
+    }
+    const std::optional<LineItem> first = MergeLineItemsInSpan(*above, gutter.before);
+    const std::optional<LineItem> second = MergeLineItemsInSpan(*below, gutter.before);
+    return first && second && first->profile.Count() == 1 && second->profile.Count() == 1 &&
+           LinesShareFirstLastChar(std::array{first->text, second->text});
+  });
+}
+
+bool IsStrongSeparatorPair(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  const CJXQDFLR_FloatRange range = gap.Range();
+  if (gap.Width() < 0.5f * GetContextMinUnit(context) ||
+      (!IsLargeGapRelation(context, range) && !IsFontSizeDiffRelation(context, range)) ||
+      (IsGroupRObjIdxRelation(context, range) && !IsDelmGapRelation(context, range)) ||
+      IsMergeableGapRelation(context, range) || AreProfilesWeaklySeparated(gap)) {
+    return false;
+  }
+  ColumnBlock &a = gap.Before(), &b = gap.After();
+  const CJXQDFLR_RangeList both = UniteIntervalLists(a.profile, b.profile);
+  const bool has_columns = std::ranges::any_of(Gaps(both), [&](const RangeGap& gutter) {
+    return a.cross_extent.Contains(gutter.range) && b.cross_extent.Contains(gutter.range) &&
+           IsRowWiseReadingAcrossSpan(context, a, b, gutter.range);
+  });
+  return !has_columns && !HasParallelItemPairAcrossGap(gap, both);
+}
+
+// ---- By the bands of the region, before any were joined. `above` is the one above the gap.
+
+struct OriginalGap {
+  ColumnContext& context;
+  ColumnStrips& bands;
+  int above;
+
+  CJXQDFLR_FloatRange Range() const { return bands.ranges.GapAt(above); }
+  ColumnBlock& Above() const { return bands.items[above]; }
+  ColumnBlock& Below() const { return bands.items[above + 1]; }
+};
+
+bool IsHeadingGap(const OriginalGap& gap) { return IsHeadingGapRelation(gap.context, gap.Range()); }
+bool EndsRuledTable(const OriginalGap& gap) { return IsBorderTBGapRelation(gap.context, gap.Range()); }
+bool EndsFigure(const OriginalGap& gap) { return IsText2ExclusiveFigureRelation(gap.context, gap.Range()); }
+bool PartsRowsOfGrid(const OriginalGap& gap) { return IsGridLayoutGap(gap.context, gap.Range()); }
+bool IsBesideTableHead(const OriginalGap& gap) {
+  return IsSectTBHeaderBlock(gap.context, gap.Above()) || IsSectTBHeaderBlock(gap.context, gap.Below());
+}
+
+// A line of its own, above or below text that fills the region and has columns beyond the line.
+bool IsOneRowBlockApart(const OriginalGap& gap) {
+  ColumnContext& context = gap.context;
+  const float unit = GetContextMinUnit(context);
+  if (gap.Range().Length() < GetLargeGapThreshold(context) ||
+      !TestSpanAgainstBlockProfile(context, Axis::Y, gap.Range(), GapSides::kBoth, 1.5f, /*fallback=*/true)) {
+    return false;
+  }
+  const bool above_is_row = IsBelowOneAndQuarterOf(unit, gap.Above().extent.Length());
+  if (above_is_row == IsBelowOneAndQuarterOf(unit, gap.Below().extent.Length())) return false;
+  const ColumnBlock& row = above_is_row ? gap.Above() : gap.Below();
+  const ColumnBlock& text = above_is_row ? gap.Below() : gap.Above();
+
+  const float most_of_region = std::max(0.75f * context.box.Width(), 5 * unit);
+  if (text.profile.ExtremeGap(Extreme::kLargest) > 0.2f * unit &&
+      text.profile.ExtremeLength(Extreme::kLargest) < most_of_region) {
+    return false;
+  }
+  return text.profile.TotalLength() >= most_of_region &&
+         IntervalListCoversAll(text.profile, text.text_profile, 0.2f * unit) &&
+         ExtendGroupAcrossBands(context, row.extent, above_is_row ? Neighbour::kBefore : Neighbour::kAfter);
+}
+
+// A title in the middle, above or below two columns whose gutter it stands on.
+//
+//             Results
+//   text text text   text text text
+//   text text text   text text text
+bool IsBesideCentredLine(const OriginalGap& gap) {
+  ColumnContext& context = gap.context;
+  const float unit = GetContextMinUnit(context);
+  const ColumnBlock* above = &gap.Above();
+  if (above->text_profile.IsEmpty() && above->extent.Length() < std::max(0.35f * unit, 3.0f)) {  // a rule
+    const ColumnBlock* rule = above;
+    above = FindAdjacentBlock(context, rule->extent, Axis::Y, Neighbour::kBefore);
+    if (!above || FloatRangeGapBetween(above->extent, rule->extent).Length() > std::max(0.75f * unit, 5.0f)) {
+      return false;
+    }
+  }
+  const bool title_is_above = gap.Below().cross_extent.Length() > above->cross_extent.Length();
+  const ColumnBlock& title = title_is_above ? *above : gap.Below();
+  if (title.text_profile.IsEmpty() || !BlockIsOneLineThick(context, title)) return false;
+
+  const CJXQDFLR_FloatRange region = context.box.Horizontal(), extent = title.cross_extent;
+  const float size = title.font_size, margin = std::max(1.5f * size, 0.2f * region.Length());
+  if (!GapAtLeast(extent, region, margin, Margin::Both) ||
+      extent.Length() > std::max(0.5f * region.Length(), 5 * size) ||
+      !extent.ContainsValue(region.Center()) ||
+      title.profile.ExtremeGap(Extreme::kLargest) > GetScaledGapTolerance(size, GapTolerance::kWide)) {
+    return false;
+  }
+  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, title.extent);
+  const auto goes_on = [&](Neighbour side) {
+    ColumnTextLine* next = NeighbourLine(context, *line, side);
+    return next && CanJoinLinesAcrossGap(context, *line, *next);
+  };
+  if (!line || goes_on(Neighbour::kBefore) || goes_on(Neighbour::kAfter)) return false;
+
+  // The text on the other side, as far as it takes to be as wide as the title, and more than a line high.
+  CJXQDFLR_RangeList covered;
+  CJXQDFLR_FloatRange cross_extent, band;
+  const int step = title_is_above ? 1 : -1;
+  for (int i = title_is_above ? gap.above + 1 : gap.above - 1; i >= 0 && i < gap.bands.Count(); i += step) {
+    const ColumnBlock& text = gap.bands.items[i];
+    covered.AddAll(text.profile);
+    cross_extent.Union(text.cross_extent);
+    band.Union(text.extent);
+    if (cross_extent.Contains(extent) && band.Length() > 1.5f * size) break;
+  }
+  if (!cross_extent.Contains(extent) || !(band.Length() > 1.5f * size) ||
+      !IntervalsWithinDistance(extent, cross_extent, size, Align::Centres) ||
+      !GapAtLeast(extent, cross_extent, margin, Margin::Both)) {
+    return false;
+  }
+  if (!MergedBlocksGaps(context, gap.bands.Over(band, Touching::DoesNotCount)).IsEmpty()) return true;
+  covered.MergeCloserThan(std::max(GetScaledGapTolerance(size, GapTolerance::kWide),
+                                   0.25f * covered.ExtremeGap(Extreme::kLargest)));
+  return std::ranges::any_of(Gaps(covered), [&](const RangeGap& gutter) {
+    return IntervalsWithinDistance(gutter.range, extent, size, Align::Centres) ||
+           gutter.range.Contains(extent) || extent.Contains(gutter.range);
+  });
+}
+
+// A line that runs over a ruled table and the columns beside it.
+bool IsBesideRuledCell(const OriginalGap& gap) {
+  ColumnContext& context = gap.context;
+  const bool above_is_thinner = gap.Above().extent.Length() < gap.Below().extent.Length();
+  ColumnBlock& row = above_is_thinner ? gap.Above() : gap.Below();
+  ColumnBlock& other = above_is_thinner ? gap.Below() : gap.Above();
+  if (!BlockIsOneLineThick(context, row) || BlockIsOneLineThick(context, other)) return false;
+
+  const int longest = other.line_profile.ExtremeLengthIndex(Extreme::kLargest);
+  const CJXQDFLR_FloatRange rules = other.line_profile.At(longest);
+  if (!(rules.Length() >= std::max(0.33f * other.cross_extent.Length(), 2.5f * GetContextMinUnit(context)))) {
+    return false;
+  }
+  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
+  if (!line || !LineHasRObjSucInlineGap(context, *line) ||
+      !IntervalsOverlap(rules, line->cross_extent, Touching::DoesNotCount) ||
+      !AnalyzeBlockContentOnce(context, other)) {
+    return false;
+  }
+  const int piece = other.profile.FlipIndex(other.profile.FindContainingRange(rules));
+  if (piece < 0 || !IsBorderTBBlock(context, other.sub_blocks[piece])) return false;
+
+  const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row).gaps;
+  if (!gutters.IsEmpty() && !line->cross_extent.Contains(gutters.Extent()) &&
+      0.85f * context.box.Width() > other.sub_blocks[piece].extent.Length()) {
+    return false;
+  }
+  return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
+    return !IsCompositeDelmInlineGapOver(context, *line, gutter);
+  });
+}
+
+constexpr Rule<bool(const Gap&)> kPairsApart[] = {
+    {"bands apart: text over a gutter", HasMisalignedProfileGap},
+    {"bands apart: tall line", IsTallLineBlockPair},
+    {"bands apart: strong gap", IsStrongSeparatorPair},
+};
+
+constexpr Rule<bool(const OriginalGap&)> kOriginalPairsApart[] = {
+    {"bands apart: heading", IsHeadingGap, kFullOnly},
+    {"bands apart: centred title", IsBesideCentredLine, kLiteOnly},
+    {"bands apart: head of a table", IsBesideTableHead, kLiteOnly},
+    {"bands apart: single line", IsOneRowBlockApart},
+    {"bands apart: ruled table", EndsRuledTable, kFullOnly},
+    {"bands apart: ruled cell", IsBesideRuledCell, kLiteOnly},
+    {"bands apart: figure", EndsFigure, kFullOnly},
+    {"bands apart: rows of a grid", PartsRowsOfGrid, kFullOnly},
+};
+
+}  // namespace
+
+bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatRange& after,
+                        const CJXQDFLR_RangeList& profile, float tolerance) {
+  const CJXQDFLR_FloatRange left = IntervalListSpanOverlapping(profile, before);
+  const CJXQDFLR_FloatRange right = IntervalListSpanOverlapping(profile, after);
+  return IntervalsWithinDistance(left, before, tolerance, Align::StartsOrEnds) &&
+         IntervalsWithinDistance(right, after, tolerance, Align::StartsOrEnds) &&
+         !IntervalsOverlap(left, right);
+}
+
+std::optional<LinesBeside> LinesBesideGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  const CJXQDFLR_RangeList& lines = context.text_extents.y;
+  const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
+  if (above < 0 || above + 1 >= static_cast<int>(context.lines.size())) return {};
+  return LinesBeside{context.lines[above], context.lines[above + 1]};
+}
+
+bool IsExcludedPair(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  if (AnyOf(context.job(), kPairsApart, gap)) return true;
+  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const int above = bands.FindGap(gap.Range());
+  return above >= 0 && AnyOf(context.job(), kOriginalPairsApart, OriginalGap{context, bands, above});
+}
+
+}  // namespace layout::ColumnSplit
