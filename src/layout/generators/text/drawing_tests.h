@@ -12,4 +12,8 @@ inline bool IsTextCoveredByFrame(const SectionContent&) { return false; }
 inline bool HasDominantGraphic(const SectionContent&) { return false; }
 inline bool HasTableLikeGraphic(const SectionContent&) { return false; }
 
+// Whether graphics that no line has taken are none that a line could take, and no grounds either. Until the
+// steps that find those exist, graphics over most of the text say nothing about it.
+inline bool AreGroundsAndMarksKnown() { return false; }
+
 }  // namespace layout

@@ -5,6 +5,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/recipe_layers.h"
+#include "layout/generators/text/drawing_tests.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/text_section_generator.h"
 #include "pdf/annot/annotation_entries.h"
@@ -141,7 +142,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitSectionLayers(LayerList& layers) {
     annotation_layers = MakeAnnotationLayers();
   } else {
     const ElementList pending = content_.CollectPendingElements();
-    if (IsSectionCoveredByGraphics(pending, sections_)) return false;
+    if (AreGroundsAndMarksKnown() && IsSectionCoveredByGraphics(pending, sections_)) return false;
     AddLayer(layers, pending);
   }
   for (CJXQDFLR_TextSection& section : sections_) AddLayer(layers, section.TakeElements());
