@@ -5,6 +5,7 @@
 #include "layout/input/parsing_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
+#include "layout/processors/text_blocks/text_run_processor.h"
 #include "layout/steps/section_walk.h"
 
 namespace layout {
@@ -14,12 +15,14 @@ namespace {
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
 

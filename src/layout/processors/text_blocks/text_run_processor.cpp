@@ -1,0 +1,83 @@
+#include "layout/processors/text_blocks/text_run_processor.h"
+
+#include "layout/framework/verdicts.h"
+#include "layout/textrun/runs/interval_organizer.h"
+
+namespace layout {
+namespace {
+
+constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
+    {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
+};
+
+void CollectFlows(CJXQDFLR_StructureElement& element, StructureList& flows) {
+  if (element.GetContentsKind() != ContentsKind::kFlow) return;
+  for (CJXQDFLR_StructureElement* child : Children(element)) {
+    if (IsBlockType(child->GetType()) && !Children(*child).empty()) CollectFlows(*Children(*child)[0], flows);
+  }
+  flows.push_back(&element);
+}
+
+bool MayOrganize(const CJXQDFLR_TextRunOrganizer& organizer, const CJXQDFLR_StructureElement& line) {
+  const CJXQDFLR_RecognizeOptions& options = line.GetRecognizeContext().options;
+  return organizer.editions[options.version] &&
+         (organizer.in_reduced_analysis || !options.reduced_analysis) &&
+         (line.Is(StructureType::kLine) ||
+          (organizer.organizes == Organizes::kAnyGroup && !IsBlockType(line.GetType()))) &&
+         !Children(line).empty();
+}
+
+}  // namespace
+
+std::span<const CJXQDFLR_TextRunOrganizer> TextRunOrganizers() { return kOrganizers; }
+
+Status CJXQDFLR_TextRunProcessor::Run(IJXQDFLR_CallBack* callback) {
+  return RunStages(state_->cursor,
+                   {[&] { CollectFlows(*state_->element, state_->flows); },
+                    [&] {
+                      size_t& flow = state_->cursor.item;
+                      if (flow == state_->flows.size()) return kDone;
+                      if (OrganizeNextLine(*state_->flows[flow]) == kDone) ++flow;
+                      return kMore;
+                    }},
+                   callback);
+}
+
+StageResult CJXQDFLR_TextRunProcessor::OrganizeNextLine(CJXQDFLR_StructureElement& flow) {
+  for (; state_->organizer < std::size(kOrganizers); ++state_->organizer, state_->line = 0) {
+    // A pass may add lines.
+    while (state_->line < Children(flow).size()) {
+      if (Organize(kOrganizers[state_->organizer], flow, state_->line++)) return kMore;
+    }
+  }
+  state_->organizer = 0;
+  return kDone;
+}
+
+bool CJXQDFLR_TextRunProcessor::Organize(const CJXQDFLR_TextRunOrganizer& organizer,
+                                         CJXQDFLR_StructureElement& flow, size_t index) {
+  const StructureSpan lines = Children(flow);
+  CJXQDFLR_StructureElement& line = *lines[index];
+  if (!MayOrganize(organizer, line)) return false;
+  if (organizer.acts_on != kAnyLine) {
+    const auto [traits, is_new] = state_->traits.try_emplace(&line);
+    if (is_new) traits->second = TraitsOf(line);
+    if (!(traits->second & organizer.acts_on)) return false;
+  }
+
+  std::optional<ElementRectRotation> rotation;
+  if (const int angle = flow.GetAttr(attr::kRotation); angle > 0) rotation = {angle, BoxOf(flow).Center()};
+  const uint64_t edit_count = context().edit_count();
+  {
+    LineEdit edit(line, index + 1 < lines.size() ? lines[index + 1] : nullptr, rotation);
+    organizer.Process(edit);
+  }
+  if (context().edit_count() != edit_count) {
+    state_->traits.erase(&line);
+    NoteSubject(context(), line);
+    NoteDecision(context(), organizer.name);
+  }
+  return true;
+}
+
+}  // namespace layout

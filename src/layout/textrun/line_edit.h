@@ -1,0 +1,124 @@
+#pragma once
+
+// A line while an organizer rewrites what stands in it:
+//
+//   for (CJXQDFLR_StructureElement* run : line.Runs()) line.CutBetween(*run, StandsApart);
+//   line.Sort();
+//
+// The tree changes when the edit ends. Until then the line can be measured as it was; nothing in it is lost
+// or listed twice as long as rules go through the operations below.
+
+#include <concepts>
+#include <exception>
+#include <optional>
+
+#include "layout/elements/element_access.h"
+#include "layout/textrun/line_traits.h"
+
+namespace layout {
+
+class LineEdit {
+ public:
+  using Element = CJXQDFLR_StructureElement;
+
+  // The line is a group; `next` is the element after it in its section, and may be null. `rotation` levels
+  // slanted text.
+  explicit LineEdit(Element& line, Element* next = nullptr,
+                    const std::optional<ElementRectRotation>& rotation = {});
+  LineEdit(const LineEdit&) = delete;
+  LineEdit& operator=(const LineEdit&) = delete;
+  ~LineEdit() noexcept(false);
+
+  Element& element;
+  Element* const next;
+  const ReadingFrame frame;
+
+  // To be changed at will, as long as each element stands in one of the two lists.
+  StructureList children;  // runs of text, and whatever stands among them
+  StructureList marks;     // its decorations
+
+  CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
+  Edition edition() const { return context().edition(); }
+  LineTraits Traits() const { return TraitsOf(element); }
+  // Those children that hold text along the line, as a copy that stays good while the line changes.
+  StructureList Runs() const;
+
+  // ---- Places, in the direction of the line
+
+  CJXQDFLR_FloatRange Along(const IJXQDFLR_Element& part) const { return frame.Along(BoxOf(part, frame)); }
+  CJXQDFLR_FloatRange Across(const IJXQDFLR_Element& part) const { return frame.Across(BoxOf(part, frame)); }
+  float Height() const { return Across(element).Length(); }
+  // From the end of `first` to the start of `next_part`; negative where they overlap.
+  float Gap(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next_part) const {
+    return frame.GapAlong(BoxOf(first, frame), BoxOf(next_part, frame));
+  }
+  bool IsAfter(const IJXQDFLR_Element& part, const IJXQDFLR_Element& other) const {
+    return frame.Inset(BoxOf(part, frame), BoxOf(other, frame), kLineStart) > 0;
+  }
+  // Whether they overlap across the line by half of `share` (0 to 1) of the thinner one.
+  bool SameRow(const IJXQDFLR_Element& a, const IJXQDFLR_Element& b, float share) const {
+    return OverlapAcrossLinesByRatio(BoxOf(a, frame), BoxOf(b, frame), frame.orientation(), share);
+  }
+  // By the direction of a run that may differ from that of the line, as of Hebrew words in English text.
+  ReadingFrame FrameOf(const Element& run) const;
+
+  // ---- Changes
+
+  // Children into reading order.
+  void Sort() { SortElementsByOrientation(children, frame, kLineStart); }
+  // The content of a run into its own reading order.
+  void SortContent(Element& run) const;
+
+  // All three part a run of the line. The answer lists its pieces in order; the first is the run itself, the
+  // others have its attributes and stand behind it.
+  //
+  // Before these of its content elements; places outside it are passed over.
+  StructureList CutAt(Element& run, std::span<const int> items);
+  // Before each content element for which `parts(elements since the last cut, element)` holds.
+  template <std::predicate<ElementSpan, const CJXQDFLR_ContentElement&> Test>
+  StructureList CutBetween(Element& run, Test parts) {
+    const ElementSpan content = Content(run);
+    std::vector<int> items;
+    for (size_t begin = 0, i = 1; i < content.size(); ++i) {
+      if (!parts(content.subspan(begin, i - begin), *content[i])) continue;
+      items.push_back(static_cast<int>(i));
+      begin = i;
+    }
+    return CutAt(run, items);
+  }
+  // Before these characters, counted in TextOf(run). Blanks at a cut are dropped, ink never is.
+  StructureList Cut(Element& run, std::span<const size_t> characters);
+
+  // Puts other elements into the place of a child. False when it is none.
+  bool Replace(const Element& child, const StructureList& with);
+  // One run with the content of all, also of their decorations, in the place of the first. It keeps the type
+  // and the attributes of the first; the others are gone.
+  Element& Fuse(const StructureList& members);
+  // A new element around them, in the place of the first.
+  Element& Wrap(const StructureList& members, StructureType type, ContentsKind kind);
+  // Fuses all neighbours for which `belong(child, next child)` holds.
+  template <std::predicate<const Element&, const Element&> Test>
+  void JoinNeighbours(Test belong) {
+    StructureList group;
+    const StructureList old = children;
+    for (size_t i = 0; i < old.size(); ++i) {
+      group.push_back(old[i]);
+      if (i + 1 < old.size() && belong(*old[i], *old[i + 1])) continue;
+      if (group.size() > 1) Fuse(group);
+      group.clear();
+    }
+  }
+  // The children that pass, in order.
+  template <std::predicate<const Element&> Test>
+  StructureList Gather(Test belongs) const {
+    StructureList found;
+    std::ranges::copy_if(children, std::back_inserter(found),
+                         [&](const Element* child) { return belongs(*child); });
+    return found;
+  }
+
+ private:
+  const int exceptions_ = std::uncaught_exceptions();
+};
+
+}  // namespace layout
