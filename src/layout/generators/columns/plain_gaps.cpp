@@ -75,8 +75,9 @@ ColumnSplitProposal SplitAtPlainGaps(ColumnContext& context, ColumnStrips& strip
 }
 
 bool IsRuledDrawingSection(ColumnContext& context) {
+  if (context.base_unit > kEpsilon) return false;
   const CJXQDFLR_Rect page = GetContextPageRect(context);
-  if (context.base_unit > kEpsilon || page.IsEmpty()) return false;
+  if (page.IsEmpty()) return false;
   const float unit = std::max(kDefaultFontSize, 0.01f * context.frame.Along(page).Length());
 
   int thin_ones = 0;
