@@ -65,6 +65,7 @@ bool CJXQ_DIBitmap::Copy(const CJXQ_DIBSource& source) {
 void CJXQ_DIBitmap::TakeOver(CJXQ_DIBitmap& other) {
   if (&other == this) return;
   CJXQ_DIBSource::operator=(std::move(other));
+  // Only the base has been moved. NOLINTNEXTLINE(bugprone-use-after-move)
   pixels_ = std::exchange(other.pixels_, nullptr);
   owned_pixels_ = std::move(other.owned_pixels_);
   other.SetLayout(0, 0, DIB_Invalid);
