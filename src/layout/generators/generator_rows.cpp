@@ -9,6 +9,7 @@
 #include "layout/elements/scans/striped_table.h"
 #include "layout/elements/scans/table_pretests.h"
 #include "layout/generators/backgrounds/background2_generator.h"
+#include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/figures/figure_generator.h"
 #include "layout/generators/text/text_section_generator.h"
 
@@ -201,6 +202,7 @@ Worth MayBeFigure(Attempt& attempt) { return TryIf(FigurePreTest(attempt.histogr
 using enum InFullEdition;
 using Lite = InLiteEdition;
 namespace Grounds = CJXQDFLR_Background2Generator;
+namespace Columns = CJXQDFLR_ColumnSectGenerator_Dispatcher;
 
 constexpr GeneratorRow kGenerators[] = {
     {"running heads", LRMode::kNone, kOutsideDrawings, Lite::kAlways, MayHaveRunningHead, nullptr},
@@ -215,11 +217,12 @@ constexpr GeneratorRow kGenerators[] = {
      StillLooksHalfRuled},
     {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
      StillLooksLikeMusic},
-    {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, nullptr},
+    {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns, nullptr},
     {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, nullptr},
     {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
-    {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
+    {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable,
+     Columns::Run},
     {"detected objects", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
      Grounds::TrySplitDetectedObjects},
     {"lone graphics", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryWholeBackground},

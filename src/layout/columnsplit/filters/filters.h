@@ -11,9 +11,18 @@ using GapFilter = void(GapRun& run);
 
 // ---- first/: gaps between columns, and between the pieces of a block
 
+GapFilter CJXQDFLR_NoSence_FOFilter;              // too narrow to mean anything
+GapTest CJXQDFLR_GroupRect_FOFilter;              // between a text and what is raised or lowered in it
 GapFilter CJXQDFLR_RltspRObjIdxSuccess_FOFilter;  // the page was written across the gap
+GapFilter CJXQDFLR_OneLineNorm_FOFilter;          // the region is no higher than a line
+GapFilter CJXQDFLR_OneLineMidPriority_FOFilter;   // beside a dash or bullet between two texts
+GapFilter CJXQDFLR_OneLineOfTBRow_FOFilter;       // in the head of a table, but not between its keys
+GapTest CJXQDFLR_ShallowMultLine_FOFilter;        // a wide blank in a few lines, or behind a drop capital
+GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read on
+GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
-GapFilter CJXQDFLR_SucObjIdxGapFilter;            // the same, and it looks like a known layout
+GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart
+GapFilter CJXQDFLR_SucObjIdxGapFilter;            // written in order, and it looks like a known layout
 
 // ---- second/: gaps between bands of lines
 

@@ -178,7 +178,7 @@ Texts LinesOfPage(TestPage& page) {
 
 TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   TestPage page(400, 400, GetParam());
-  page.Typewriter({"Born in       in the year", "of the great flood"}, {.x = 20, .y = 300});
+  page.Typewriter({"Born in       in the year", "of the great flood, which"}, {.x = 20, .y = 300});
   const std::string font = page.pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
   const auto field = [&](std::string_view text, std::string_view rect) {
     return "<</Subtype/FreeText/Rect" + std::string(rect) + "/AP<</N " +
@@ -189,7 +189,7 @@ TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   };
   page.page_entries =
       "/Annots[" + field("Rome", "[72 297 132 309]") + field("Why?", "[300 291 360 303]") + "]";
-  EXPECT_THAT(LinesOfPage(page), ElementsAre("Born inRomein the year", "of the great flood", "Why?"));
+  EXPECT_THAT(LinesOfPage(page), ElementsAre("Born inRomein the year", "of the great flood, which", "Why?"));
 }
 
 // From 98 lines on a text comes in blocks.

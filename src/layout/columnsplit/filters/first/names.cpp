@@ -1,0 +1,29 @@
+#include <algorithm>
+
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/framework/characters/character_sets.h"
+
+namespace layout::ColumnSplit {
+
+// Chinese names that are set apart to fill the line.
+bool CJXQDFLR_TBSurnameFilter(const Gap& gap) {
+  if (!AreBlocksLineAligned(gap.Before(), gap.After(), 0.55f,
+                            {.allow_unmatched = true, .check_sizes = true}) ||
+      gap.Spaces().empty()) {
+    return false;
+  }
+  const float of_names = gap.Share(
+      [](ColumnContext& region, const LineGapPair& pair) { return IsSurnameLine(region, *pair.line); });
+  if (of_names < 0.5f || of_names < kEpsilon) return false;
+  constexpr float kMostLines = 0.66f;
+  return gap.Share([](ColumnContext&, const LineGapPair& pair) {
+    return IsCommonSurnameChar(pair.Left().FirstChar());
+  }) >= kMostLines ||
+         gap.Share([](ColumnContext&, const LineGapPair& pair) {
+           return IsCommonSurnameChar(pair.Right().FirstChar());
+         }) >= kMostLines ||
+         gap.Share(IsPairJoinedByKnownGap) >= kMostLines;
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,24 @@
+#include <algorithm>
+
+#include "layout/columnsplit/blocks/neighbour_joins.h"
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/relations/gap_limits.h"
+
+namespace layout::ColumnSplit {
+
+void CJXQDFLR_NoSence_FOFilter(GapRun& run) {
+  run.CloseIf([&](const Gap& gap) {
+    return GetBlockPairGapTolerance(run.Region(), gap.Before(), gap.After(), GapTolerance::kWide,
+                                    run.Unit()) > gap.Width();
+  });
+}
+
+bool CJXQDFLR_GroupRect_FOFilter(const Gap& gap) {
+  return std::ranges::any_of(InLinePieceGroups(gap.Region()), [&](const CJXQDFLR_Rect& group) {
+    const Axis axis = gap.Before().axis;
+    return Along(group, axis).Contains(gap.Range()) &&
+           IntervalsOverlap(Across(group, axis), gap.RowsAcross(), Touching::DoesNotCount);
+  });
+}
+
+}  // namespace layout::ColumnSplit
