@@ -3,6 +3,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
+#include "layout/processors/columns/column_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
@@ -22,6 +24,7 @@ constexpr PipelineStep kFullSteps[] = {
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };

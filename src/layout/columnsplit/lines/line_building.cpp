@@ -83,7 +83,7 @@ struct LinePair {
 // number.
 bool IsStripOfLine(const ColumnTextLine& a, const ColumnTextLine& b, float unit) {
   const float distance = std::max(a.extent.lo, b.extent.lo) - std::min(a.extent.hi, b.extent.hi);
-  const auto [low, high] = std::minmax(a.extent.Length(), b.extent.Length());
+  const auto [low, high] = std::minmax({a.extent.Length(), b.extent.Length()});
   return distance <= 0.3f * unit && low <= 0.35f * unit && high > 0.35f * unit && low <= 0.5f * high &&
          DoIndexRangesMeet(a.index_range, b.index_range);
 }

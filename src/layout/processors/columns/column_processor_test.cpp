@@ -1,0 +1,212 @@
+#include "layout/processors/columns/column_processor.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "testing/test_tree.h"
+
+namespace layout {
+namespace {
+
+using enum StructureType;
+
+struct AlwaysPausing final : IJXQDFLR_CallBack {
+  bool NeedToPauseNow() override { return true; }
+};
+
+// The pieces that a page of 500 by 700 units was cut into. Text has a letter, and lines 10 units high.
+class CutPage {
+ public:
+  explicit CutPage(Edition edition) : tree_(OptionsFor(edition)) {}
+
+  CJXQDFLR_StructureElement& Text(char name, const CJXQDFLR_Rect& box) {
+    StructureList lines;
+    for (float top = box.top; top > box.bottom; top -= 10)
+      lines.push_back(&tree_.Leaf(kLine, {&tree_.Box({box.left, box.right, top - 10, top})}));
+    return Named(name, tree_.Group(kSection, std::move(lines)));
+  }
+  CJXQDFLR_StructureElement& Graphic(char name, const CJXQDFLR_Rect& box) {
+    return Named(name, tree_.Leaf(kFigure, {&tree_.Box(box)}));
+  }
+  CJXQDFLR_StructureElement& SideBySide(StructureList parts, StructureType type = kGroup) {
+    NumberColumns(parts);
+    return Piece(std::move(parts), type);
+  }
+  CJXQDFLR_StructureElement& Stack(StructureList parts) {
+    NumberRows(parts);
+    return Piece(std::move(parts), kGroup);
+  }
+
+  // The page with these parts, after the step: columns as [a|b], a line between them as "-", what is stacked
+  // as (a b). Text that has lost its letter shows its lines, and a part with a wrong number a "!".
+  std::string Recognize(StructureList parts, IJXQDFLR_CallBack* callback = nullptr) {
+    NumberRows(parts);
+    CJXQDFLR_StructureElement& root = tree_.Root(std::move(parts));
+    const size_t content = GetContentElementsDeep(root).size();
+    CJXQDFLR_ColumnProcessor processor;
+    processor.Start(tree_.context_ref());
+    Status status = kToBeContinued;
+    while (status == kToBeContinued) status = processor.Continue(callback);
+    EXPECT_EQ(status, kFinished);
+    EXPECT_EQ(CheckTree(root), std::nullopt);
+    EXPECT_EQ(GetContentElementsDeep(root).size(), content);
+    return Draw(root);
+  }
+
+ private:
+  static CJXQDFLR_RecognizeOptions OptionsFor(Edition edition) {
+    CJXQDFLR_RecognizeOptions options;
+    options.version = edition;
+    return options;
+  }
+
+  static CJXQDFLR_StructureElement& Named(char name, CJXQDFLR_StructureElement& element) {
+    element.SetOutlineLevel(name);
+    return element;
+  }
+  CJXQDFLR_StructureElement& Piece(StructureList parts, StructureType type) {
+    CJXQDFLR_StructureElement& piece = tree_.Group(type, std::move(parts));
+    piece.SetAttr(attr::kLRMode, LRMode::kColumn);
+    return piece;
+  }
+
+  static std::string Draw(const CJXQDFLR_StructureElement& element) {
+    if (HasCode(element, attr::kDecoration, Decoration::kColumnSeparator)) return "-";
+    if (element.GetOutlineLevel()) return {static_cast<char>(element.GetOutlineLevel())};
+    if (element.Is(kSection)) return std::to_string(Children(element).size());
+    const bool is_set = element.Is(kColumnSet);
+    std::string drawn;
+    int number = 0;
+    for (const CJXQDFLR_StructureElement* child : Children(element)) {
+      if (!drawn.empty()) drawn += is_set ? '|' : ' ';
+      drawn += Draw(*child);
+      if (!child->HasAttr(attr::kRowColSpan)) continue;
+      const CellSpan span = child->GetAttr(attr::kRowColSpan);
+      const CJXQDFLR_IntRange place = span.columns.IsNull() ? span.rows : span.columns;
+      if (place != CJXQDFLR_IntRange::At(number++)) drawn += '!';
+    }
+    return is_set ? '[' + drawn + ']' : '(' + drawn + ')';
+  }
+
+  test::TestTree tree_;
+};
+
+TEST(ColumnProcessor, ColumnsWithinColumnsComeOnOneLevel) {
+  AlwaysPausing pausing;
+  for (const Edition edition : kEditions) {
+    for (IJXQDFLR_CallBack* callback : std::initializer_list<IJXQDFLR_CallBack*>{nullptr, &pausing}) {
+      CutPage page(edition);
+      auto& right =
+          page.SideBySide({&page.Text('b', {170, 330, 0, 600}), &page.Text('c', {340, 500, 0, 600})});
+      auto& columns = page.SideBySide({&page.Text('a', {0, 160, 0, 600}), &right});
+      EXPECT_EQ(page.Recognize({&page.Text('H', {0, 500, 620, 640}), &columns}, callback), "(H [a|b|c])");
+    }
+  }
+}
+
+// A heading over two columns, and a third one beside them that reaches up to `top`.
+std::string ColumnsBelowHeading(Edition edition, float top) {
+  CutPage page(edition);
+  auto& inner = page.SideBySide({&page.Text('a', {0, 160, 510, 550}), &page.Text('b', {170, 330, 510, 550})});
+  auto& left = page.Stack({&page.Text('H', {0, 330, 560, 600}), &inner});
+  return page.Recognize({&page.SideBySide({&left, &page.Text('c', {340, 500, top - 20, top})})});
+}
+
+TEST(ColumnProcessor, InnerColumnsJoinTheOuterOnesIfTheyAreAsHigh) {
+  for (const Edition edition : kEditions) {
+    EXPECT_EQ(ColumnsBelowHeading(edition, 560), "(H [a|b|c])");
+    EXPECT_EQ(ColumnsBelowHeading(edition, 580).find("a|b|c"), std::string::npos);
+  }
+  // Only the full edition lets a column reach into the heading.
+  EXPECT_EQ(ColumnsBelowHeading(Edition::Full, 562), "(H [a|b|c])");
+  EXPECT_EQ(ColumnsBelowHeading(Edition::Lite, 562).find("a|b|c"), std::string::npos);
+}
+
+TEST(ColumnProcessor, TextBlocksOfAColumnThatGoOnBecomeOne) {
+  struct Case {
+    const char* what;
+    CJXQDFLR_Rect upper, lower;
+    PerEdition<const char*> result;
+  };
+  const Case cases[] = {
+      {"one below the other", {0, 240, 300, 600}, {0, 240, 0, 290}, {"([59|c])", "([59|c])"}},
+      {"beside each other", {0, 110, 0, 600}, {120, 240, 0, 500}, {"([(a b)|c])", "([(a b)|c])"}},
+      {"painted from below", {0, 240, 0, 290}, {0, 240, 300, 600}, {"([(a b)|c])", "([59|c])"}},
+      {"too many lines", {0, 240, 1000, 1600}, {0, 240, 0, 990}, {"([(a b)|c])", "([(a b)|c])"}},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      CutPage page(edition);
+      auto& column = page.Stack({&page.Text('a', c.upper), &page.Text('b', c.lower)});
+      EXPECT_EQ(page.Recognize({&page.SideBySide({&column, &page.Text('c', {260, 500, 0, 600})})}),
+                c.result[edition]);
+    }
+  }
+}
+
+TEST(ColumnProcessor, OnlyLinesAsLongAsTheColumnsPartThem) {
+  for (const Edition edition : kEditions) {
+    for (const auto& [length, result] : {std::pair(450.0f, "([a|-|b])"), std::pair(400.0f, "([a|r|b])")}) {
+      CutPage page(edition);
+      EXPECT_EQ(page.Recognize({&page.SideBySide({&page.Text('a', {0, 240, 0, 500}),
+                                                  &page.Graphic('r', {249, 250, 0, length}),
+                                                  &page.Text('b', {260, 500, 0, 500})})}),
+                result);
+    }
+  }
+}
+
+TEST(ColumnProcessor, WhatStandsSideBySideNeedNotBeColumns) {
+  struct Case {
+    const char* what;
+    std::string (*recognize)(CutPage& page);
+    const char* result;
+  };
+  const Case cases[] = {
+      {"two columns",
+       [](CutPage& page) {
+         return page.Recognize(
+             {&page.SideBySide({&page.Text('a', {0, 240, 0, 600}), &page.Text('b', {260, 500, 100, 600})})});
+       },
+       "([a|b])"},
+      {"a picture with its caption",
+       [](CutPage& page) {
+         return page.Recognize(
+             {&page.SideBySide({&page.Graphic('p', {0, 240, 0, 600}), &page.Text('b', {260, 500, 0, 600})})});
+       },
+       "((p b))"},
+      {"a text with a margin note",
+       [](CutPage& page) {
+         return page.Recognize(
+             {&page.SideBySide({&page.Text('a', {0, 440, 0, 600}), &page.Text('n', {450, 500, 300, 320})})});
+       },
+       "((a n))"},
+      {"a picture over both",
+       [](CutPage& page) {
+         return page.Recognize(
+             {&page.SideBySide({&page.Text('a', {0, 240, 0, 600}), &page.Text('b', {260, 500, 0, 600})}),
+              &page.Graphic('p', {200, 300, 200, 300})});
+       },
+       "((a b) p)"},
+      {"a running head",
+       [](CutPage& page) {
+         auto& head = page.SideBySide(
+             {&page.Text('a', {0, 240, 600, 660}), &page.Text('b', {260, 500, 600, 660})}, kDecoration);
+         head.SetAttr(attr::kDecoration, Decoration::kHeader);
+         return page.Recognize({&head, &page.Text('c', {0, 500, 0, 590})});
+       },
+       "(((a b)) c)"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      CutPage page(edition);
+      EXPECT_EQ(c.recognize(page), c.result);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "layout/processors/columns/column_passes.h"
+#include "layout/processors/columns/grid_table.h"
+
+namespace layout {
+
+// A table made of columns that no later pass has dealt with.
+bool IsOpenColumnTable(const CJXQDFLR_StructureElement& element, const ColumnWork& work);
+// Besides rulings there is one thing in it.
+bool HasSingleNonRuleChild(const CJXQDFLR_StructureElement& element);
+
+// Makes a set of columns that lies within another one a table, by columns or by rows. Leaves it alone when a
+// part of it has no place in the grid.
+void ResplitNestedColumnSet(CJXQDFLR_StructureElement& set, WritingDirection direction, bool by_rows);
+
+}  // namespace layout
