@@ -15,19 +15,23 @@ struct AlwaysPausing final : IJXQDFLR_CallBack {
   bool NeedToPauseNow() override { return true; }
 };
 
-// The pieces that a page of 500 by 700 units was cut into. Text has a letter, and lines 10 units high.
+// The pieces that a page of 500 by 700 units was cut into. Text has a letter, and lines 10 units high. All is
+// told as if the text were horizontal; on a vertical page it lies turned accordingly.
 class CutPage {
  public:
-  explicit CutPage(Edition edition) : tree_(OptionsFor(edition)) {}
+  explicit CutPage(Edition edition, bool is_vertical = false)
+      : tree_(OptionsFor(edition)),
+        frame_({BlockRotation::kUpright,
+                is_vertical ? WritingDirection::kVerticalRightToLeft : WritingDirection::kLeftToRight}) {}
 
   CJXQDFLR_StructureElement& Text(char name, const CJXQDFLR_Rect& box) {
     StructureList lines;
     for (float top = box.top; top > box.bottom; top -= 10)
-      lines.push_back(&tree_.Leaf(kLine, {&tree_.Box({box.left, box.right, top - 10, top})}));
-    return Named(name, tree_.Group(kSection, std::move(lines)));
+      lines.push_back(&tree_.Leaf(kLine, {&Box({box.left, box.right, top - 10, top})}));
+    return Named(name, Group(kSection, std::move(lines)));
   }
   CJXQDFLR_StructureElement& Graphic(char name, const CJXQDFLR_Rect& box) {
-    return Named(name, tree_.Leaf(kFigure, {&tree_.Box(box)}));
+    return Named(name, tree_.Leaf(kFigure, {&Box(box)}));
   }
   CJXQDFLR_StructureElement& SideBySide(StructureList parts, StructureType type = kGroup) {
     NumberColumns(parts);
@@ -42,7 +46,8 @@ class CutPage {
   // as (a b). Text that has lost its letter shows its lines, and a part with a wrong number a "!".
   std::string Recognize(StructureList parts, IJXQDFLR_CallBack* callback = nullptr) {
     NumberRows(parts);
-    CJXQDFLR_StructureElement& root = tree_.Root(std::move(parts));
+    CJXQDFLR_StructureElement& root = Group(kRoot, std::move(parts));
+    tree_.context().result_root = &root;
     const size_t content = GetContentElementsDeep(root).size();
     CJXQDFLR_ColumnProcessor processor;
     processor.Start(tree_.context_ref());
@@ -61,12 +66,20 @@ class CutPage {
     return options;
   }
 
+  test::BoxElement& Box(const CJXQDFLR_Rect& box) { return tree_.Box(frame_.Back(box)); }
+  CJXQDFLR_StructureElement& Group(StructureType type, StructureList children) {
+    CJXQDFLR_StructureElement& group = tree_.Group(type, std::move(children), frame_.orientation());
+    // What would be found from the characters.
+    if (frame_.LineAxis() == Axis::Y)
+      group.SetAttr(attr::kColumnWritingMode, WritingMode::kVerticalRightToLeft);
+    return group;
+  }
   static CJXQDFLR_StructureElement& Named(char name, CJXQDFLR_StructureElement& element) {
     element.SetOutlineLevel(name);
     return element;
   }
   CJXQDFLR_StructureElement& Piece(StructureList parts, StructureType type) {
-    CJXQDFLR_StructureElement& piece = tree_.Group(type, std::move(parts));
+    CJXQDFLR_StructureElement& piece = Group(type, std::move(parts));
     piece.SetAttr(attr::kLRMode, LRMode::kColumn);
     return piece;
   }
@@ -90,13 +103,14 @@ class CutPage {
   }
 
   test::TestTree tree_;
+  ReadingFrame frame_;
 };
 
 TEST(ColumnProcessor, ColumnsWithinColumnsComeOnOneLevel) {
   AlwaysPausing pausing;
   for (const Edition edition : kEditions) {
     for (IJXQDFLR_CallBack* callback : std::initializer_list<IJXQDFLR_CallBack*>{nullptr, &pausing}) {
-      CutPage page(edition);
+      CutPage page(edition, /*is_vertical=*/callback);
       auto& right =
           page.SideBySide({&page.Text('b', {170, 330, 0, 600}), &page.Text('c', {340, 500, 0, 600})});
       auto& columns = page.SideBySide({&page.Text('a', {0, 160, 0, 600}), &right});
@@ -138,7 +152,7 @@ TEST(ColumnProcessor, TextBlocksOfAColumnThatGoOnBecomeOne) {
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
       SCOPED_TRACE(c.what);
-      CutPage page(edition);
+      CutPage page(edition, /*is_vertical=*/edition == Edition::Lite);
       auto& column = page.Stack({&page.Text('a', c.upper), &page.Text('b', c.lower)});
       EXPECT_EQ(page.Recognize({&page.SideBySide({&column, &page.Text('c', {260, 500, 0, 600})})}),
                 c.result[edition]);
@@ -202,8 +216,10 @@ TEST(ColumnProcessor, WhatStandsSideBySideNeedNotBeColumns) {
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
       SCOPED_TRACE(c.what);
-      CutPage page(edition);
-      EXPECT_EQ(c.recognize(page), c.result);
+      for (const bool is_vertical : {false, true}) {
+        CutPage page(edition, is_vertical);
+        EXPECT_EQ(c.recognize(page), c.result);
+      }
     }
   }
 }
