@@ -1,0 +1,70 @@
+#pragma once
+
+// The fonts that an editor or a form field writes with. A font's index is its place in the map; text keeps it
+// with every word. -1 is no font.
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "base/byte_string.h"
+#include "pdf/core/objects/fwd.h"
+#include "pdf/font/fonts/font_types.h"
+
+class CJXQPDF_Font;
+
+namespace pdf {
+
+using FontPtr = std::shared_ptr<CJXQPDF_Font>;
+
+}  // namespace pdf
+
+// Whoever edits text brings one of these. What a map does not know it answers with -1, null or nothing.
+class IJXQ_Edit_FontMap {
+ public:
+  virtual ~IJXQ_Edit_FontMap() = default;
+
+  // ---- What is in the map ----
+
+  virtual pdf::FontPtr GetFontByIndex(int index) = 0;
+  virtual int GetFontCount() = 0;
+  // The name by which content calls the font; empty if there is none.
+  virtual CJXQ_ByteString GetFontAlias(int index) = 0;
+  virtual pdf::FontCharset GetFontCharset(int /*index*/) { return pdf::FontCharset::kDefault; }
+  virtual int FindFontByDictionary(const CJXQPDF_Dictionary* /*font*/) { return -1; }
+  virtual CJXQPDF_Document* OwnerDocument() { return nullptr; }
+  // kNoCharCode if the font cannot show the character.
+  virtual uint32_t GetCharCodeInFont(int index, char32_t character) = 0;
+
+  // ---- Which script is it? ----
+
+  // For punctuation and other characters that many scripts use, `previous` decides.
+  virtual pdf::FontCharset CharsetOfChar(char32_t character, pdf::FontCharset previous) = 0;
+
+  // ---- Which font shows it? These may add fonts to the map and to the document. ----
+
+  virtual int DefaultFontIndex() = 0;
+  // For a typed character; the font at `index` if that has it.
+  virtual int GetCharFontIndex(char32_t character, pdf::FontCharset charset, int index) = 0;
+  // For a whole text.
+  virtual int GetTextFontIndex(std::u16string_view /*text*/, int index) { return index; }
+  // Whatever it takes.
+  virtual int GetFallbackFontIndex(char32_t /*character*/) { return -1; }
+  // Another font of the same family that has the character.
+  virtual int GetAlternateFontIndex(char32_t /*character*/, int /*index*/) { return -1; }
+
+  // By family name. kDefault matches every charset.
+  virtual int FontIndexForName(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }
+  virtual int FontIndexForCharName(std::u16string_view /*name*/, char32_t /*character*/) { return -1; }
+  // For shaped text, whose glyphs no character names: a font written by glyph numbers.
+  virtual int GetScriptFontIndex(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }
+  // One that pages of the document already use and that has the whole text.
+  virtual int GetDocumentFontIndex(std::u16string_view /*name*/, std::u16string_view /*text*/) { return -1; }
+  virtual pdf::FontPtr GetSymbolFont() { return nullptr; }  // for bullets
+
+  virtual int GetOrAddFont(const pdf::FontPtr& /*font*/) { return -1; }
+  virtual void RemoveFont(const CJXQPDF_Font& /*font*/) {}
+
+  // Writes into the document what its fonts have learnt. To be called before it is saved.
+  virtual void RefreshEmbeddedFonts() {}
+};

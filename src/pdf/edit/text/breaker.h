@@ -1,0 +1,83 @@
+#pragma once
+
+// How a section falls into lines: for setting them, and for trying a font size.
+
+#include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/typesetting.h"
+
+// Remembers the last place at which a line could end.
+struct CTypeset::Breaker {
+  int line_begin = 0;
+  float pen = 0;
+  bool opened = false;           // behind an opening bracket no line ends
+  bool breaks_anywhere = false;  // the font lacks a character, so nobody knows the words
+  int opportunity = 0;           // up to the line's begin: none
+  float pen_there = 0;
+
+  void StartLine(int begin, float start) {
+    line_begin = opportunity = begin;
+    pen = start;
+    opened = false;
+  }
+
+  void Look(const CSection& section, int index) {
+    const char32_t current = section.CodePointAt(index);
+    if (opened) {
+      opened = current == u' ' || current == u'\u3000' || IsOpeningPunctuation(current);
+      return;
+    }
+    opened = IsOpeningPunctuation(current);
+    const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
+    if (opened || breaks_anywhere || (index > 0 && CanBreakBetween(section.CodePointAt(before), current))) {
+      opportunity = index;
+      pen_there = pen;
+    }
+  }
+};
+
+template <class Rules>
+int CTypeset::BreakLines(const Rules& rules) const {
+  float room = section_.line_props.empty() ? std::max(PlateWidth() - Indent(), 0.0f) : PlateWidth();
+  const bool wraps = text_.auto_return_ && room > 0;
+  const int count = section_.WordCount();
+  int line = 0;
+  Breaker breaker;
+  breaker.StartLine(0, rules.StartOf(0));
+  for (int i = 0; i < count;) {
+    if (section_.words[i].IsLigaturePart() || section_.IsSecondHalf(i)) {
+      ++i;
+      continue;
+    }
+    const float end = breaker.pen + rules.WidthOf(i);
+    if (wraps) {
+      breaker.Look(section_, i);
+      breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);
+    }
+    if (!wraps || !rules.IsTooWide(end, room)) {
+      breaker.pen = end;
+      ++i;
+      continue;
+    }
+
+    int next = i;
+    float width = breaker.pen;
+    if (breaker.opportunity > breaker.line_begin) {
+      next = breaker.opportunity;
+      width = breaker.pen_there;
+    } else if (i == breaker.line_begin) {
+      // Even a single word is too wide. It stays alone, and the lines below may be as wide.
+      next = i + (section_.IsSecondHalf(i + 1) ? 2 : 1);
+      width = end;
+      room = std::max(room, end);
+    }
+    rules.Finish(line++, breaker.line_begin, next - 1, width, /*is_last=*/false);
+    i = next;
+    if (i < count)
+      breaker.StartLine(i, rules.StartOf(line));
+    else
+      breaker.line_begin = count;
+  }
+  if (breaker.line_begin < count)
+    rules.Finish(line++, breaker.line_begin, count - 1, breaker.pen, /*is_last=*/true);
+  return line;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+// What variable text asks of its fonts, which it knows by their index in somebody's font map. Metrics are in
+// 1/1000 em. An index without a font answers 0 and false.
+
+#include "pdf/font/fonts/font_types.h"
+
+class IJXQPDF_VariableText_Provider {
+ public:
+  virtual ~IJXQPDF_VariableText_Provider() = default;
+
+  // With kNoCharCode, the font's own code for the character.
+  virtual int GetCharWidth(int font_index, char32_t character, uint32_t code) = 0;
+  virtual pdf::GlyphBox GetCharBBox(int font_index, char32_t character, uint32_t code) = 0;
+
+  virtual int GetFontAscent(int font_index) = 0;
+  virtual int GetFontDescent(int font_index) = 0;
+  virtual int GetFaceAscender(int font_index) = 0;
+  virtual int GetFaceDescender(int font_index) = 0;
+
+  // The font that shows the character, preferably that of `font_index`; -1 if there is none.
+  virtual int GetWordFontIndex(char32_t character, pdf::FontCharset charset, int font_index) = 0;
+  virtual int GetDefaultFontIndex() = 0;
+
+  virtual bool IsLatinWord(char32_t character) = 0;  // a letter or hyphen
+  virtual bool HasNoUnicodeMap(int font_index) = 0;  // of a composite font
+  // Whether the code shows the character; with kNoCharCode, whether any does.
+  virtual bool IsCharSupported(int font_index, char32_t character, uint32_t code) = 0;
+};

@@ -1,0 +1,104 @@
+#include "pdf/edit/text/section.h"
+
+#include <iterator>
+
+namespace {
+
+constexpr bool IsHighSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
+constexpr bool IsLowSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
+
+}  // namespace
+
+char32_t CSection::CodePointAt(int index) const {
+  const CJXQPVT_WordInfo* const word = WordAt(index);
+  if (!word) return 0;
+  const char16_t unit = word->character;
+  if ((unit & 0xF800) != 0xD800) [[likely]]
+    return unit;
+  const CJXQPVT_WordInfo* const next = WordAt(index + 1);
+  if (IsHighSurrogate(unit) && next && IsLowSurrogate(next->character)) {
+    return 0x10000 + ((unit & 0x3FF) << 10) + (next->character & 0x3FF);
+  }
+  return IsSecondHalf(index) ? 0 : unit;
+}
+
+bool CSection::IsSecondHalf(int index) const {
+  const CJXQPVT_WordInfo* const word = WordAt(index);
+  const CJXQPVT_WordInfo* const before = WordAt(index - 1);
+  return word && before && IsLowSurrogate(word->character) && IsHighSurrogate(before->character);
+}
+
+int CSection::LineOfWord(int word) const {
+  const auto line = std::ranges::lower_bound(lines, word, {}, &CJXQPVT_LineInfo::end_word);
+  return line != lines.end() && word >= 0 && line->Contains(word) ? static_cast<int>(line - lines.begin())
+                                                                  : -1;
+}
+
+CJXQPVT_WordPlace CSection::NextPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const {
+  const int section = place.section;
+  if (place.line < 0) return {section, 0, -1};
+  if (lines.empty()) return {section, place.line, std::min(place.word + 1, WordCount() - 1)};
+  const CJXQPVT_LineInfo* const line = LineAt(place.line);
+  if (!line) return EndPlace(section);
+
+  if (place.word >= line->end_word) {
+    return place.line + 1 < LineCount() ? CJXQPVT_WordPlace{section, place.line + 1, -1} : place;
+  }
+  int word = std::max(place.word + 1, line->begin_word);
+  while (skip_clusters && word < line->end_word && ContinuesCluster(word + 1)) ++word;
+  return {section, place.line, word};
+}
+
+CJXQPVT_WordPlace CSection::PreviousPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const {
+  const int section = place.section;
+  if (place.line < 0) return {section, 0, -1};
+  const CJXQPVT_LineInfo* const line = LineAt(place.line);
+  if (!line) return EndPlace(section);
+
+  if (place.word < line->begin_word) {
+    if (place.line == 0) return place;
+    return {section, place.line - 1, lines[place.line - 1].end_word};
+  }
+  int word = place.word;
+  while (skip_clusters && word > line->begin_word && ContinuesCluster(word)) --word;
+  return {section, place.line, word <= line->begin_word ? -1 : std::min(word - 1, line->end_word)};
+}
+
+void CSection::UpdateReadingOrder() {
+  layout.Clear();
+  if (!info.has_right_to_left || !info.reorder_enabled) return;
+  std::u16string text(words.size(), u'\0');
+  std::ranges::transform(words, text.begin(), &CJXQPVT_WordInfo::character);
+  layout.Reorder(text, info.direction);
+}
+
+CJXQPVT_WordPlace CSection::Insert(const CJXQPVT_WordPlace& place, std::vector<CJXQPVT_WordInfo> added) {
+  const int first = std::clamp(place.word + 1, 0, WordCount());
+  const int count = static_cast<int>(added.size());
+  for (const CJXQPVT_WordInfo& word : added) {
+    if (IsRightToLeftChar(word.character)) info.has_right_to_left = true;
+  }
+  words.insert(words.begin() + first, std::make_move_iterator(added.begin()),
+               std::make_move_iterator(added.end()));
+
+  // Until the next typesetting, places on these lines must still lead somewhere.
+  for (int i = std::max(place.line, 0); i < LineCount() && count > 0; ++i) {
+    CJXQPVT_LineInfo& line = lines[i];
+    if (i == place.line) {
+      line.word_count += count;
+      if (line.begin_word < 0) line.begin_word = 0;
+    } else {
+      line.begin_word += count;
+    }
+    line.end_word += count;
+  }
+  MarkChanged();
+  return {place.section, place.line, first + count - 1};
+}
+
+void CSection::Erase(int from, int to) {
+  const int first = std::clamp(from + 1, 0, WordCount());
+  const int end = std::clamp(to + 1, first, WordCount());
+  words.erase(words.begin() + first, words.begin() + end);
+  MarkChanged();
+}

@@ -1,0 +1,302 @@
+#include "pdf/edit/text/typesetting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/numbers.h"
+#include "pdf/edit/text/breaker.h"
+#include "pdf/font/fonts/thai_forms.h"
+
+using pdf::TextAlignment;
+
+namespace {
+
+constexpr float kTiny = std::numeric_limits<float>::epsilon();
+constexpr char16_t kInvisibleSpace = 0x200B;
+constexpr float kSubscriptDrop = 0.15f;  // of the font size
+
+bool IsZero(float value) { return std::abs(value) < kTiny; }
+
+bool IsJustified(TextAlignment alignment) {
+  return alignment == TextAlignment::JustifySpaces || alignment == TextAlignment::Distribute;
+}
+
+}  // namespace
+
+const CJXQPVT_SecProps* CTypeset::SecProps() const {
+  return text_.rich_text_ && section_.info.sec_props ? &*section_.info.sec_props : nullptr;
+}
+
+TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
+
+// For a section with line properties; a new line takes those of the one before.
+CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
+  std::vector<CJXQPVT_LineProps>& props = section_.line_props;
+  while (std::ssize(props) <= line) props.push_back(CJXQPVT_LineProps(props.back()));
+  return props[line];
+}
+
+// ---- Breaking ----
+
+void CTypeset::SetEmptyLine() {
+  const int font = text_.provider_ ? text_.provider_->GetDefaultFontIndex() : -1;
+  section_.lines = {{.ascent = text_.GetFontAscent(font, text_.font_size_),
+                     .descent = text_.GetFontDescent(font, text_.font_size_)}};
+  const CJXQPVT_LineProps props = section_.line_props.empty() ? CJXQPVT_LineProps{} : section_.line_props[0];
+  section_.lines[0].width = props.indent;
+  section_.height = (props.spacing + 1) * section_.lines[0].Height();
+}
+
+bool CTypeset::IsCharMissing(int index) const {
+  const CJXQPVT_WordInfo& word = section_.words[index];
+  const bool is_rich = text_.rich_text_ && word.props;
+  return !text_.IsCharCodeValid(is_rich ? word.props->font_index : word.font_index,
+                                section_.CodePointAt(index),
+                                word.props ? word.props->char_code : pdf::kNoCharCode);
+}
+
+void CTypeset::SplitLines() {
+  section_.height = 0;
+  section_.info.has_right_to_left =
+      std::ranges::any_of(section_.words, IsRightToLeftChar, &CJXQPVT_WordInfo::character);
+  if (section_.words.empty()) {
+    SetEmptyLine();
+    return;
+  }
+
+  struct Rules {
+    CTypeset& typeset;
+
+    float WidthOf(int word) const {
+      const CSection& section = typeset.section_;
+      const bool is_thai_mark =
+          section.words[word].continues_cluster && IsThaiCombiningChar(section.words[word].character);
+      return is_thai_mark ? 0 : typeset.text_.GetWordWidth(section, word, /*with_justification=*/false);
+    }
+    bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
+    float StartOf(int line) const {
+      if (typeset.section_.line_props.empty()) return 0;
+      const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
+      return props.indent + (typeset.Alignment() == TextAlignment::Right ? props.offset : 0);
+    }
+    void Finish(int line, int begin, int end, float width, bool is_last) const {
+      typeset.FinishLine(line, begin, end, width, is_last);
+    }
+  };
+  section_.lines.resize(BreakLines(Rules{*this}));
+  AdjustBaselineOffsets();
+}
+
+void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_last) {
+  if (index >= section_.LineCount()) section_.lines.emplace_back();
+  CJXQPVT_LineInfo& line = section_.lines[index];
+  line.previous_ascent = line.ascent;
+  line.previous_descent = line.descent;
+  line.word_count = end - begin + 1;
+  line.begin_word = begin;
+  line.end_word = end;
+  line.width = width;
+
+  // A lone blank, which an editor may put where text was, keeps the height of that text.
+  const bool is_lone_blank =
+      section_.WordCount() == 1 && section_.words[0].character == u' ' && line.Height() > 0;
+  if (!is_lone_blank) {
+    line.ascent = line.descent = 0;
+    for (int i = begin; i <= end; ++i) {
+      if (section_.words[i].character == kInvisibleSpace && !is_last) continue;
+      const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/true);
+      line.ascent = std::max(line.ascent, metrics.ascent);
+      line.descent = std::min(line.descent, metrics.descent);
+    }
+  }
+
+  float spacing = Spacing();
+  if (!section_.line_props.empty()) {
+    CJXQPVT_LineProps& props = LinePropsAt(index);
+    const bool is_first = index_ == 0 && index == 0;
+    if (!IsZero(spacing)) props.spacing = is_first ? 0 : spacing;
+    spacing = props.spacing;
+  }
+  section_.height += (spacing + 1) * line.Height();
+}
+
+// ---- Raised and lowered words ----
+
+// A word that stands off its line's middle keeps its relative height when the line grows or the word comes to
+// another line.
+void CTypeset::AdjustBaselineOffsets() {
+  if (!text_.rich_text_) return;
+  for (int k = 0; k < section_.LineCount(); ++k) {
+    const CJXQPVT_LineInfo& line = section_.lines[k];
+    const float previous = line.previous_ascent - line.previous_descent;
+    const float growth = previous >= kTiny ? line.Height() / previous : 1;
+    bool has_newcomers = false;
+    for (int i = std::max(line.begin_word, 0); i <= line.end_word && !has_newcomers; ++i) {
+      const int from = section_.words[i].laid_out.line;
+      has_newcomers = from != k && from != -1;
+    }
+    if (has_newcomers || std::abs(growth - 1) >= 0.01f) AdjustLineOffsets(k, growth);
+  }
+}
+
+void CTypeset::AdjustLineOffsets(int line_index, float growth) {
+  const CJXQPVT_LineInfo& line = section_.lines[line_index];
+  const auto set_offset = [&](CJXQPVT_WordInfo& word, float offset) {
+    if (word.BaselineOffset() == offset) return;
+    CJXQPVT_WordProps props = *word.props;
+    props.baseline_offset = offset;
+    word.props = text_.Share(props);
+  };
+
+  std::vector<int> newcomers;
+  const CJXQPVT_WordInfo* before = nullptr;
+  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+    CJXQPVT_WordInfo& word = section_.words[i];
+    if (!word.props) continue;
+    const bool is_script = word.props->script_kind != pdf::ScriptKind::Normal;
+    if (word.laid_out.line != line_index && !is_script) {
+      newcomers.push_back(i);
+    } else if (!is_script) {
+      const bool joined =
+          word.laid_out.line != -1 && before && before->laid_out.section != word.laid_out.section;
+      if (joined) word.laid_out.section = before->laid_out.section;
+      set_offset(word, joined ? before->BaselineOffset() : word.BaselineOffset() * growth);
+    }
+    before = &word;
+  }
+
+  for (const int newcomer : newcomers) {
+    float offset = 0;
+    for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+      const CJXQPVT_WordInfo& word = section_.words[i];
+      const bool is_alike = word.props && word.laid_out.line == line_index &&
+                            word.props->script_kind == pdf::ScriptKind::Normal &&
+                            std::abs(word.props->font_size - section_.words[newcomer].props->font_size) <= 1;
+      if (!is_alike) continue;
+      offset = word.BaselineOffset();
+      break;
+    }
+    set_offset(section_.words[newcomer], offset);
+  }
+}
+
+// ---- Placing ----
+
+pdf::InnerRect CTypeset::SetLines(bool justify) {
+  if (!justify) SplitLines();
+  section_.UpdateReadingOrder();
+  return OutputLines(justify);
+}
+
+pdf::InnerRect CTypeset::OutputLines(bool justify) {
+  const float room = std::max(PlateWidth() - Indent(), 0.0f);
+  float widest = 0;
+  for (const CJXQPVT_LineInfo& line : section_.lines) widest = std::max(widest, line.width);
+  const TextAlignment alignment = Alignment();
+  const float left = alignment == TextAlignment::Centre  ? (room - widest) / 2
+                     : alignment == TextAlignment::Right ? room - widest
+                                                         : 0;
+  section_.bottom_gap = 0;
+  float top = 0;
+  for (int k = 0; k < section_.LineCount(); ++k) {
+    CJXQPVT_LineInfo& line = section_.lines[k];
+    const CJXQPVT_LineProps props = k < std::ssize(section_.line_props)
+                                        ? section_.line_props[k]
+                                        : CJXQPVT_LineProps{.indent = Indent(), .spacing = Spacing()};
+    const float free = room - line.width + props.indent;
+    const float start = alignment == TextAlignment::Centre  ? free / 2 - props.offset
+                        : alignment == TextAlignment::Right ? free
+                                                            : props.indent - props.offset;
+    if (justify && IsJustified(alignment)) JustifyLine(alignment, k);
+    line.x = start - left;
+    line.y = top + line.Height() * props.spacing + line.ascent;
+    top = line.y - line.descent;
+    const float lowest = OutputLine(k, start, left);
+    if (k == section_.LineCount() - 1) section_.bottom_gap = std::max(lowest - top, 0.0f);
+  }
+  return {left, 0, left + widest, section_.height};
+}
+
+// Answers how far down its words reach.
+float CTypeset::OutputLine(int line_index, float start, float section_left) {
+  const CJXQPVT_LineInfo& line = section_.lines[line_index];
+  float pen = start, lowest = line.y - line.descent;
+  section_.layout.GetDisplayOrder(std::max(line.begin_word, 0), line.word_count, order_);
+  for (size_t position = 0; position < order_.size(); ++position) {
+    const int i = order_[position];
+    CJXQPVT_WordInfo& word = section_.words[i];
+    word.x = pen - section_left;
+    word.y = word.props ? BaselineOf(line, i) : line.y;
+    word.display_index = line.begin_word + static_cast<int>(position);
+    word.laid_out = {index_, line_index, i};
+    if (word.IsLigaturePart()) continue;
+    if (word.props) lowest = std::max(lowest, word.y - text_.GetWordMetrics(section_, i, false).descent);
+    pen += text_.GetWordWidth(section_, i);
+  }
+  return lowest;
+}
+
+float CTypeset::BaselineOf(const CJXQPVT_LineInfo& line, int index) const {
+  const CJXQPVT_WordProps& props = *section_.words[index].props;
+  const bool has_usual_scale = IsZero(props.script_scale - pdf::kSmallScript);
+  if (props.script_kind == pdf::ScriptKind::Normal || !has_usual_scale) {
+    if (IsZero(props.baseline_offset)) return line.y;
+    return line.y - line.ascent + line.Height() / 2 + props.baseline_offset;
+  }
+  const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, index, /*ignore_script=*/false);
+  return props.script_kind == pdf::ScriptKind::Superscript
+             ? line.y - metrics.ascent
+             : line.y - metrics.descent + props.font_size * kSubscriptDrop;
+}
+
+// ---- The whole text ----
+
+void CJXQPDF_VariableText::RearrangeSections(int first, int last) {
+  pdf::InnerRect content;
+  float top = 0;
+  for (int i = 0; i < GetSectionCount(); ++i) {
+    CSection& section = *sections_[i];
+    const float height = section.rect.Height();
+    if (i < first || i > last || section.typeset_at == settings_) {
+      if (i >= first) {
+        section.rect.top = top;
+        section.rect.bottom = top + height;
+      }
+    } else {
+      CTypeset typeset(*this, i);
+      const pdf::InnerRect extent = char_array_ > 0 ? typeset.LayoutCharArray() : typeset.SetLines(false);
+      section.rect = {extent.left, top + extent.top, extent.right, top + extent.bottom};
+      section.typeset_at = settings_;
+    }
+    if (i == 0) content = section.rect;
+    content.Union(section.rect);
+    top += section.rect.Height();
+  }
+  content.bottom += sections_.back()->bottom_gap;
+  SetContentRect(content);
+}
+
+CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
+  if (!IsValid()) return {};
+  if (auto_font_size_) {
+    FitFontSize();
+    RearrangeSections(0, GetSectionCount() - 1);
+    return GetContentRect();
+  }
+  RearrangeSections(range.begin.section, range.end.section);
+  for (int i = std::max(range.begin.section, 0); i <= std::min(range.end.section, GetSectionCount() - 1);
+       ++i) {
+    const std::optional<CJXQPVT_SecProps> props = rich_text_ ? sections_[i]->info.sec_props : std::nullopt;
+    if (props && IsJustified(props->alignment)) CTypeset(*this, i).SetLines(/*justify=*/true);
+  }
+  return GetContentRect();
+}
+
+CJXQ_FloatRect CJXQPDF_VariableText::RearrangeAll() {
+  return Rearrange({GetBeginWordPlace(), GetEndWordPlace()});
+}
+
+CJXQ_FloatRect CJXQPDF_VariableText::RearrangePart(const CJXQPVT_WordRange& range) {
+  return Rearrange(range);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "pdf/edit/text/variable_text.h"
+
+// Sets one section: breaks its words into lines and gives each a place.
+class CTypeset {
+ public:
+  CTypeset(CJXQPDF_VariableText& text, int section)
+      : text_(text), section_(*text.sections_[section]), index_(section) {}
+
+  // Both answer the section's extent, counted from its top left corner and the plate's left edge.
+  pdf::InnerRect SetLines(bool justify);
+  pdf::InnerRect LayoutCharArray();  // one word in each cell of a comb
+
+  // The widest line and the height of all, if the text had this font size. Changes nothing.
+  struct Extent {
+    float width = 0, height = 0;
+  };
+  Extent MeasureLines(float font_size) const;
+
+ private:
+  struct Breaker;
+
+  // Calls `rules.finish` for each line; answers how many there are. Nothing for a section without words.
+  template <class Rules>
+  int BreakLines(const Rules& rules) const;
+
+  pdf::TextAlignment Alignment() const;
+  float Indent() const { return SecProps() ? SecProps()->indent : 0; }
+  float Spacing() const { return SecProps() ? SecProps()->line_spacing : text_.line_leading_; }
+  float PlateWidth() const { return text_.GetPlateRect().Width(); }
+  const CJXQPVT_SecProps* SecProps() const;
+  CJXQPVT_LineProps& LinePropsAt(int line);
+  bool IsCharMissing(int word) const;
+
+  void SplitLines();
+  void SetEmptyLine();
+  void FinishLine(int line, int begin, int end, float width, bool is_last);
+  void AdjustBaselineOffsets();
+  void AdjustLineOffsets(int line, float growth);
+  pdf::InnerRect OutputLines(bool justify);
+  float OutputLine(int line, float start, float section_left);
+  float BaselineOf(const CJXQPVT_LineInfo& line, int word) const;
+  void JustifyLine(pdf::TextAlignment alignment, int line);
+
+  CJXQPDF_VariableText& text_;
+  CSection& section_;
+  const int index_;
+  std::vector<int> order_;  // of one line's words, from left to right
+};

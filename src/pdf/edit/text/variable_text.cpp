@@ -1,0 +1,380 @@
+#include "pdf/edit/text/variable_text.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+constexpr float kFirstRichSize = 18;
+constexpr float kNoSpacing = std::numeric_limits<float>::epsilon();
+
+constexpr bool IsLineBreak(char16_t unit) { return unit == u'\n' || unit == u'\r'; }
+
+// Cuts the next paragraph off the front of `text`. CR LF and LF CR are one break.
+std::u16string_view TakeParagraph(std::u16string_view& text, bool& has_break) {
+  const auto end = std::ranges::find_if(text, IsLineBreak);
+  const std::u16string_view paragraph(text.begin(), end);
+  text.remove_prefix(paragraph.size());
+  has_break = !text.empty();
+  if (has_break) {
+    const bool is_pair = text.size() > 1 && IsLineBreak(text[1]) && text[1] != text[0];
+    text.remove_prefix(is_pair ? 2 : 1);
+  }
+  return paragraph;
+}
+
+constexpr bool IsFirstHalf(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
+constexpr bool IsSecondHalf(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
+constexpr char32_t JoinHalves(char16_t first, char16_t second) {
+  return 0x10000 + ((first & 0x3FF) << 10) + (second & 0x3FF);
+}
+
+}  // namespace
+
+IJXQPDF_VariableText_Provider* CJXQPDF_VariableText::SetProvider(IJXQPDF_VariableText_Provider* provider) {
+  ++settings_;
+  return std::exchange(provider_, provider);
+}
+
+void CJXQPDF_VariableText::SetPlateRect(const CJXQ_FloatRect& rect) {
+  if (rect.Width() != GetPlateRect().Width() || (auto_font_size_ && rect != GetPlateRect())) ++settings_;
+  CJXQPDF_EditContainer::SetPlateRect(rect);
+}
+
+void CJXQPDF_VariableText::Initialize() {
+  if (IsValid()) return;
+  CJXQPVT_SectionInfo info;
+  if (rich_text_) {
+    info.sec_props.emplace();
+    info.word_props = {.font_index = provider_ ? provider_->GetDefaultFontIndex() : -1,
+                       .font_size = kFirstRichSize};
+  }
+  AddSection(0, std::move(info));
+  sections_[0]->line_props.emplace_back();
+}
+
+// ---- Sections ----
+
+CSection* CJXQPDF_VariableText::SectionAt(int index) {
+  return index >= 0 && index < GetSectionCount() ? sections_[index].get() : nullptr;
+}
+
+const CSection* CJXQPDF_VariableText::SectionAt(int index) const {
+  return index >= 0 && index < GetSectionCount() ? sections_[index].get() : nullptr;
+}
+
+void CJXQPDF_VariableText::AddSection(int index, CJXQPVT_SectionInfo info) {
+  auto section = std::make_unique<CSection>();
+  section->info = std::move(info);
+  sections_.insert(sections_.begin() + std::clamp(index, 0, GetSectionCount()), std::move(section));
+}
+
+void CJXQPDF_VariableText::JoinNextSection(int index) {
+  CSection* const section = SectionAt(index);
+  CSection* const next = SectionAt(index + 1);
+  if (!section || !next) return;
+  section->Insert(section->EndPlace(index), std::move(next->words));
+  sections_.erase(sections_.begin() + index + 1);
+}
+
+int CJXQPDF_VariableText::GetTotalWords() const {
+  int total = -1;
+  for (const auto& section : sections_) total += section->WordCount() + 1;
+  return total;
+}
+
+int CJXQPDF_VariableText::RoomLeft() const {
+  if (limit_char_ <= 0 && char_array_ <= 0) return INT_MAX;
+  const int limit =
+      std::min(limit_char_ > 0 ? limit_char_ : INT_MAX, char_array_ > 0 ? char_array_ : INT_MAX);
+  return std::max(limit - GetTotalWords(), 0);
+}
+
+bool CJXQPDF_VariableText::IsFull() const { return RoomLeft() == 0; }
+
+// ---- Words ----
+
+int CJXQPDF_VariableText::FontFor(char32_t character, pdf::FontCharset charset) const {
+  if (!provider_) return -1;
+  const int preferred = provider_->GetDefaultFontIndex();
+  return password_char_ ? preferred : provider_->GetWordFontIndex(character, charset, preferred);
+}
+
+std::shared_ptr<const CJXQPVT_WordProps> CJXQPDF_VariableText::Share(const CJXQPVT_WordProps& props) {
+  if (!last_props_ || *last_props_ != props) last_props_ = std::make_shared<CJXQPVT_WordProps>(props);
+  return last_props_;
+}
+
+CJXQPVT_WordInfo CJXQPDF_VariableText::MakeWord(const pdf::NewWord& word, char32_t character) {
+  CJXQPVT_WordInfo info{.character = word.character,
+                        .charset = word.charset,
+                        .continues_cluster = word.continues_cluster,
+                        .shaped = word.shaped,
+                        .shares_previous_metrics = word.shares_previous_metrics,
+                        .glyph_offset_x = word.glyph_offset_x,
+                        .glyph_offset_y = word.glyph_offset_y};
+  if (!rich_text_) {
+    info.font_index = FontFor(character, word.charset);
+    return info;
+  }
+  CJXQPVT_WordProps props;
+  if (word.props) {
+    props = *word.props;
+    info.laid_out = std::exchange(props.laid_out, {});
+  } else {
+    props.font_index = FontFor(character, word.charset);
+    props.font_size = font_size_;
+  }
+  info.font_index = props.font_index;
+  info.props = Share(props);
+  return info;
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWord(const Place& place, const pdf::NewWord& word) {
+  const Place at = AdjustLineHeader(place, true);
+  CSection* const section = SectionAt(std::min(at.section, GetSectionCount() - 1));
+  if (!section || IsFull()) return place;
+
+  char32_t character = word.character;
+  const CJXQPVT_WordInfo* const before = section->WordAt(at.word);
+  const bool completes_pair = before && IsSecondHalf(word.character) && IsFirstHalf(before->character);
+  if (completes_pair) character = JoinHalves(before->character, word.character);
+
+  std::vector<CJXQPVT_WordInfo> added;
+  added.push_back(MakeWord(word, character));
+  if (completes_pair && !rich_text_) section->words[at.word].font_index = added[0].font_index;
+  return section->Insert(at, std::move(added));
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::InsertText(const Place& place, std::u16string_view text,
+                                                   pdf::FontCharset charset, const pdf::TextStyle& style) {
+  Place at = AdjustLineHeader(place, true);
+  for (int room = RoomLeft(); room > 0 && !text.empty();) {
+    CSection* const section = SectionAt(std::min(at.section, GetSectionCount() - 1));
+    if (!section) return place;
+    bool has_break = false;
+    const std::u16string_view paragraph = TakeParagraph(text, has_break).substr(0, room);
+    std::vector<CJXQPVT_WordInfo> words;
+    words.reserve(paragraph.size());
+    for (size_t i = 0; i < paragraph.size(); ++i) {
+      const char16_t unit = paragraph[i] == u'\t' ? u' ' : paragraph[i];
+      const bool is_pair = IsFirstHalf(unit) && i + 1 < paragraph.size() && IsSecondHalf(paragraph[i + 1]);
+      const char32_t character = is_pair ? JoinHalves(unit, paragraph[i + 1]) : unit;
+      words.push_back(MakeWord({.character = unit, .charset = charset, .props = style.words}, character));
+      if (!is_pair) continue;
+      words.push_back(words.back());
+      words.back().character = paragraph[++i];
+    }
+    if (!words.empty()) at = section->Insert(at, std::move(words));
+    room -= static_cast<int>(paragraph.size());
+
+    if (!has_break || room <= 0) break;
+    const Place next = InsertSection(at, style);
+    if (next == at) break;
+    at = next;
+    if (room != INT_MAX) --room;
+  }
+  return at;
+}
+
+void CJXQPDF_VariableText::SetText(std::u16string_view text, pdf::FontCharset charset,
+                                   const pdf::TextStyle& style) {
+  if (!IsValid()) return;
+  DeleteWords({GetBeginWordPlace(), GetEndWordPlace()});
+  CJXQPVT_SectionInfo& first = sections_[0]->info;
+  CJXQPVT_SectionInfo fresh;
+  if (rich_text_) {
+    fresh.sec_props = style.section ? *style.section : first.sec_props;
+    fresh.word_props = style.words ? *style.words : first.word_props;
+  }
+  first = std::move(fresh);
+
+  if (multi_line_) {
+    InsertText(GetBeginWordPlace(), text, charset, style);
+    return;
+  }
+  std::u16string line;  // a single line swallows the breaks
+  std::ranges::copy_if(text, std::back_inserter(line), [](char16_t unit) { return !IsLineBreak(unit); });
+  InsertText(GetBeginWordPlace(), line, charset, style);
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const pdf::TextStyle& style,
+                                                      bool carry_lines, float first_spacing) {
+  if (!multi_line_ || IsFull()) return place;
+  Place at = place;
+  UpdateWordPlace(at);
+  CSection* const old = SectionAt(at.section);
+  if (!old) return place;
+
+  CJXQPVT_SectionInfo info{.reorder_enabled = old->info.reorder_enabled, .direction = old->info.direction};
+  if (rich_text_) {
+    info.sec_props = style.section ? *style.section : old->info.sec_props;
+    if (style.words) info.word_props = *style.words;
+  }
+  AddSection(at.section + 1, std::move(info));
+  CSection& added = *sections_[at.section + 1];
+
+  const int kept = std::clamp(at.word + 1, 0, old->WordCount());
+  added.Insert({at.section + 1, 0, -1}, {std::make_move_iterator(old->words.begin() + kept),
+                                         std::make_move_iterator(old->words.end())});
+  old->Erase(kept - 1, old->WordCount() - 1);
+
+  if (carry_lines) {
+    const std::vector<CJXQPVT_LineProps>& lines = old->line_props;
+    if (lines.size() == 1) {
+      CJXQPVT_LineProps first = lines[0];
+      const bool takes_own = first_spacing < kNoSpacing && added.info.sec_props;
+      first.spacing = takes_own ? added.info.sec_props->line_spacing : first_spacing;
+      added.line_props = {first};
+    } else if (at.line >= 0 && at.line < std::ssize(lines)) {
+      CJXQPVT_LineProps first = lines[std::max(at.line, 1)];
+      first.indent = lines[0].indent;
+      added.line_props = {first};
+      added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
+    }
+    if (!old->lines.empty()) {
+      CJXQPVT_LineInfo line = old->lines.back();
+      line.word_count = 0;
+      line.begin_word = line.end_word = -1;
+      added.lines = {line};
+    }
+  }
+  return {at.section + 1, 0, -1};
+}
+
+// ---- Deleting ----
+
+void CJXQPDF_VariableText::ClearWords(const CJXQPVT_WordRange& range) {
+  const Place begin = AdjustLineHeader(range.begin, true), end = AdjustLineHeader(range.end, true);
+  for (int i = std::min(end.section, GetSectionCount() - 1); i >= std::max(begin.section, 0); --i) {
+    CSection& section = *sections_[i];
+    const int from = i == begin.section ? begin.word : -1;
+    const int to = i == end.section ? end.word : section.WordCount() - 1;
+    section.Erase(from, to);
+  }
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::DeleteWords(const CJXQPVT_WordRange& range) {
+  const CSection* const last = SectionAt(range.end.section);
+  const bool takes_whole_end = last && range.end.word >= last->WordCount() - 1;
+  ClearWords(range);
+  if (range.begin.section == range.end.section) return range.begin;
+
+  for (int i = std::min(range.end.section, GetSectionCount() - 1); i > range.begin.section; --i) {
+    if (sections_[i]->words.empty() && GetSectionCount() > 1) sections_.erase(sections_.begin() + i);
+  }
+  if (!takes_whole_end) JoinNextSection(range.begin.section);
+  return range.begin;
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::DeleteWord(const Place& place) {
+  const Place at = AdjustLineHeader(place, true);
+  const Place next = AdjustLineHeader(GetNextWordPlace(at), false);
+  CSection* const section = SectionAt(at.section);
+  if (!section || next == at) return at;
+  if (next.section != at.section) {
+    JoinNextSection(at.section);
+  } else {
+    section->Erase(next.word - 1, section->IsSecondHalf(next.word + 1) ? next.word + 1 : next.word);
+  }
+  return at;
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::DeletePrevWord(const Place& place) {
+  const Place at = AdjustLineHeader(place, true);
+  Place before = GetPrevWordPlace(at);
+  CSection* const section = SectionAt(at.section);
+  if (!section || before == at) return before;
+  if (before.section != at.section) {
+    if (!section->words.empty()) {
+      JoinNextSection(before.section);
+    } else if (GetSectionCount() > 1) {
+      sections_.erase(sections_.begin() + at.section);
+    }
+    return before;
+  }
+  const bool is_pair = section->IsSecondHalf(at.word);
+  if (is_pair) before = GetPrevWordPlace(before);
+  section->Erase(at.word - (is_pair ? 2 : 1), at.word);
+  return before;
+}
+
+// ---- Properties of sections and lines ----
+
+bool CJXQPDF_VariableText::SetSecProps(int index, const CJXQPVT_SecProps& props) {
+  CSection* const section = SectionAt(index);
+  if (!section) return false;
+  section->info.sec_props = props;
+  section->MarkChanged();
+  return true;
+}
+
+std::optional<CJXQPVT_SecProps> CJXQPDF_VariableText::GetSecProps(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section ? section->info.sec_props : std::nullopt;
+}
+
+CJXQPVT_WordPlace CJXQPDF_VariableText::AddLineProps(Place place, const CJXQPVT_LineProps& props) {
+  UpdateWordPlace(place);
+  CSection* const section = SectionAt(place.section);
+  if (!section) return place;
+  section->line_props.push_back(props);
+  section->MarkChanged();
+  ++place.line;
+  return place;
+}
+
+std::optional<std::vector<CJXQPVT_LineProps>> CJXQPDF_VariableText::GetSectionLineProps(int index) const {
+  const CSection* const section = SectionAt(index);
+  if (!section) return std::nullopt;
+  const auto& props = section->line_props;
+  return std::vector(props.begin(),
+                     props.begin() + std::min(section->LineCount(), static_cast<int>(props.size())));
+}
+
+bool CJXQPDF_VariableText::SetLineProps(int index, int line, const CJXQPVT_LineProps& props) {
+  CSection* const section = SectionAt(index);
+  if (!section || line < 0 || line > std::ssize(section->line_props)) return false;
+  if (line == std::ssize(section->line_props)) {
+    section->line_props.push_back(props);
+  } else {
+    section->line_props[line].indent = props.indent;
+    section->line_props[line].spacing = props.spacing;
+  }
+  section->MarkChanged();
+  return true;
+}
+
+void CJXQPDF_VariableText::ClearAllLineProps() {
+  for (const auto& section : sections_) {
+    section->line_props.clear();
+    section->MarkChanged();
+  }
+}
+
+void CJXQPDF_VariableText::ClearSectionLines(int index) {
+  CSection* const section = SectionAt(index);
+  if (!section) return;
+  section->lines.clear();
+  section->MarkChanged();
+}
+
+bool CJXQPDF_VariableText::IsSectionRightToLeft(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section && section->info.has_right_to_left;
+}
+
+int CJXQPDF_VariableText::SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Paragraph direction) {
+  for (const auto& section : sections_) {
+    section->info.reorder_enabled = enabled;
+    section->info.direction = direction;
+    section->MarkChanged();
+  }
+  return GetSectionCount();
+}
+
+void CJXQPDF_VariableText::ReorderAll() {
+  for (const auto& section : sections_) section->UpdateReadingOrder();
+}

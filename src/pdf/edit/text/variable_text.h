@@ -1,0 +1,241 @@
+#pragma once
+
+// Text that can be edited: paragraphs (sections) of words, set into a rectangle, the plate.
+//
+//   CJXQPDF_VariableText text;
+//   text.SetProvider(&fonts);
+//   text.SetPlateRect(box);
+//   text.SetFontSize(12);
+//   text.Initialize();
+//   text.SetText(u"To whom it may concern");
+//   text.RearrangeAll();                           // nothing is set until this is called
+//   for (auto word = text.GetIterator(); word.NextWord();) Draw(*word.GetWord());
+//
+// Plain text has one font size and look. In rich text, words and sections have properties of their own.
+// Places outside the text are answered as they came; what asks for a missing section or word gets nothing.
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "pdf/edit/text/edit_container.h"
+#include "pdf/edit/text/provider.h"
+#include "pdf/edit/text/text_iterator.h"
+
+namespace pdf {
+
+// A word to be inserted, in rich text with properties.
+struct NewWord {
+  char16_t character = 0;
+  FontCharset charset = FontCharset::kDefault;
+  const CJXQPVT_WordProps* props = nullptr;
+  bool continues_cluster = false;
+  float glyph_offset_x = 0, glyph_offset_y = 0;
+  bool shaped = false;
+  bool shares_previous_metrics = false;
+};
+
+// What a new paragraph is given; null: what the one before it has.
+struct TextStyle {
+  const CJXQPVT_SecProps* section = nullptr;
+  const CJXQPVT_WordProps* words = nullptr;
+};
+
+struct LineMetrics {
+  float ascent = 0, descent = 0;
+};
+
+}  // namespace pdf
+
+class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
+ public:
+  using Place = CJXQPVT_WordPlace;
+
+  CJXQPDF_VariableText() = default;
+  CJXQPDF_VariableText(const CJXQPDF_VariableText&) = delete;
+  CJXQPDF_VariableText& operator=(const CJXQPDF_VariableText&) = delete;
+
+  // ---- Settings; they take effect when the text is next typeset ----
+
+  // Borrowed. Answers the one before.
+  IJXQPDF_VariableText_Provider* SetProvider(IJXQPDF_VariableText_Provider* provider);
+  IJXQPDF_VariableText_Provider* GetProvider() const { return provider_; }
+
+  void SetPlateRect(const CJXQ_FloatRect& rect);
+  void SetAlignment(pdf::TextAlignment alignment) { Change(alignment_, alignment); }  // of plain text
+  void SetPasswordChar(char16_t shown) { Change(password_char_, shown); }  // 0: show the text itself
+  void SetLimitChar(int count) { limit_char_ = count; }                    // 0: no limit
+  void SetCharArray(int cells) { Change(char_array_, cells); }             // above 0: a comb of so many cells
+  void SetCharSpace(float space) { Change(char_space_, space); }
+  void SetHorzScale(int percent) { Change(horz_scale_, percent); }
+  void SetMultiLine(bool allowed) { multi_line_ = allowed; }  // whether there may be several sections
+  void SetAutoReturn(bool wraps) { Change(auto_return_, wraps); }
+  void SetAutoFontSize(bool fits) { Change(auto_font_size_, fits); }  // the largest that fits the plate
+  void SetFontSize(float size) { Change(font_size_, size); }
+  void SetLineLeading(float leading) { Change(line_leading_, leading); }  // of plain text, in line heights
+  void SetRichText(bool rich) { Change(rich_text_, rich); }
+  void SetGlyphBoxMetrics(bool tight) { Change(glyph_box_metrics_, tight); }  // lower lines for small glyphs
+  void SetUserValue(int value) { user_value_ = value; }                       // for the owner
+  void SetUserFloat(float value) { user_float_ = value; }                     // for the owner
+
+  pdf::TextAlignment GetAlignment() const { return alignment_; }
+  char16_t GetPasswordChar() const { return password_char_; }
+  int GetLimitChar() const { return limit_char_; }
+  int GetCharArray() const { return char_array_; }
+  float GetCharSpace() const { return char_space_; }
+  int GetHorzScale() const { return horz_scale_; }
+  bool IsMultiLine() const { return multi_line_; }
+  bool IsAutoReturn() const { return auto_return_; }
+  float GetFontSize() const { return font_size_; }
+  float GetLineLeading() const { return line_leading_; }
+  bool IsRichText() const { return rich_text_; }
+  bool IsGlyphBoxMetrics() const { return glyph_box_metrics_; }
+  int GetUserValue() const { return user_value_; }
+
+  // ---- Life ----
+
+  // Makes the first, empty section; before this the text holds nothing.
+  void Initialize();
+  bool IsValid() const { return !sections_.empty(); }
+  void ResetAll() { sections_.clear(); }
+
+  // ---- Typesetting; both answer the content in page space ----
+
+  CJXQ_FloatRect RearrangeAll();
+  CJXQ_FloatRect RearrangePart(const CJXQPVT_WordRange& range);
+  CJXQ_FloatRect GetContentRect() const { return ToPageRect(GetInnerContentRect()); }
+  bool JustifySection(pdf::TextAlignment alignment, int section);
+
+  // ---- Changing the text ----
+  // Lines and positions stay those of the last typesetting. Insertions answer the place behind what was
+  // inserted, and an unchanged place when the text is full.
+
+  void SetText(std::u16string_view text, pdf::FontCharset charset = pdf::FontCharset::kDefault,
+               const pdf::TextStyle& style = {});
+  Place InsertText(const Place& place, std::u16string_view text,
+                   pdf::FontCharset charset = pdf::FontCharset::kDefault, const pdf::TextStyle& style = {});
+  Place InsertWord(const Place& place, const pdf::NewWord& word);
+  // With `carry_lines` the new section takes its part of the line properties; its first line gets
+  // `first_spacing`, or the section's own if that is 0.
+  Place InsertSection(const Place& place, const pdf::TextStyle& style = {}, bool carry_lines = false,
+                      float first_spacing = 0);
+  // These answer where the text was. A surrogate pair goes as a whole.
+  Place DeleteWords(const CJXQPVT_WordRange& range);
+  Place DeleteWord(const Place& place);
+  Place DeletePrevWord(const Place& place);
+
+  // ---- Reading the text ----
+
+  // At the beginning: NextWord leads to the first word.
+  CJXQPDF_VariableText_Iterator GetIterator() { return {*this, GetBeginWordPlace()}; }
+  int GetSectionCount() const { return static_cast<int>(sections_.size()); }
+  int GetTotalWords() const;  // a break between sections counts as one; -1 without a section
+  float GetFontAscent(int font_index, float size) const;
+  float GetFontDescent(int font_index, float size) const;
+  float GetWordAscent(const CJXQPVT_Word& word) const;
+  float GetWordDescent(const CJXQPVT_Word& word) const;
+  pdf::LineMetrics GetWordAscentDescent(const CJXQPVT_Word& word) const;
+  bool IsCharCodeValid(int font_index, char32_t character, uint32_t code) const;
+
+  // ---- Sections and lines ----
+
+  bool SetSecProps(int section, const CJXQPVT_SecProps& props);
+  std::optional<CJXQPVT_SecProps> GetSecProps(int section) const;
+  Place AddLineProps(Place place, const CJXQPVT_LineProps& props);  // answers the place a line further down
+  std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
+  bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
+  void ClearAllLineProps();
+  void ClearSectionLines(int section);
+  bool IsSectionRightToLeft(int section) const;
+  int SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Paragraph direction);  // answers the sections
+  void ReorderAll();
+
+  // ---- Places ----
+
+  Place GetBeginWordPlace() const { return IsValid() ? Place{0, 0, -1} : Place{}; }
+  Place GetEndWordPlace() const;
+  Place GetPrevWordPlace(const Place& place, bool skip_clusters = false) const;
+  Place GetNextWordPlace(const Place& place, bool skip_clusters = false) const;
+  Place GetLineBeginPlace(const Place& place) const { return {place.section, place.line, -1}; }
+  Place GetLineEndPlace(const Place& place) const;
+  Place GetSectionBeginPlace(const Place& place) const { return {place.section, 0, -1}; }
+  Place GetSectionEndPlace(const Place& place) const;
+  // The head of a line other than the first is also the end of the line before, or stands before its word.
+  Place AdjustLineHeader(const Place& place, bool prefer_previous) const;
+  // Inside the text, and on the line that shows the word.
+  void UpdateWordPlace(Place& place) const;
+  int WordPlaceToWordIndex(Place place) const;
+  Place WordIndexToWordPlace(int index) const;
+
+  // The place nearest to a point of the page; and that on the line above or below a place.
+  Place SearchWordPlace(CJXQ_PointF page_point) const;
+  Place GetUpWordPlace(const Place& place, CJXQ_PointF page_point) const;
+  Place GetDownWordPlace(const Place& place, CJXQ_PointF page_point) const;
+
+ private:
+  friend class CJXQPDF_VariableText_Iterator;
+  friend class CTypeset;
+
+  template <class T>
+  void Change(T& setting, T value) {
+    if (setting == value) return;
+    setting = value;
+    ++settings_;
+  }
+
+  CSection* SectionAt(int index);
+  const CSection* SectionAt(int index) const;
+  bool IsFull() const;
+  int RoomLeft() const;
+
+  // ---- Measuring ----
+  struct WordStyle;
+  WordStyle StyleOf(const CJXQPVT_WordInfo& word) const;
+  float ComputeCharWidth(const WordStyle& style, char32_t character) const;
+  float GetWordWidth(const CSection& section, int index, bool with_justification = true) const;
+  float GetMeasureWidth(const CSection& section, int index, float size) const;
+  pdf::LineMetrics GetWordMetrics(const CSection& section, int index, bool ignore_script) const;
+  pdf::LineMetrics GetMeasureMetrics(const CSection& section, int index, float size) const;
+  pdf::LineMetrics TightenedMetrics(pdf::LineMetrics metrics, int font_index, char32_t character,
+                                    uint32_t code, float size) const;
+
+  // ---- Changes ----
+  int FontFor(char32_t character, pdf::FontCharset charset) const;
+  CJXQPVT_WordInfo MakeWord(const pdf::NewWord& word, char32_t character);
+  std::shared_ptr<const CJXQPVT_WordProps> Share(const CJXQPVT_WordProps& props);
+  CJXQPVT_SectionInfo MakeSectionInfo(const pdf::TextStyle& style) const;
+  void AddSection(int index, CJXQPVT_SectionInfo info);
+  void JoinNextSection(int section);
+  void ClearWords(const CJXQPVT_WordRange& range);
+
+  // ---- Typesetting ----
+  CJXQ_FloatRect Rearrange(const CJXQPVT_WordRange& range);
+  void RearrangeSections(int first, int last);
+  void FitFontSize();
+  bool IsBigger(float size);
+
+  // ---- Hits ----
+  Place SearchInSection(int section, CJXQ_PointF inner) const;
+  Place SearchInLine(int section, int line, float x) const;
+
+  std::vector<std::unique_ptr<CSection>> sections_;
+  IJXQPDF_VariableText_Provider* provider_ = nullptr;
+  std::shared_ptr<const CJXQPVT_WordProps> last_props_;  // most words are like the one before
+  uint64_t settings_ = 1;                                // counts their changes
+
+  pdf::TextAlignment alignment_ = pdf::TextAlignment::Left;
+  char16_t password_char_ = 0;
+  int limit_char_ = 0;
+  int char_array_ = 0;
+  float char_space_ = 0;
+  int horz_scale_ = 100;
+  float font_size_ = 0;
+  float line_leading_ = 0;
+  int user_value_ = 0;
+  float user_float_ = 0;
+  bool multi_line_ = false;
+  bool auto_return_ = false;
+  bool auto_font_size_ = false;
+  bool rich_text_ = false;
+  bool glyph_box_metrics_ = false;
+};

@@ -1,0 +1,277 @@
+#include "pdf/edit/text/variable_text.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+using Place = CJXQPVT_WordPlace;
+using pdf::TextAlignment;
+
+// Letters are half an em wide and all else a whole one. Lines are an em high, a fifth of it below the
+// baseline.
+struct TypewriterFonts : IJXQPDF_VariableText_Provider {
+  int GetCharWidth(int, char32_t c, uint32_t) override { return c < 0x3000 ? 500 : 1000; }
+  pdf::GlyphBox GetCharBBox(int, char32_t, uint32_t) override { return {}; }
+  int GetFontAscent(int) override { return 800; }
+  int GetFontDescent(int) override { return -200; }
+  int GetFaceAscender(int) override { return 800; }
+  int GetFaceDescender(int) override { return -200; }
+  int GetWordFontIndex(char32_t c, pdf::FontCharset, int) override { return c < 0x3000 ? 0 : 1; }
+  int GetDefaultFontIndex() override { return 0; }
+  bool IsLatinWord(char32_t) override { return true; }
+  bool HasNoUnicodeMap(int) override { return false; }
+  bool IsCharSupported(int, char32_t, uint32_t) override { return true; }
+};
+
+// Ten units high, so a letter takes five.
+struct TypewriterText : CJXQPDF_VariableText {
+  explicit TypewriterText(float width, bool several_lines = true) {
+    SetProvider(&fonts);
+    SetPlateRect({0, width, 0, 100});
+    SetFontSize(10);
+    SetMultiLine(several_lines);
+    SetAutoReturn(several_lines);
+  }
+
+  TypewriterText& Set(std::u16string_view text) {
+    Initialize();
+    SetText(text);
+    RearrangeAll();
+    return *this;
+  }
+
+  // A bar between lines, a slash between sections.
+  std::u16string Lines() {
+    std::u16string all;
+    CJXQPVT_WordPlace last{0, 0, -1};
+    for (auto it = GetIterator(); it.NextWord();) {
+      if (it.GetAt().section != last.section)
+        all += u'/';
+      else if (it.GetAt().line != last.line)
+        all += u'|';
+      last = it.GetAt();
+      if (const auto word = it.GetWord()) all += word->character;
+    }
+    return all;
+  }
+
+  // Where the word with this index stands.
+  CJXQPVT_Word Word(int index) {
+    auto it = GetIterator();
+    it.SetAtIndex(index + 1);
+    return it.GetWord().value();
+  }
+
+  TypewriterFonts fonts;
+};
+
+TEST(VariableText, LinesEndBetweenWords) {
+  const struct {
+    float width;
+    const char16_t *text, *lines;
+  } cases[] = {
+      {25, u"ab cd", u"ab cd"},
+      {20, u"ab cd", u"ab |cd"},  // the blank stays at the end of its line
+      {30, u"abc,def", u"abc,|def"},
+      {25, u"abcdefgh", u"abcde|fgh"},  // no place to break
+      {20, u"ab(cd", u"ab|(cd"},        // never behind an opening bracket
+      {3, u"a\u3042b", u"a|\u3042|b"},  // one word is wider than the plate
+      {20, u"a\r\nb\n\rc", u"a/b/c"},
+      {25, u"\u6D4B\u8BD5\u6587", u"\u6D4B\u8BD5|\u6587"},
+      {15, u"a \U0001F600b", u"a |\U0001F600b"},
+      {20, u"\u043F\u043E \u043F\u043E\u043B", u"\u043F\u043E |\u043F\u043E\u043B"},
+      {20, u"\u0E01\u0E02\u0E01\u0E02\u0E01", u"\u0E01\u0E02\u0E01\u0E02|\u0E01"},  // no blanks between words
+  };
+  for (const auto& c : cases) {
+    TypewriterText text(c.width);
+    EXPECT_EQ(text.Set(c.text).Lines(), c.lines);
+  }
+}
+
+TEST(VariableText, StandsWhereAlignmentPutsIt) {
+  const std::pair<TextAlignment, std::pair<float, float>> cases[] = {
+      {TextAlignment::Left, {7, 7}}, {TextAlignment::Centre, {57, 62}}, {TextAlignment::Right, {107, 117}}};
+  for (const auto& [alignment, starts] : cases) {
+    TypewriterText text(120);
+    text.SetPlateRect({7, 127, 100, 300});
+    text.SetAlignment(alignment);
+    text.SetLineLeading(0.5f);
+    text.Set(u"abcd\nef");
+    EXPECT_EQ(text.Word(0).x, starts.first);
+    EXPECT_EQ(text.Word(5).x, starts.second);
+    EXPECT_EQ(text.Word(0).y, 292);
+    EXPECT_EQ(text.Word(5).y, 277);  // a line of ten, and half of one between them
+    EXPECT_EQ(text.GetContentRect().bottom, 275);
+  }
+}
+
+TEST(VariableText, TakesTheLargestSizeThatFits) {
+  const struct {
+    float width, height;
+    bool several_lines;
+    const char16_t* text;
+    float size;
+  } cases[] = {
+      {1000, 15, false, u"abc", 14}, {30, 100, false, u"abc", 20},    {1000, 1000, false, u"abc", 144},
+      {1, 1, false, u"abc", 4},      {30, 20, true, u"ab cd ef", 10}, {500, 500, true, u"abc", 12},
+      {50, 16, false, u"", 14},
+  };
+  for (const auto& c : cases) {
+    TypewriterText text(c.width, c.several_lines);
+    text.SetPlateRect({0, c.width, 0, c.height});
+    text.SetAutoFontSize(true);
+    EXPECT_EQ(text.Set(c.text).GetFontSize(), c.size) << c.width << " x " << c.height;
+  }
+}
+
+TEST(VariableText, ACombCentresEachWordInItsCell) {
+  TypewriterText text(100, false);
+  text.SetCharArray(5);
+  text.SetAlignment(TextAlignment::Right);
+  text.Set(u"abc");
+  EXPECT_EQ(text.Word(0).x, 47.5f);
+  EXPECT_EQ(text.Word(2).x, 87.5f);
+  EXPECT_EQ(text.Set(u"abcdefgh").Lines(), u"abcde");
+}
+
+TEST(VariableText, PlacesLeadThroughTheText) {
+  TypewriterText text(20);
+  text.Set(u"ab cd\nef");
+  std::vector<Place> forwards, backwards;
+  for (Place at = text.GetBeginWordPlace(); at != text.GetEndWordPlace(); at = text.GetNextWordPlace(at))
+    forwards.push_back(at);
+  for (Place at = text.GetEndWordPlace(); at != text.GetBeginWordPlace();)
+    backwards.insert(backwards.begin(), at = text.GetPrevWordPlace(at));
+  EXPECT_EQ(forwards, backwards);
+  EXPECT_EQ(forwards.size(), 9u);  // the second line's head is a place too
+
+  EXPECT_EQ(text.GetTotalWords(), 8);
+  for (int i = 0; i <= text.GetTotalWords(); ++i)
+    EXPECT_EQ(text.WordPlaceToWordIndex(text.WordIndexToWordPlace(i)), i);
+  EXPECT_EQ(text.AdjustLineHeader({0, 1, -1}, true), (Place{0, 0, 2}));
+  EXPECT_EQ(text.AdjustLineHeader({0, 1, -1}, false), (Place{0, 1, 3}));
+}
+
+TEST(VariableText, EditsJoinAndSplitParagraphs) {
+  TypewriterText text(200);
+  text.Set(u"ab\ncd");
+  Place at = text.InsertSection({0, 0, 0});
+  EXPECT_EQ(at, (Place{1, 0, -1}));
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"a/b/cd");
+  EXPECT_EQ(text.DeletePrevWord({2, 0, -1}), (Place{1, 0, 0}));
+  EXPECT_EQ(text.DeleteWord({0, 0, 0}), (Place{0, 0, 0}));
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"abcd");
+
+  text.Set(u"ab\ncd\nef");
+  text.DeleteWords({{0, 0, 0}, {2, 0, 0}});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"af");
+
+  text.SetLimitChar(5);
+  at = text.InsertText({0, 0, 0}, u"1\t34567");
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"a1 3f");
+  EXPECT_EQ(text.InsertWord(at, {.character = u'x'}), at);
+}
+
+TEST(VariableText, ASurrogatePairIsOneCharacter) {
+  TypewriterText text(200);
+  text.Set(u"a\U0001F600b");
+  EXPECT_EQ(text.Word(1).code_point, U'\U0001F600');
+  EXPECT_EQ(text.Word(1).width, 10);
+  EXPECT_EQ(text.Word(2).width, 0);
+  EXPECT_EQ(text.Word(1).font_index, 1);
+  EXPECT_EQ(text.GetNextWordPlace({0, 0, 0}, /*skip_clusters=*/true), (Place{0, 0, 2}));
+  EXPECT_EQ(text.GetPrevWordPlace({0, 0, 2}, /*skip_clusters=*/true), (Place{0, 0, 0}));
+  EXPECT_EQ(text.DeletePrevWord({0, 0, 2}), (Place{0, 0, 0}));
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"ab");
+
+  Place at = text.InsertWord({0, 0, 0}, {.character = 0xD83D});
+  text.InsertWord(at, {.character = 0xDE00});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Word(1).font_index, 1);
+  text.DeleteWord({0, 0, 0});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"ab");
+}
+
+// What was typed is what is read, whatever the order on the line.
+TEST(VariableText, HebrewRunsToTheLeft) {
+  TypewriterText text(200);
+  text.Set(u"abc 12 \u05D0\u05D1");
+  EXPECT_EQ(text.Lines(), u"abc 12 \u05D0\u05D1");
+  const float expected[] = {15, 20, 25, 30, 35, 40, 10, 5, 0};
+  for (int i = 0; i < 9; ++i) {
+    EXPECT_EQ(text.Word(i).x, expected[i]) << i;
+    EXPECT_EQ(text.Word(i).right_to_left, i >= 6);
+  }
+  // A point in the middle of a word leads back to it.
+  const float y = text.Word(0).y;
+  EXPECT_EQ(text.SearchWordPlace({1, y}), (Place{0, 0, 8}));
+  EXPECT_EQ(text.SearchWordPlace({16, y}), (Place{0, 0, -1}));
+  EXPECT_EQ(text.SearchWordPlace({19, y}), (Place{0, 0, 0}));
+
+  // Each line is ordered by itself.
+  TypewriterText narrow(20);
+  narrow.Set(u"\u05D0\u05D1 \u05D2\u05D3");
+  EXPECT_GT(narrow.Word(0).x, narrow.Word(1).x);
+  EXPECT_GT(narrow.Word(0).y, narrow.Word(3).y);
+  EXPECT_EQ(narrow.Word(4).x, 0);
+}
+
+TEST(VariableText, AClickLandsOnTheNearestGap) {
+  TypewriterText text(20);
+  text.Set(u"ab cd");
+  const std::pair<CJXQ_PointF, Place> cases[] = {{{-5, 200}, {0, 0, -1}}, {{2, 95}, {0, 0, -1}},
+                                                 {{3, 95}, {0, 0, 0}},    {{9, 95}, {0, 0, 1}},
+                                                 {{3, 85}, {0, 1, 3}},    {{50, -20}, {0, 1, 4}}};
+  for (const auto& [point, place] : cases) EXPECT_EQ(text.SearchWordPlace(point), place) << point.x;
+  EXPECT_EQ(text.GetDownWordPlace({0, 0, 1}, {9, 95}), (Place{0, 1, 4}));
+  EXPECT_EQ(text.GetUpWordPlace({0, 1, 3}, {4, 85}), (Place{0, 0, 0}));
+}
+
+TEST(VariableText, RichWordsKeepTheirPropertiesAndHeights) {
+  TypewriterText text(25);
+  text.SetRichText(true);
+  text.Initialize();
+  text.SetSecProps(0, {.alignment = TextAlignment::JustifySpaces});
+  const CJXQPVT_WordProps large{.font_index = 0, .font_size = 10, .fill_color = 0xFFFF0000};
+  CJXQPVT_WordProps raised = large;
+  raised.script_kind = pdf::ScriptKind::Superscript;
+  raised.script_scale = 0.5f;
+  const Place at = text.InsertText({0, 0, -1}, u"a b cccc", pdf::FontCharset::kAnsi, {.words = &large});
+  text.InsertWord(at, {.character = u'2', .props = &raised});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"a b |cccc2");
+  EXPECT_EQ(text.Word(0).props.fill_color, 0xFFFF0000);
+  EXPECT_EQ(text.Word(8).font_size, 5);
+  EXPECT_EQ(text.Word(8).width, 2.5f);
+  EXPECT_EQ(text.Word(8).y, text.Word(7).y + 4);
+  EXPECT_EQ(text.Word(2).x, 12.5f);  // stretched to the width of the second line
+}
+
+// Only what has changed is set again.
+TEST(VariableText, TypingIntoALongTextIsFast) {
+  TypewriterText text(500);
+  std::u16string long_text;
+  for (int i = 0; i < 100'000; ++i) long_text += i % 500 == 499 ? u'\n' : i % 7 == 6 ? u' ' : u'a';
+  text.Set(long_text);
+  struct Counting : TypewriterFonts {
+    int GetCharWidth(int, char32_t, uint32_t) override { return ++asked, 500; }
+    int asked = 0;
+  } fonts;
+  text.SetProvider(&fonts);
+  text.RearrangeAll();
+  const int for_all = fonts.asked;
+  text.InsertWord({100, 0, 5}, {.character = u'x'});
+  text.RearrangeAll();
+  EXPECT_LT(fonts.asked - for_all, 5'000);
+  EXPECT_GT(fonts.asked, 100'000);
+}
+
+}  // namespace
