@@ -33,6 +33,8 @@ constexpr Verb kVerbs[] = {
      "the structure tree of each page as JSON: kind, box, text or children; --why first tells which rules decided", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
      "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},
+    {"fields", "FILE [--password-file F] [--certificate P12]",
+     "the form as JSON: each field's name, type, value, options and widgets", RunFields},
     {"help", "",
      "this text", RunHelp},
 };

@@ -12,6 +12,7 @@ namespace host {
 // Runs the verb that the first word names; answers the exit status.
 int RunCommandLine(std::span<const std::string_view> words);
 
+void RunFields(const Arguments& arguments);
 void RunInfo(const Arguments& arguments);
 void RunLayout(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);

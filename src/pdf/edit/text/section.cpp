@@ -2,22 +2,17 @@
 
 #include <iterator>
 
-namespace {
-
-constexpr bool IsHighSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
-constexpr bool IsLowSurrogate(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
-
-}  // namespace
+#include "base/utf8.h"
 
 char32_t CSection::CodePointAt(int index) const {
   const CJXQPVT_WordInfo* const word = WordAt(index);
   if (!word) return 0;
   const char16_t unit = word->character;
-  if ((unit & 0xF800) != 0xD800) [[likely]]
+  if (!base::IsSurrogate(unit)) [[likely]]
     return unit;
   const CJXQPVT_WordInfo* const next = WordAt(index + 1);
-  if (IsHighSurrogate(unit) && next && IsLowSurrogate(next->character)) {
-    return 0x10000 + ((unit & 0x3FF) << 10) + (next->character & 0x3FF);
+  if (base::IsHighSurrogate(unit) && next && base::IsLowSurrogate(next->character)) {
+    return base::CombineSurrogates(unit, next->character);
   }
   return IsSecondHalf(index) ? 0 : unit;
 }
@@ -25,7 +20,7 @@ char32_t CSection::CodePointAt(int index) const {
 bool CSection::IsSecondHalf(int index) const {
   const CJXQPVT_WordInfo* const word = WordAt(index);
   const CJXQPVT_WordInfo* const before = WordAt(index - 1);
-  return word && before && IsLowSurrogate(word->character) && IsHighSurrogate(before->character);
+  return word && before && base::IsLowSurrogate(word->character) && base::IsHighSurrogate(before->character);
 }
 
 int CSection::LineOfWord(int word) const {

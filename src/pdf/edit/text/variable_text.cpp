@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "base/utf8.h"
+
 namespace {
 
 constexpr float kFirstRichSize = 18;
@@ -23,12 +25,6 @@ std::u16string_view TakeParagraph(std::u16string_view& text, bool& has_break) {
     text.remove_prefix(is_pair ? 2 : 1);
   }
   return paragraph;
-}
-
-constexpr bool IsFirstHalf(char16_t unit) { return (unit & 0xFC00) == 0xD800; }
-constexpr bool IsSecondHalf(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
-constexpr char32_t JoinHalves(char16_t first, char16_t second) {
-  return 0x10000 + ((first & 0x3FF) << 10) + (second & 0x3FF);
 }
 
 }  // namespace
@@ -139,8 +135,9 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWord(const Place& place, const pdf
 
   char32_t character = word.character;
   const CJXQPVT_WordInfo* const before = section->WordAt(at.word);
-  const bool completes_pair = before && IsSecondHalf(word.character) && IsFirstHalf(before->character);
-  if (completes_pair) character = JoinHalves(before->character, word.character);
+  const bool completes_pair =
+      before && base::IsLowSurrogate(word.character) && base::IsHighSurrogate(before->character);
+  if (completes_pair) character = base::CombineSurrogates(before->character, word.character);
 
   std::vector<CJXQPVT_WordInfo> added;
   added.push_back(MakeWord(word, character));
@@ -160,8 +157,9 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertText(const Place& place, std::u16s
     words.reserve(paragraph.size());
     for (size_t i = 0; i < paragraph.size(); ++i) {
       const char16_t unit = paragraph[i] == u'\t' ? u' ' : paragraph[i];
-      const bool is_pair = IsFirstHalf(unit) && i + 1 < paragraph.size() && IsSecondHalf(paragraph[i + 1]);
-      const char32_t character = is_pair ? JoinHalves(unit, paragraph[i + 1]) : unit;
+      const bool is_pair =
+          base::IsHighSurrogate(unit) && i + 1 < paragraph.size() && base::IsLowSurrogate(paragraph[i + 1]);
+      const char32_t character = is_pair ? base::CombineSurrogates(unit, paragraph[i + 1]) : unit;
       words.push_back(MakeWord({.character = unit, .charset = charset, .props = style.words}, character));
       if (!is_pair) continue;
       words.push_back(words.back());

@@ -1,0 +1,78 @@
+#include <cstdio>
+#include <string>
+#include <unordered_map>
+
+#include "host/command_line/form_values.h"
+#include "host/command_line/json.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/verbs.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+
+namespace host {
+namespace {
+
+// By annotation, counted from 1.
+using PagesOfAnnotations = std::unordered_map<const CJXQPDF_Dictionary*, int>;
+
+PagesOfAnnotations FindAnnotations(CJXQPDF_Document& document) {
+  PagesOfAnnotations pages;
+  for (int i = 0; i < document.GetPageCount(); ++i) {
+    const CJXQPDF_Dictionary* const page = document.GetPage(i);
+    const CJXQPDF_Array* const annotations = page ? page->GetArrayFor("Annots") : nullptr;
+    for (size_t k = 0; annotations && k < annotations->size(); ++k)
+      pages.try_emplace(annotations->GetDictObjectAt(k), i + 1);
+  }
+  return pages;
+}
+
+std::string JsonValue(const std::vector<CJXQ_WideString>& texts) {
+  if (texts.size() < 2) return JsonString(texts.empty() ? CJXQ_WideString() : texts[0]);
+  std::string list;
+  for (const CJXQ_WideString& text : texts) list.append(list.empty() ? "" : ", ").append(JsonString(text));
+  return "[" + list + "]";
+}
+
+std::string JsonOptions(const CJXQPDF_FormField& field) {
+  std::string list;
+  for (int i = 0; field.IsChoice() && i < field.FormFieldCountOptions(); ++i) {
+    list.append(list.empty() ? "[" : ", [").append(JsonString(field.FormFieldGetOptionExportValue(i)));
+    list.append(", ").append(JsonString(field.FormFieldGetOptionLabel(i))).append("]");
+  }
+  return "[" + list + "]";
+}
+
+std::string JsonWidgets(const CJXQPDF_FormField& field, const PagesOfAnnotations& pages) {
+  std::string list;
+  for (const CJXQPDF_FormControl* const control : field.GetControls()) {
+    const auto page = pages.find(&control->GetWidget());
+    if (page == pages.end()) continue;
+    const CJXQ_FloatRect box = control->GetWidget().GetRectFor("Rect").Normalized();
+    list.append(list.empty() ? "" : ", ").append("{\"page\": ").append(std::to_string(page->second));
+    list.append(JsonField("box", JsonBox(box))).append("}");
+  }
+  return "[" + list + "]";
+}
+
+}  // namespace
+
+void RunFields(const Arguments& arguments) {
+  const OpenedDocument opened(arguments.Operands()[0], arguments);
+  const PagesOfAnnotations pages = FindAnnotations(opened.Document());
+  CJXQPDF_InterForm form(opened.Document());
+
+  std::string list;
+  for (const CJXQPDF_FormField* const field : form.GetFields()) {
+    list.append(list.empty() ? "\n  " : ",\n  ").append("{\"name\": ");
+    list.append(JsonString(field->FormFieldGetFullName()));
+    list.append(JsonField("type", "\"" + std::string(FieldTypeName(*field)) + "\""));
+    list.append(JsonField("value", JsonValue(StoredValue(*field))));
+    list.append(JsonField("options", JsonOptions(*field)));
+    list.append(JsonField("widgets", JsonWidgets(*field, pages))).append("}");
+  }
+  std::printf("{\"fields\": [%s]}\n", list.c_str());
+}
+
+}  // namespace host

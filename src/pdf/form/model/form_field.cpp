@@ -1,0 +1,245 @@
+#include "pdf/form/model/form_field.h"
+
+#include <algorithm>
+
+#include "pdf/core/objects/document.h"
+#include "pdf/form/model/field_change.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/interactive_form.h"
+
+using pdf::FieldType;
+using pdf::Notify;
+using pdf::WhichValue;
+namespace field_flag = pdf::field_flag;
+
+namespace {
+
+int IntegerOf(const CJXQPDF_Object* object) { return object ? object->GetInteger() : 0; }
+
+FieldType TypeOf(std::string_view type, int flags) {
+  if (type == "Btn") {
+    return flags & field_flag::kRadio        ? FieldType::RadioButton
+           : flags & field_flag::kPushButton ? FieldType::PushButton
+                                             : FieldType::CheckBox;
+  }
+  if (type == "Ch") return flags & field_flag::kCombo ? FieldType::ComboBox : FieldType::ListBox;
+  if (type == "Tx") return FieldType::Text;
+  return type == "Sig" ? FieldType::Signature : FieldType::Unknown;
+}
+
+}  // namespace
+
+CJXQPDF_FormField::CJXQPDF_FormField(CJXQPDF_InterForm& form, CJXQPDF_Dictionary& dictionary)
+    : form_(form), dictionary_(dictionary), flags_(IntegerOf(Attribute("Ff"))) {
+  const CJXQPDF_Object* const type = Attribute("FT");
+  if (type) type_ = TypeOf(type->GetConstString(), flags_);
+}
+
+int CJXQPDF_FormField::FormFieldIndexOfControl(const CJXQPDF_FormControl* control) const {
+  const auto found = std::ranges::find(controls_, control);
+  return found == controls_.end() ? -1 : static_cast<int>(found - controls_.begin());
+}
+
+bool CJXQPDF_FormField::FormFieldIsUnisonGroup() const {
+  return type_ == FieldType::CheckBox || HasFlag(field_flag::kRadiosInUnison);
+}
+
+// ---- Attributes ----
+
+CJXQ_WideString CJXQPDF_FormField::FormFieldGetFullName() const { return FieldDictGetFullName(&dictionary_); }
+
+CJXQ_WideString CJXQPDF_FormField::FormFieldGetAlternateName() const {
+  const CJXQPDF_Object* const name = Attribute("TU");
+  return name ? name->GetUnicodeText() : CJXQ_WideString();
+}
+
+CJXQPDF_Dictionary* CJXQPDF_FormField::FormFieldGetAdditionalAction() const {
+  return pdf::As<CJXQPDF_Dictionary>(Attribute("AA"));
+}
+
+int CJXQPDF_FormField::FormFieldGetMaxLen() const {
+  if (const CJXQPDF_Object* const length = Attribute("MaxLen")) return length->GetInteger();
+  const auto control = std::ranges::find_if(
+      controls_, [](const CJXQPDF_FormControl* c) { return c->GetWidget().KeyExist("MaxLen"); });
+  return control == controls_.end() ? 0 : (*control)->GetWidget().GetIntegerFor("MaxLen");
+}
+
+std::shared_ptr<CJXQPDF_Font> CJXQPDF_FormField::FormFieldGetDefaultFont() const {
+  if (type_ != FieldType::Text && !IsChoice()) return nullptr;
+  const CJXQPDF_Object* const appearance = Attribute("DA");
+  const CJXQ_ByteString text = appearance ? appearance->GetString() : form_.InterFormGetDefaultAppearance();
+  return form_.InterFormGetFontByKey(CJXQPDF_DAString(text).DAStringGetFont().key);
+}
+
+void CJXQPDF_FormField::FormFieldRefreshWidgetAppearances() {
+  const bool has_variable_text = type_ == FieldType::Text || IsChoice();
+  if (!has_variable_text || !form_.GetRenewAppearance()) return;
+  for (CJXQPDF_FormControl* const control : controls_) form_.GetRenewAppearance()(*control);
+}
+
+// ---- The value as text ----
+
+CJXQ_WideString CJXQPDF_FormField::GetValueText(WhichValue which) const {
+  if (IsCheckable()) return FormFieldGetCheckedExportValue(which);
+  if (which == WhichValue::Present && has_typed_password_) return typed_password_;
+  const CJXQPDF_Object* value = Attribute(which == WhichValue::Present ? "V" : "DV");
+  if (!value && type_ != FieldType::Text) value = Attribute("DV");
+  if (const CJXQPDF_Array* const several = ToArray(value)) value = several->GetDirectObjectAt(0);
+  return value ? value->GetUnicodeText() : CJXQ_WideString();
+}
+
+CJXQ_WideString CJXQPDF_FormField::FormFieldGetCheckedExportValue(WhichValue which) const {
+  const auto checked = std::ranges::find_if(controls_, [which](const CJXQPDF_FormControl* control) {
+    return which == WhichValue::Present ? control->FormControlIsChecked()
+                                        : control->FormControlIsDefaultChecked();
+  });
+  return checked == controls_.end() ? CJXQ_WideString(u"Off") : (*checked)->FormControlGetExportValue();
+}
+
+// ---- Setting it ----
+
+// A password stays in memory, for scripts and for submission: saved files would show it to everybody.
+void CJXQPDF_FormField::StoreText(std::string_view key, std::u16string_view text) {
+  if (IsPassword() && key == "V") {
+    typed_password_ = text;
+    has_typed_password_ = true;
+    dictionary_.RemoveFor("V");
+    dictionary_.RemoveFor("RV");
+    return;
+  }
+  dictionary_.SetUnicodeTextFor(key, text);
+  if (key == "V" && (HasFlag(field_flag::kRichText) || dictionary_.KeyExist("RV"))) {
+    dictionary_.SetUnicodeTextFor("RV", text);
+  }
+}
+
+bool CJXQPDF_FormField::FormFieldSetValue(std::u16string_view value, Notify notify, int cause,
+                                          bool clear_first) {
+  switch (type_) {
+    case FieldType::CheckBox:
+    case FieldType::RadioButton:
+      return FormFieldSetCheckValue(value, notify);
+    case FieldType::ListBox: {
+      const int option = FormFieldFindOptionValue(value);
+      if (option < 0) return false;
+      if (clear_first) return SetSelection({option}, notify);
+      return FormFieldSetOptionSelected(option, true, notify);
+    }
+    case FieldType::Text:
+    case FieldType::ComboBox: {
+      pdf::FieldChange change(*this, value, notify);
+      if (change.Refused()) return false;
+      const int option = type_ == FieldType::ComboBox ? FormFieldFindOptionValue(value) : -1;
+      if (option >= 0) {
+        StoreSelection({option});
+      } else {
+        StoreText("V", value);
+        dictionary_.RemoveFor("I");
+      }
+      return change.Done(cause);
+    }
+    default:
+      return false;
+  }
+}
+
+bool CJXQPDF_FormField::SetDefaultValue(std::u16string_view value, Notify notify) {
+  if (type_ != FieldType::Text && type_ != FieldType::ComboBox) return false;
+  pdf::FieldChange change(*this, value, notify);
+  if (change.Refused()) return false;
+  StoreText("DV", value);
+  return change.Done();
+}
+
+bool CJXQPDF_FormField::FormFieldReset(Notify notify) {
+  if (IsCheckable()) {
+    const std::vector<bool> before = GetCheckedStates();
+    const CJXQPDF_FormControl* checked = nullptr;
+    for (CJXQPDF_FormControl* const control : controls_) {
+      const bool by_default = control->FormControlIsDefaultChecked();
+      if (by_default) checked = control;
+      control->FormControlSetChecked(by_default);
+    }
+    if (checked) {
+      StoreCheckedState(*checked, true);
+    } else if (dictionary_.KeyExist("V")) {
+      dictionary_.SetNameFor("V", "Off");
+    }
+    dictionary_.MarkChanged();
+    form_.MarkChanged();
+    if (notify == Notify::Yes && form_.GetNotify())
+      form_.GetNotify()->AfterCheckedStatusChange(*this, before);
+    return true;
+  }
+  if (IsChoice() && FormFieldGetDefaultSelection() >= 0) {
+    return SetSelection({FormFieldGetDefaultSelection()}, notify);
+  }
+  if (type_ == FieldType::ListBox) return SetSelection({}, notify);
+
+  pdf::FieldChange change(*this, FormFieldGetDefaultValue(), notify);
+  if (change.Refused()) return false;
+  has_typed_password_ = false;
+  const CJXQPDF_Object* const value = Attribute("DV");
+  dictionary_.SetFor("V", value ? value->Clone() : nullptr);
+  if (dictionary_.KeyExist("RV")) dictionary_.SetFor("RV", value ? value->Clone() : nullptr);
+  dictionary_.RemoveFor("I");
+  return change.Done();
+}
+
+// ---- Check boxes and radio buttons ----
+
+std::vector<bool> CJXQPDF_FormField::GetCheckedStates() const {
+  std::vector<bool> states;
+  for (const CJXQPDF_FormControl* const control : controls_)
+    states.push_back(control->FormControlIsChecked());
+  return states;
+}
+
+// "V" names the appearance state of the control that is checked (ISO 32000-1, 12.7.4.2).
+void CJXQPDF_FormField::StoreCheckedState(const CJXQPDF_FormControl& control, bool checked) {
+  const CJXQ_ByteString state = control.FormControlGetOnStateName();
+  if (checked) {
+    dictionary_.SetNameFor("V", state);
+  } else if (const CJXQPDF_Object* const value = Attribute("V"); value && value->GetString() == state) {
+    dictionary_.SetNameFor("V", "Off");
+  }
+}
+
+bool CJXQPDF_FormField::FormFieldCheckControl(int index, bool checked, Notify notify) {
+  if (index < 0 || index >= std::ssize(controls_)) return false;
+  const CJXQPDF_FormControl& target = *controls_[index];
+  if (!checked && !target.FormControlIsChecked()) return false;
+
+  const std::vector<bool> before = GetCheckedStates();
+  const bool in_unison = FormFieldIsUnisonGroup();
+  const CJXQ_WideString value = target.FormControlGetExportValue();
+  const CJXQ_ByteString state = target.FormControlGetOnState();
+  for (CJXQPDF_FormControl* const control : controls_) {
+    const bool follows = control == &target || (in_unison && control->FormControlGetOnState() == state &&
+                                                control->FormControlGetExportValue() == value);
+    if (follows) {
+      control->FormControlSetChecked(checked);
+    } else if (checked) {
+      control->FormControlSetChecked(false);
+    }
+  }
+  StoreCheckedState(target, checked);
+  dictionary_.MarkChanged();
+  form_.MarkChanged();
+  if (notify == Notify::Yes && form_.GetNotify()) form_.GetNotify()->AfterCheckedStatusChange(*this, before);
+  return true;
+}
+
+bool CJXQPDF_FormField::FormFieldSetCheckValue(std::u16string_view export_value, Notify notify) {
+  const auto wanted = std::ranges::find_if(controls_, [&](const CJXQPDF_FormControl* control) {
+    return std::u16string_view(control->FormControlGetExportValue()) == export_value;
+  });
+  if (wanted != controls_.end()) {
+    return FormFieldCheckControl(static_cast<int>(wanted - controls_.begin()), true, notify);
+  }
+  const std::vector<bool> states = GetCheckedStates();
+  const auto checked = std::ranges::find(states, true);
+  if (checked != states.end())
+    FormFieldCheckControl(static_cast<int>(checked - states.begin()), false, notify);
+  return true;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "pdf/form/model/fwd.h"
+
+// Hears of changes of a form, and may refuse them. All answers are neutral until somebody overrides them.
+class CJXQPDF_FormNotify {
+ public:
+  virtual ~CJXQPDF_FormNotify() = default;
+
+  // False refuses the change.
+  virtual bool BeforeValueChange(CJXQPDF_FormField& /*field*/, std::u16string_view /*value*/) { return true; }
+  virtual bool BeforeSelectionChange(CJXQPDF_FormField& /*list*/, std::u16string_view /*value*/) {
+    return true;
+  }
+  virtual bool BeforeFormReset(CJXQPDF_InterForm& /*form*/) { return true; }
+
+  // `cause` is what the caller of the change passed.
+  virtual void AfterValueChange(CJXQPDF_FormField& /*field*/, int /*cause*/) {}
+  virtual void AfterSelectionChange(CJXQPDF_FormField& /*list*/) {}
+  // `before` tells for each control whether it was checked.
+  virtual void AfterCheckedStatusChange(CJXQPDF_FormField& /*buttons*/, const std::vector<bool>& /*before*/) {
+  }
+  virtual void AfterFormReset(CJXQPDF_InterForm& /*form*/) {}
+};
