@@ -152,7 +152,13 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   items_.Erase(
       std::ranges::remove_if(items_, [](const Range& r) { return !r.IsValid(); }).begin() - items_.begin(),
       items_.size());
-  std::ranges::sort(items_, {}, &Range::Low);
+  // Mostly two lists in order.
+  const auto second = std::ranges::is_sorted_until(items_, {}, &Range::Low);
+  if (std::ranges::is_sorted(second, items_.end(), {}, &Range::Low)) {
+    std::ranges::inplace_merge(items_, second, {}, &Range::Low);
+  } else {
+    std::ranges::sort(items_, {}, &Range::Low);
+  }
   CloseGaps(items_, [](const Range& lower, const Range& upper) { return upper.Low() <= lower.High(); });
   return several;
 }

@@ -59,21 +59,21 @@ void MergeAcross(CJXQDFLR_RangeList& ranges, std::vector<T>& items, std::span<co
   }
 
   std::vector<CJXQDFLR_FloatRange> merged_ranges;
-  std::vector<T> merged_items;
   for (int i = 0; i < ranges.Count(); ++i) {
+    const size_t merged = merged_ranges.size();
     if (i > 0 && closed[i - 1]) {
       merged_ranges.back().Union(ranges.At(i));
-      unite(merged_items.back(), std::as_const(items[i]));
+      unite(items[merged - 1], std::as_const(items[i]));
     } else {
       merged_ranges.push_back(ranges.At(i));
-      merged_items.push_back(std::move(items[i]));
+      if (merged < static_cast<size_t>(i)) items[merged] = std::move(items[i]);
     }
   }
+  items.erase(items.begin() + merged_ranges.size(), items.end());
   if (!ranges.forward) std::ranges::reverse(merged_ranges);
 
   ranges.Clear();
   for (const CJXQDFLR_FloatRange& range : merged_ranges) ranges.Append(range);
-  items = std::move(merged_items);
 }
 
 }  // namespace layout::ColumnSplit

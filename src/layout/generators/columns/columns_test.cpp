@@ -58,5 +58,20 @@ TEST(Columns, AreCutWhereTheGuttersAreClear) {
   }
 }
 
+// Wide blanks lie below each other by chance.
+TEST(Columns, LeaveRunningTextWhole) {
+  const std::vector<std::string_view> texts[] = {
+      {"2.2   Lists"},
+      {"Lists often   occur", "in documents,   too."},
+  };
+  for (const auto& text : texts) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(text.front());
+      test::TestRegion drawn(text, {.edition = edition, .order = test::PaintingOrder::kLineByLine});
+      EXPECT_EQ(Cut(drawn), "whole");
+    }
+  }
+}
+
 }  // namespace
 }  // namespace layout
