@@ -77,4 +77,9 @@ void SortElementsByOrientation(StructureList& elements, const ReadingFrame& fram
   SortByEdge(elements, frame, edge);
 }
 
+void SortElementsByOrientation(std::vector<IJXQDFLR_Element*>& elements, const ReadingFrame& frame,
+                               LogicalEdge edge) {
+  SortByEdge(elements, frame, edge);
+}
+
 }  // namespace layout

@@ -89,5 +89,7 @@ inline PageDirection TextDirection(const CJXQDFLR_StructureElement& element) {
 // their order, those without a box come last. Boxes that the frame levels are taken as upright.
 void SortElementsByOrientation(ElementList& elements, const ReadingFrame& frame, LogicalEdge edge);
 void SortElementsByOrientation(StructureList& elements, const ReadingFrame& frame, LogicalEdge edge);
+void SortElementsByOrientation(std::vector<IJXQDFLR_Element*>& elements, const ReadingFrame& frame,
+                               LogicalEdge edge);
 
 }  // namespace layout

@@ -16,12 +16,13 @@ StructureList Copy(StructureSpan span) { return {span.begin(), span.end()}; }
 
 }  // namespace
 
-LineEdit::LineEdit(Element& line, Element* next, const std::optional<ElementRectRotation>& rotation)
+LineEdit::LineEdit(Element& line, const LineSurroundings& surroundings)
     : element(line),
-      next(next),
-      frame(FrameFor(line.GetOrientation(), rotation)),
+      next(surroundings.next),
+      frame(FrameFor(line.GetOrientation(), surroundings.rotation)),
       children(Copy(MainChildren(line))),
-      marks(Copy(LeadingChildren(line))) {}
+      marks(Copy(LeadingChildren(line))),
+      traits_(surroundings.traits) {}
 
 LineEdit::~LineEdit() noexcept(false) {
   if (std::uncaught_exceptions() > exceptions_) return;

@@ -17,14 +17,18 @@
 
 namespace layout {
 
+struct LineSurroundings {
+  CJXQDFLR_StructureElement* next = nullptr;      // after the line in its section
+  std::optional<ElementRectRotation> rotation{};  // levels slanted text
+  std::optional<LineTraits> traits{};             // if somebody knows them already
+};
+
 class LineEdit {
  public:
   using Element = CJXQDFLR_StructureElement;
 
-  // The line is a group; `next` is the element after it in its section, and may be null. `rotation` levels
-  // slanted text.
-  explicit LineEdit(Element& line, Element* next = nullptr,
-                    const std::optional<ElementRectRotation>& rotation = {});
+  // The line is a group.
+  explicit LineEdit(Element& line, const LineSurroundings& surroundings = {});
   LineEdit(const LineEdit&) = delete;
   LineEdit& operator=(const LineEdit&) = delete;
   ~LineEdit() noexcept(false);
@@ -39,7 +43,11 @@ class LineEdit {
 
   CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }
-  LineTraits Traits() const { return TraitsOf(element); }
+  // What was there when the edit began.
+  LineTraits Traits() const {
+    if (!traits_) traits_ = TraitsOf(element);
+    return *traits_;
+  }
   // Those children that hold text along the line, as a copy that stays good while the line changes.
   StructureList Runs() const;
 
@@ -118,6 +126,7 @@ class LineEdit {
   }
 
  private:
+  mutable std::optional<LineTraits> traits_;
   const int exceptions_ = std::uncaught_exceptions();
 };
 

@@ -9,6 +9,7 @@
 #include "layout/processors/text_blocks/contents_from_lists.h"
 #include "layout/processors/text_blocks/segmentation.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
+#include "layout/processors/text_blocks/text_run_processor.h"
 #include "testing/test_block.h"
 #include "testing/test_tree.h"
 
@@ -56,6 +57,52 @@ TEST_P(TextBlocksTest, LinesBecomeParagraphs) {
     // A section can be visited again.
     EXPECT_EQ(ParagraphsOf(block, callback), (std::vector{1, 3, 3}));
   }
+}
+
+// Lines of all sorts: pieces of different size, rows above each other, wide gaps, text printed twice.
+TestBlock& DrawMixedLines(TestBlock& block) {
+  const float y = block.Type({"SOME WORDS  AND MORE    FAR APART", "x²+y² IS A SUM", "PLAIN"});
+  test::TestPage& page = block.page();
+  page.Text("7", {.x = 90, .y = y + 2, .size = 5});
+  page.Text("PRINTED TWICE", {.x = 100, .y = y});
+  page.Text("PRINTED TWICE", {.x = 100.3f, .y = y});
+  return block;
+}
+
+std::string Describe(const CJXQDFLR_StructureElement& element) {
+  std::string text(TagOf(element.GetType()));
+  for (const CJXQDFLR_ContentElement* content : Content(element))
+    text += " " + content->GetText().UTF8Encode();
+  for (const CJXQDFLR_StructureElement* child : Children(element)) text += "(" + Describe(*child) + ")";
+  return text;
+}
+
+std::string AfterTextRuns(TestBlock& block, IJXQDFLR_CallBack* callback = nullptr) {
+  CJXQDFLR_TextRunProcessor step;
+  step.Start({block->context, block->element});
+  Status status = kToBeContinued;
+  while (status == kToBeContinued) status = step.Continue(callback);
+  EXPECT_EQ(status, kFinished);
+  return Describe(*block->element);
+}
+
+TEST_P(TextBlocksTest, EveryWayThroughTheLinesGivesTheSameRuns) {
+  TestBlock block(GetParam()), paused(GetParam()), complete(GetParam());
+  const std::string runs = AfterTextRuns(DrawMixedLines(block));
+  EXPECT_EQ(AfterTextRuns(block), runs) << "a second time";
+
+  PauseAlways pause;
+  EXPECT_EQ(AfterTextRuns(DrawMixedLines(paused), &pause), runs) << "with pauses";
+
+  // Every pass over every line.
+  CJXQDFLR_StructureElement& section = *DrawMixedLines(complete)->element;
+  for (const CJXQDFLR_TextRunOrganizer& organizer : TextRunOrganizers()) {
+    for (CJXQDFLR_StructureElement* line : Children(section)) {
+      LineEdit edit(*line);
+      organizer.Process(edit);
+    }
+  }
+  EXPECT_EQ(Describe(section), runs);
 }
 
 // A record for each range of lines that has a score.

@@ -1,13 +1,22 @@
 #include "layout/processors/text_blocks/text_run_processor.h"
 
 #include "layout/framework/verdicts.h"
+#include "layout/textrun/overlap/overlap_organizer.h"
+#include "layout/textrun/runs/baseline_organizer.h"
+#include "layout/textrun/runs/height_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
 
 namespace layout {
 namespace {
 
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
+    {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},
+    {"HeightOrganizer", CJXQDFLR_TextRun_HeightOrganizer::Process,
+     kSeveralParts | kRaisedCharacters | kDecorations},
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
+    {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::CutAtRowChanges, kSeveralParts,
+     Organizes::kAnyGroup},
+    {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
 };
 
 void CollectFlows(CJXQDFLR_StructureElement& element, StructureList& flows) {
@@ -59,17 +68,17 @@ bool CJXQDFLR_TextRunProcessor::Organize(const CJXQDFLR_TextRunOrganizer& organi
   const StructureSpan lines = Children(flow);
   CJXQDFLR_StructureElement& line = *lines[index];
   if (!MayOrganize(organizer, line)) return false;
-  if (organizer.acts_on != kAnyLine) {
-    const auto [traits, is_new] = state_->traits.try_emplace(&line);
-    if (is_new) traits->second = TraitsOf(line);
-    if (!(traits->second & organizer.acts_on)) return false;
-  }
+  const auto [known, is_new] = state_->traits.try_emplace(&line);
+  if (is_new) known->second = TraitsOf(line);
+  if (organizer.acts_on != kAnyLine && !(known->second & organizer.acts_on)) return false;
 
-  std::optional<ElementRectRotation> rotation;
-  if (const int angle = flow.GetAttr(attr::kRotation); angle > 0) rotation = {angle, BoxOf(flow).Center()};
+  LineSurroundings around{.traits = known->second};
+  if (index + 1 < lines.size()) around.next = lines[index + 1];
+  if (const int angle = flow.GetAttr(attr::kRotation); angle > 0)
+    around.rotation = {angle, BoxOf(flow).Center()};
   const uint64_t edit_count = context().edit_count();
   {
-    LineEdit edit(line, index + 1 < lines.size() ? lines[index + 1] : nullptr, rotation);
+    LineEdit edit(line, around);
     organizer.Process(edit);
   }
   if (context().edit_count() != edit_count) {

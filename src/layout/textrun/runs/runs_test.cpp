@@ -1,3 +1,6 @@
+#include "layout/elements/text_element.h"
+#include "layout/textrun/runs/baseline_organizer.h"
+#include "layout/textrun/runs/height_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
 #include "testing/test_line.h"
 
@@ -5,6 +8,7 @@ namespace layout {
 namespace {
 
 using test::TestLine;
+using test::TextStyle;
 
 TEST(IntervalOrganizer, WideGapsAndPicturesEndRuns) {
   TestLine line;
@@ -14,6 +18,100 @@ TEST(IntervalOrganizer, WideGapsAndPicturesEndRuns) {
   line.page().Image({142, 150, 50, 57});
   line.page().Text("1970", {.x = 152, .y = 50});
   EXPECT_EQ(line.After(CJXQDFLR_TextRun_IntervalOrganizer::Process), "Name:Smith|Born:|#|1970");
+}
+
+struct Piece {
+  std::string_view text;
+  float size = 10;
+  float raised = 0;
+};
+
+// Pieces with objects of their own, one behind the other.
+std::string AfterHeights(std::initializer_list<Piece> pieces) {
+  TestLine line;
+  float x = 10;
+  for (const auto& [text, size, raised] : pieces) {
+    line.page().Text(text, {.x = x, .y = 50 + raised, .size = size});
+    x += 0.6f * size * static_cast<float>(CJXQ_WideString::FromUTF8(text).size());
+  }
+  return line.After(CJXQDFLR_TextRun_HeightOrganizer::Process);
+}
+
+TEST(HeightOrganizer, EachRunHasOneSize) {
+  const struct {
+    const char* what;
+    std::initializer_list<Piece> pieces;
+    const char* runs;
+  } cases[] = {
+      {"one size", {{"HIDE"}, {"BOLD"}}, "HIDEBOLD"},
+      {"a footnote mark", {{"HIDE"}, {"1", 5, 4}, {"BOLD"}}, "HIDE|1|BOLD"},
+      {"raised characters of the font", {{"x²+y²"}}, "x|²|+y|²"},
+      {"a bracket goes with what it encloses",
+       {{"HIDE"}, {"("}, {"BOLD"}, {")"}, {"HIDE"}},
+       "HIDE|(BOLD)|HIDE"},
+      {"a dash at half height", {{"HIDE"}, {"-"}, {"BOLD"}}, "HIDE-BOLD"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(AfterHeights(c.pieces), c.runs) << c.what;
+}
+
+TEST(HeightOrganizer, UnderlinedWordsStandApart) {
+  TestLine line;
+  line.page().Text("some pages here", {.x = 10, .y = 50});
+  line.page().Line({40, 48}, {70, 48});
+  const auto underline = [](LineEdit& edit) {
+    const int items[] = {1};
+    const StructureList runs = edit.CutAt(*edit.children[0], items);
+    runs[1]->SetType(StructureType::kDecoration);
+    runs[1]->SetAttr(attr::kDecoration, Decoration::kUnderline);
+    std::erase(edit.children, runs[1]);
+    edit.marks = {runs[1]};
+  };
+  line.After(underline);
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_HeightOrganizer::Process), "{#}some|pages|here");
+}
+
+TEST(BaselineOrganizer, RunsStayInOneRow) {
+  TestLine line;
+  line.page().Text("upper", {.x = 10, .y = 60});
+  line.page().Text("lower", {.x = 40, .y = 48});
+  line.page().Text("words", {.x = 70, .y = 47});
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_BaselineOrganizer::CutAtRowChanges), "upper|lowerwords");
+}
+
+// The same line in each direction: text of size 20 with a raised character of size 8.
+TEST(BaselineOrganizer, MeasuresBaselinesAndShifts) {
+  const struct {
+    BlockRotation rotation;
+    float angle;
+    CJXQ_PointF up;
+  } cases[] = {
+      {BlockRotation::kUpright, 0, {0, 1}},
+      {BlockRotation::kQuarterTurn, -90, {1, 0}},
+      {BlockRotation::kHalfTurn, 180, {0, -1}},
+      {BlockRotation::kThreeQuarterTurns, 90, {-1, 0}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.angle);
+    TestLine line(Edition::Full, {c.rotation, WritingDirection::kLeftToRight});
+    const auto draw = [&](std::string_view text, float along, float raised, float size) {
+      const CJXQ_PointF right{c.up.y, -c.up.x};
+      line.page().Text(text, {.x = 200 + along * right.x + raised * c.up.x,
+                              .y = 200 + along * right.y + raised * c.up.y,
+                              .size = size,
+                              .angle = c.angle});
+    };
+    draw("BODY", 0, 0, 20);
+    draw("2", 48, 9, 8);
+    line.SetRuns({{&line.page().Element(0)}, {&line.page().Element(1)}});
+    line.After(CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines);
+
+    const StructureSpan runs = Children(*line);
+    EXPECT_NEAR(runs[1]->GetAttr(attr::kBaselineShift) - runs[0]->GetAttr(attr::kBaselineShift), 9, 0.05);
+    EXPECT_NEAR(runs[0]->GetAttr(attr::kBaselineShift), 0, 1.5);  // small characters count for little
+    const CJXQDFLR_Rect* baseline = runs[0]->FindAttr(attr::kBaseline);
+    ASSERT_TRUE(baseline);
+    EXPECT_NEAR(c.up.x != 0 ? baseline->left : baseline->bottom, 200, 0.05);
+  }
 }
 
 }  // namespace

@@ -1,0 +1,59 @@
+#include "layout/textrun/overlap/overlap_organizer.h"
+
+#include "testing/test_line.h"
+
+namespace layout {
+namespace {
+
+using test::TestLine;
+
+struct Drawn {
+  std::string_view text;
+  float x, y;
+  float size = 10;
+};
+
+TEST(OverlapOrganizer, RunsAreBuiltAnew) {
+  const struct {
+    const char* what;
+    std::initializer_list<Drawn> texts;
+    const char* line;
+  } cases[] = {
+      {"words of one line", {{"SOME", 10, 50}, {"WORDS", 35, 50}}, "SOMEWORDS"},
+      {"painted in another order", {{"WORDS", 35, 50}, {"SOME", 10, 50}}, "SOMEWORDS"},
+      {"far apart", {{"SOME", 10, 50}, {"WORDS", 60, 50}}, "SOME|WORDS"},
+      {"a fraction", {{"AB", 10, 50}, {"1", 30, 56}, {"2", 30, 44}, {"CD", 42, 50}}, "AB|(1/2)|CD"},
+      {"rows that take turns", {{"A", 10, 56}, {"B", 16, 44}}, "A|B"},
+      {"a label printed over a word", {{"WORDS", 10, 50}, {"X", 22, 50}}, "WO|XR|DS"},
+  };
+  for (const auto& c : cases) {
+    TestLine line;
+    for (const auto& [text, x, y, size] : c.texts) line.page().Text(text, {.x = x, .y = y, .size = size});
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process), c.line) << c.what;
+    // The second time there is nothing left to do.
+    const StructureList runs(Children(*line).begin(), Children(*line).end());
+    line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process);
+    EXPECT_TRUE(std::ranges::equal(Children(*line), runs)) << c.what;
+  }
+}
+
+TEST(OverlapOrganizer, TextPrintedTwiceKeepsAllCharacters) {
+  TestLine line;
+  for (const float shift : {0.0f, 0.3f}) line.page().Text("BOLD TEXT", {.x = 10 + shift, .y = 50});
+  std::string text = line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process);
+  std::erase_if(text, [](char c) { return c < 'A' || c > 'Z'; });
+  std::ranges::sort(text);
+  EXPECT_EQ(text, "BBDDEELLOOTTTTXX");
+}
+
+TEST(OverlapOrganizer, RunsOfOtherDirectionsDoNotMix) {
+  TestLine line;
+  line.page().Text("SOME", {.x = 10, .y = 50});
+  line.page().Text("WORDS", {.x = 37, .y = 50});
+  line.SetRuns({{&line.page().Element(0)}, {&line.page().Element(1)}});
+  ApplyBlockOrientation(*Children(*line)[1], {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process), "SOME|WORDS");
+}
+
+}  // namespace
+}  // namespace layout
