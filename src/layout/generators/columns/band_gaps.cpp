@@ -55,7 +55,9 @@ bool HoldsColumns(ColumnContext& context, ColumnBlock& band) {
   });
 }
 
-bool HasColumns(ColumnContext& context, const BandPair& bands) { return IsEither(context, bands, HoldsColumns); }
+bool HasColumns(ColumnContext& context, const BandPair& bands) {
+  return IsEither(context, bands, HoldsColumns);
+}
 
 bool IsGapOfFigure(ColumnContext&, const BandPair& bands) {
   return bands.above.joined_over_figure || bands.below.joined_over_figure;
