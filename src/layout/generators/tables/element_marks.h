@@ -1,0 +1,50 @@
+#pragma once
+
+// How each element of a table region was painted into its picture, and as what it counts there now.
+
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "layout/elements/layers/thumbnail_profile.h"
+
+namespace layout {
+
+// `ink` changes when the rules find out that a rule is none, or the other way round. `place.box` and the
+// boxes of the segments are pixels of the region's picture.
+struct ElementMark : CJXQDFLR_ThumbnailColourRecord {
+  bool IsRule() const { return ink == InkClass::kRule; }
+  // Whether it was taken apart, so that its segments are rules and not its whole box.
+  bool HasSegments() const { return segment_source != SegmentSource::kNone; }
+
+  bool was_promoted = false;  // from an area to a rule
+};
+
+// Elements keep the order in which they were painted.
+class ElementMarks {
+ public:
+  struct Entry {
+    CJXQDFLR_ContentElement* element;
+    std::vector<ElementMark> marks;  // one for each piece that was painted; never empty
+  };
+
+  ElementMarks() = default;
+  // `offset` is the place of the region's picture in the one that the profile tells of.
+  ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile, PixelPoint offset);
+
+  std::span<Entry> entries() { return entries_; }
+  std::span<const Entry> entries() const { return entries_; }
+
+  // Empty for an element that was not painted.
+  std::span<ElementMark> Of(const CJXQDFLR_ContentElement& element);
+  std::span<const ElementMark> Of(const CJXQDFLR_ContentElement& element) const;
+  // Null unless the element has exactly one.
+  const ElementMark* OnlyOf(const CJXQDFLR_ContentElement& element) const;
+  bool ElementHasLineRecord(const CJXQDFLR_ContentElement& element) const;
+
+ private:
+  std::vector<Entry> entries_;
+  std::unordered_map<const CJXQDFLR_ContentElement*, size_t> index_;
+};
+
+}  // namespace layout

@@ -1,0 +1,39 @@
+#pragma once
+
+// Which stretches between the crossings of a table's lines are drawn. A cell goes on where there is none.
+
+#include <cstdint>
+#include <vector>
+
+#include "layout/basics/geometry.h"
+
+namespace layout {
+
+// Crossings count from the top left corner: `row` is the index of a line along X, `column` of one along Y.
+class SegmentGrid {
+ public:
+  SegmentGrid() = default;
+  // Nothing is drawn yet.
+  SegmentGrid(int rows, int columns)
+      : rows_(rows), columns_(columns), drawn_(static_cast<size_t>(rows) * columns) {}
+
+  int rows() const { return rows_; }
+  int columns() const { return columns_; }
+  bool IsEmpty() const { return drawn_.empty(); }
+
+  // Whether a ruling leaves the crossing along `axis`: to the right, or downwards.
+  bool IsDrawn(Axis axis, int row, int column) const { return At(row, column)[axis]; }
+  void SetDrawn(Axis axis, int row, int column, bool drawn = true) { At(row, column)[axis] = drawn; }
+
+  // Takes a line out, with the crossings on it. Stretches across it keep what was drawn up to it.
+  void RemoveLine(Axis axis, int index);
+
+ private:
+  const PerAxis<bool>& At(int row, int column) const { return drawn_[size_t(row) * columns_ + column]; }
+  PerAxis<bool>& At(int row, int column) { return drawn_[size_t(row) * columns_ + column]; }
+
+  int rows_ = 0, columns_ = 0;
+  std::vector<PerAxis<bool>> drawn_;
+};
+
+}  // namespace layout

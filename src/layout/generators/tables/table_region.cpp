@@ -1,0 +1,5 @@
+#include "layout/generators/tables/cuts/section_cut.h"
+#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/marks/mark_profile.h"
+#include "layout/generators/tables/region_queries.h"
