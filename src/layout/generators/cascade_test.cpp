@@ -99,6 +99,62 @@ TEST(Cascade, WhatNobodyTakesIsOneLayerWhoseTypeTellsWhetherItIsAllPaths) {
   EXPECT_FALSE(stopped.section.HasAttr(attr::kLRMode));
 }
 
+// ---- Which generators are worth trying
+
+void DrawGrid(test::TestPage& page) {
+  for (int i = 0; i < 5; ++i) {
+    const float at = 20 + 40.0f * i;
+    page.Line({20, at}, {180, at});
+    page.Line({at, 20}, {at, 180});
+  }
+  page.Text("cell", {.x = 25, .y = 35});
+}
+
+void DrawShadedCells(test::TestPage& page) {
+  for (int i = 0; i < 4; ++i)
+    page.Box({10, 190, 20 + 40.0f * i, 60 + 40.0f * i}, {.fill = i % 2 ? 0xDDDDDD : 0xAAAAAA});
+  for (int i = 0; i < 4; ++i) page.Text("shaded cell   cell", {.x = 12, .y = 35 + 40.0f * i});
+}
+
+void DrawThreeRules(test::TestPage& page) {
+  for (const float y : {20, 150, 180}) page.Line({10, y}, {190, y});
+  page.Typewriter({"head   head", "", "one    two", "three  four"}, {.x = 12, .y = 160});
+}
+
+void DrawText(test::TestPage& page) {
+  page.Typewriter({"running text in lines", "that are about as long", "as one another"}, {.x = 12, .y = 100});
+}
+
+TEST(GeneratorRows, LookAtThePictureBeforeTheyTry) {
+  using enum Worth;
+  struct Case {
+    const char* row;
+    Worth grid, shaded, three_rules, text;
+  };
+  const Case cases[] = {
+      {"ruled table", kTry, kSkip, kSkip, kSkip},
+      {"shaded table", kSkip, kLookFiner, kSkip, kSkip},
+      {"half-ruled table", kTry, kLookFiner, kTry, kLookFiner},
+      {"columns", kTry, kTry, kTry, kTry},
+      {"running text", kSkip, kTry, kTry, kTry},
+      {"figure", kTry, kTry, kTry, kSkip},
+  };
+  for (const Case& each : cases) {
+    const std::pair<void (*)(test::TestPage&), Worth> pages[] = {{DrawGrid, each.grid},
+                                                                 {DrawShadedCells, each.shaded},
+                                                                 {DrawThreeRules, each.three_rules},
+                                                                 {DrawText, each.text}};
+    for (size_t i = 0; i < std::size(pages); ++i) {
+      SCOPED_TRACE(std::string(each.row) + " on page " + std::to_string(i));
+      test::TestPage page;
+      pages[i].first(page);
+      TrySection test(page);
+      const auto row = std::ranges::find(GeneratorRows(), std::string_view(each.row), &GeneratorRow::name);
+      EXPECT_EQ(row->worth_trying(test.attempt), pages[i].second);
+    }
+  }
+}
+
 // ---- Lists of layers
 
 TEST(RecipeLayers, AreOrderedByWhatWasPaintedFirstAndByRow) {
