@@ -5,6 +5,7 @@
 #include "layout/input/parsing_processor.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/separate/separate_processor.h"
+#include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
 #include "layout/steps/section_walk.h"
@@ -18,6 +19,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
+    {"LinkRefProcessor", Make<CJXQDFLR_LinkRefProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
 };
 

@@ -7,6 +7,7 @@
 #include "layout/paragraph/indent_clusters.h"
 #include "layout/paragraph/types/single_line_recognizer.h"
 #include "layout/processors/text_blocks/contents_from_lists.h"
+#include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/segmentation.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
@@ -167,6 +168,37 @@ TEST(IndentClusters, NumberThePlacesWhereLinesStart) {
   std::vector<int> levels;
   for (const auto& line : block->lines) levels.push_back(line->indentLevel);
   EXPECT_EQ(levels, (std::vector{1, 1, 3, 2}));
+}
+
+TEST(LinkReferences, LinksAndWhatTheyCoverReferToEachOther) {
+  test::TestTree tree;
+  const auto line = [&](const CJXQDFLR_Rect& box, int link_part = -1) {
+    CJXQDFLR_StructureElement& element = tree.Leaf(StructureType::kLine, {&tree.Box(box)});
+    if (link_part >= 0) element.SetAttr(attr::kLinkWrap, link_part);
+    return &element;
+  };
+  CJXQDFLR_StructureElement* lines[] = {
+      line({0, 100, 80, 90}),   line({0, 102, 65, 75}),  // sticks out a little
+      line({0, 140, 50, 60}),                            // sticks out much
+      line({0, 100, 0, 10}, 0), line({0, 100, 20, 30}, 1),
+  };
+  CJXQDFLR_StructureElement& figure = tree.Leaf(StructureType::kFigure, {&tree.Box({0, 90, 60, 100})});
+  CJXQDFLR_StructureElement& link = tree.Leaf(StructureType::kLink, {&tree.Box({0, 100, 48, 97})});
+  tree.Root({&tree.Group(StructureType::kLine, {&link}), &figure,
+             &tree.Group(StructureType::kSection, {std::begin(lines), std::end(lines)})});
+
+  CJXQDFLR_LinkRefProcessor step;
+  step.Start(tree.context_ref());
+  EXPECT_EQ(step.Continue(nullptr), kFinished);
+  const auto targets = [](const CJXQDFLR_StructureElement& element, auto key) {
+    StructureList found;
+    for (const ElementRef& reference : element.GetAttr(key)) found.push_back(reference.Get());
+    return found;
+  };
+  EXPECT_EQ(targets(link, attr::kLinkElementRef), (StructureList{&figure, lines[0], lines[1]}));
+  EXPECT_EQ(targets(*lines[1], attr::kLinkElement), StructureList{&link});
+  EXPECT_EQ(targets(*lines[3], attr::kLinkElementRef), StructureList{lines[4]});
+  EXPECT_EQ(targets(*lines[4], attr::kLinkElement), StructureList{lines[3]});
 }
 
 TEST(ContentsFromLists, ListsOnContentsPagesArePartOfThem) {
