@@ -35,6 +35,8 @@ constexpr Verb kVerbs[] = {
      "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},
     {"fields", "FILE [--password-file F] [--certificate P12]",
      "the form as JSON: each field's name, type, value, options and widgets", RunFields},
+    {"fill", "FILE VALUES.json OUT.pdf [--password-file F] [--certificate P12]",
+     "the form with these values, {\"name\": value} as fields prints them; nothing is printed", RunFill},
     {"help", "",
      "this text", RunHelp},
 };

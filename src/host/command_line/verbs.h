@@ -13,6 +13,7 @@ namespace host {
 int RunCommandLine(std::span<const std::string_view> words);
 
 void RunFields(const Arguments& arguments);
+void RunFill(const Arguments& arguments);
 void RunInfo(const Arguments& arguments);
 void RunLayout(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);

@@ -21,6 +21,9 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSystemFont(CJXQPDF_Document& d
                                                              pdf::FontCharset charset, bool vertical);
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
                                                        const pdf::FaceLocation& location);
+// Of whatever installed face serves the request, such as one that has a certain character.
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& document,
+                                                             const pdf::SubstituteRequest& request);
 
 // Both write what the font has learnt since the last time: texts, widths, and a subset of the face if
 // its licence allows. False when the font's dictionaries cannot take it.

@@ -53,8 +53,10 @@ int CTypeset::BreakLines(const Rules& rules) const {
       breaker.Look(section_, i);
       breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);
     }
-    if (!wraps || !rules.IsTooWide(end, room)) {
-      breaker.pen = end;
+    const bool fits = !wraps || !rules.IsTooWide(end, room);
+    // A blank at the end of a full line hangs over it instead of starting the next.
+    if (fits || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
+      if (fits) breaker.pen = end;
       ++i;
       continue;
     }

@@ -74,6 +74,7 @@ TEST(VariableText, LinesEndBetweenWords) {
   } cases[] = {
       {25, u"ab cd", u"ab cd"},
       {20, u"ab cd", u"ab |cd"},  // the blank stays at the end of its line
+      {10, u"ab cd", u"ab |cd"},  // and hangs over it
       {30, u"abc,def", u"abc,|def"},
       {25, u"abcdefgh", u"abcde|fgh"},  // no place to break
       {20, u"ab(cd", u"ab|(cd"},        // never behind an opening bracket

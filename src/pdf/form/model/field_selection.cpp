@@ -109,7 +109,7 @@ void CJXQPDF_FormField::StoreSelection(const std::vector<int>& options) {
   dictionary_.SetFor("V", options.size() == 1 ? values->TakeAt(0) : std::move(values));
 }
 
-bool CJXQPDF_FormField::SetSelection(std::vector<int> options, Notify notify) {
+bool CJXQPDF_FormField::ChangeSelection(std::vector<int> options, Notify notify, bool keep_scrolled) {
   if (!IsChoice()) return false;
   std::ranges::sort(options);
   options.erase(std::unique(options.begin(), options.end()), options.end());
@@ -121,7 +121,7 @@ bool CJXQPDF_FormField::SetSelection(std::vector<int> options, Notify notify) {
       *this, options.empty() ? CJXQ_WideString() : FormFieldGetOptionExportValue(options[0]), notify);
   if (change.Refused()) return false;
   StoreSelection(options);
-  if (type_ == FieldType::ListBox && options.empty()) {
+  if (!keep_scrolled) {
     dictionary_.RemoveFor("TI");
     for (const CJXQPDF_FormControl* const control : controls_) control->GetWidget().RemoveFor("TI");
   }
@@ -134,7 +134,7 @@ bool CJXQPDF_FormField::FormFieldSetOptionSelected(int index, bool selected, Not
   std::vector<int> selection = keeps_others || !selected ? GetSelection() : std::vector<int>();
   std::erase_if(selection, [&](int option) { return option == index || option < 0; });
   if (selected) selection.push_back(index);
-  return SetSelection(std::move(selection), notify);
+  return ChangeSelection(std::move(selection), notify, /*keep_scrolled=*/true);
 }
 
 int CJXQPDF_FormField::FormFieldGetTopIndex() const {

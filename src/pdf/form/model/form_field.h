@@ -100,8 +100,10 @@ class CJXQPDF_FormField {
   int FormFieldGetSelectionAt(int index) const;
   bool FormFieldIsOptionSelected(int index) const;
   int FormFieldGetDefaultSelection() const;
-  // Chooses exactly these; at most one unless the list box allows more.
-  bool SetSelection(std::vector<int> options, pdf::Notify notify);
+  // Chooses exactly these; at most one unless the list box allows more. It is then scrolled to show them.
+  bool SetSelection(std::vector<int> options, pdf::Notify notify) {
+    return ChangeSelection(std::move(options), notify, /*keep_scrolled=*/false);
+  }
   bool FormFieldSetOptionSelected(int index, bool selected, pdf::Notify notify);
   bool FormFieldClearSelection(pdf::Notify notify) { return SetSelection({}, notify); }
 
@@ -120,6 +122,7 @@ class CJXQPDF_FormField {
 
   void StoreText(std::string_view key, std::u16string_view text);
   void StoreSelection(const std::vector<int>& options);
+  bool ChangeSelection(std::vector<int> options, pdf::Notify notify, bool keep_scrolled);
   void StoreCheckedState(const CJXQPDF_FormControl& control, bool checked);
   std::vector<bool> GetCheckedStates() const;
 

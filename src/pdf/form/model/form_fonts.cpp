@@ -173,7 +173,7 @@ CJXQ_ByteString FormFontAddToResources(CJXQPDF_Document& document, const CJXQPDF
   const CJXQ_ByteString key =
       FormFontMakeResourceName(resources, "Font", kKeyLength,
                                WithoutBlanks(base.empty() ? std::string_view(font.GetBaseFont()) : base));
-  fonts->SetReferenceFor(key, &document, font.GetFontDict()->GetObjNum());
+  fonts->SetFor(key, font.GetFontDict()->ReferenceOrClone(&document));
   fonts->MarkChanged();
   form->MarkChanged();
   return key;

@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <fstream>
+#include <nlohmann/json.hpp>
+#include <string>
+#include <vector>
+
+#include "host/command_line/form_values.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/verbs.h"
+#include "host/file_writer.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/appearance/widget_appearance.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+
+namespace host {
+namespace {
+
+using Json = nlohmann::ordered_json;
+using Texts = std::vector<CJXQ_WideString>;
+
+Json ReadValues(const std::string& path) {
+  std::ifstream file(path);
+  if (!file) throw Failure(path + ": cannot be opened");
+  Json values = Json::parse(file, nullptr, /*allow_exceptions=*/false);
+  if (!values.is_object()) throw Failure(path + ": not a JSON object of field names and values");
+  return values;
+}
+
+Texts TextsOf(const Json& value) {
+  Texts texts;
+  if (value.is_string()) texts.push_back(CJXQ_WideString::FromUTF8(value.get_ref<const std::string&>()));
+  for (const Json& element : value.is_array() ? value : Json::array()) {
+    if (!element.is_string()) throw Failure("its choices must be texts");
+    texts.push_back(CJXQ_WideString::FromUTF8(element.get_ref<const std::string&>()));
+  }
+  if (!value.is_string() && !value.is_array()) throw Failure("its value must be a text or a list of texts");
+  return texts;
+}
+
+// Check boxes and radio buttons take the name of an appearance state.
+void SetState(CJXQPDF_FormField& field, std::u16string_view state) {
+  const std::vector<CJXQPDF_FormControl*>& controls = field.GetControls();
+  for (CJXQPDF_FormControl* const control : controls) {
+    if (control->FormControlGetOnState().empty()) pdf::RegenerateAppearance(*control);
+  }
+  if (state == u"Off") {
+    field.FormFieldSetCheckValue(state, pdf::Notify::Yes);
+    return;
+  }
+  const auto control = std::ranges::find_if(controls, [&](const CJXQPDF_FormControl* candidate) {
+    return std::u16string_view(TextOf(CJXQPDF_Name(candidate->FormControlGetOnState()))) == state;
+  });
+  if (control == controls.end()) throw Failure("it has no such state");
+  field.FormFieldCheckControl(static_cast<int>(control - controls.begin()), true, pdf::Notify::Yes);
+}
+
+void SetChoices(CJXQPDF_FormField& field, const Texts& texts) {
+  std::vector<int> options;
+  for (const CJXQ_WideString& text : texts) {
+    if (text.empty() && texts.size() == 1 && field.FormFieldFindOptionValue(text) < 0) continue;
+    options.push_back(field.FormFieldFindOptionValue(text));
+    if (options.back() < 0) throw Failure("it has no such option");
+  }
+  if (!field.SetSelection(std::move(options), pdf::Notify::Yes)) throw Failure("it takes one option only");
+}
+
+void SetValue(CJXQPDF_FormField& field, const Texts& texts) {
+  const pdf::FieldType type = field.FormFieldGetPublicType();
+  if (type == pdf::FieldType::ListBox) {
+    SetChoices(field, texts);
+    return;
+  }
+  if (texts.size() != 1) throw Failure("it takes one text only");
+  if (field.IsCheckable()) {
+    SetState(field, texts[0]);
+    return;
+  }
+  if (type != pdf::FieldType::Text && type != pdf::FieldType::ComboBox) throw Failure("it takes no value");
+  const int most_chars = type == pdf::FieldType::Text ? field.FormFieldGetMaxLen() : 0;
+  if (most_chars > 0 && texts[0].GetLength() > most_chars)
+    throw Failure("it takes at most " + std::to_string(most_chars) + " characters");
+  field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
+}
+
+}  // namespace
+
+void RunFill(const Arguments& arguments) {
+  const OpenedDocument opened(arguments.Operands()[0], arguments);
+  CJXQPDF_Document& document = opened.Document();
+  CJXQPDF_InterForm form(document, [](CJXQPDF_FormControl& control) { pdf::RegenerateAppearance(control); });
+
+  const Json values = ReadValues(arguments.Operands()[1]);
+  for (const auto& [name, value] : values.items()) {
+    CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
+    if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
+    try {
+      SetValue(*field, TextsOf(value));
+    } catch (const Failure& failure) {
+      throw Failure("field \"" + name + "\": " + failure.what());
+    }
+  }
+  pdf::AddedFonts::Of(document).Refresh();
+  const std::string& output = arguments.Operands()[2];
+  if (!SaveDocument(document, output)) throw Failure(output + ": cannot be written");
+}
+
+}  // namespace host

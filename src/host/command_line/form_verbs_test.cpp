@@ -1,0 +1,67 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+// A form of one page with a text field, a check box and a list.
+std::string Form() {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
+  const std::string text =
+      pdf.Add("<</T(name)/FT/Tx/MaxLen 9/V(old)/Subtype/Widget/Rect[10 10 90 30]/DA(/F 9 Tf)>>");
+  const std::string box = pdf.Add("<</T(box)/FT/Btn/Subtype/Widget/Rect[10 40 20 50]/AP<</N<</on " + look +
+                                  "/Off " + look + ">>>>>>");
+  const std::string list = pdf.Add(
+      "<</T(list)/FT/Ch/Ff 2097152/Opt[(a)[(b)(Bee)](c)]/Subtype/Widget/Rect[10 60 90 99]/DA(/F 9 Tf)>>");
+  pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + text + " " + box + " " + list + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + text + " " + box + " " + list + "]/DR<</Font<</F " + font +
+                   ">>>>>>");
+  return pdf.Build();
+}
+
+TEST(FormVerbs, FillWritesWhatFieldsReads) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  test::WriteFile(folder.Path("values"), R"({"name": "Łódź", "box": "on", "list": ["a", "b"]})");
+  const test::CommandResult filled =
+      test::RunCommand(run + "fill form.pdf values out.pdf 2>&1 && qpdf --check out.pdf && " +
+                       test::BuiltFile("pdfhost") + " fields out.pdf && pdftotext out.pdf -");
+  EXPECT_EQ(filled.status, 0);
+  EXPECT_THAT(filled.output, HasSubstr(R"({"name": "name", "type": "text", "value": "Łódź", "options": [], )"
+                                       R"("widgets": [{"page": 1, "box": [10, 10, 90, 30]}]})"));
+  EXPECT_THAT(filled.output, HasSubstr(R"("type": "checkbox", "value": "on")"));
+  EXPECT_THAT(filled.output,
+              HasSubstr(R"("value": ["a", "b"], "options": [["a", "a"], ["b", "Bee"], ["c", "c"]])"));
+  EXPECT_THAT(filled.output, HasSubstr("Łódź\n"));
+}
+
+TEST(FormVerbs, BadValuesLeaveNoFile) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"name": "x", "nobody": "y"})", "form.pdf: has no field \"nobody\""},
+      {R"({"name": 7})", "field \"name\": its value must be a text or a list of texts"},
+      {R"({"name": "more than nine"})", "field \"name\": it takes at most 9 characters"},
+      {R"({"box": "yes"})", "field \"box\": it has no such state"},
+      {R"({"list": "z"})", "field \"list\": it has no such option"},
+      {R"({"name": )", "values: not a JSON object of field names and values"},
+  };
+  for (const auto& [values, message] : cases) {
+    test::WriteFile(folder.Path("values"), values);
+    const test::CommandResult result = test::RunCommand(
+        "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " fill form.pdf values out.pdf 2>&1");
+    EXPECT_EQ(result.output, "pdfhost: " + std::string(message) + "\n");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_FALSE(std::filesystem::exists(folder.Path("out.pdf")));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+#pragma once
+
+// The frames of controls, and rectangles around them.
+
+#include "base/geometry.h"
+#include "pdf/form/appearance/canvas.h"
+
+enum class CPWL_BorderStyle : uint8_t { Solid, Dashed, Beveled, Inset, Underline };
+
+struct CPWL_Dash {
+  int dash = 3, gap = 3, phase = 0;
+};
+
+namespace pdf {
+
+struct WidgetBorder {
+  CPWL_BorderStyle style = CPWL_BorderStyle::Solid;
+  float width = 1;  // with the bevel
+  CPWL_Color colour;
+  CPWL_Color left_top, right_bottom;  // of the bevel
+  CPWL_Dash dash;
+
+  bool HasBevel() const { return style == CPWL_BorderStyle::Beveled || style == CPWL_BorderStyle::Inset; }
+  // While the mouse button is down.
+  WidgetBorder Pressed() const;
+};
+
+void DrawBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& border);
+// Of a round radio button.
+void DrawCircleBorder(Canvas& canvas, const CJXQ_FloatRect& rect, const WidgetBorder& border);
+
+}  // namespace pdf
+
+// An empty rectangle stays as it is.
+CJXQ_FloatRect FloatRectDeflatedCopy(const CJXQ_FloatRect& rect, float by);
+CJXQ_FloatRect FloatRectScaledAboutCenter(const CJXQ_FloatRect& rect, float scale);
+// The largest square in its middle.
+CJXQ_FloatRect FloatRectCenterSquare(const CJXQ_FloatRect& rect);

@@ -1,0 +1,66 @@
+#include "pdf/form/appearance/canvas.h"
+
+#include "pdf/core/objects/name_and_text_codec.h"
+#include "pdf/font/fonts/pdf_font.h"
+
+namespace pdf {
+
+void Canvas::FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& colour) {
+  CJXQ_PathData path;
+  path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
+  Fill(path, colour);
+}
+
+void ContentCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& colour, FillRule rule) {
+  if (colour.type == DAColorType::None || path.empty()) return;
+  content_.Raw("q\n").Colour(ComponentsOf(colour), Ink::Fill).WritePath(path.points()).Paint(rule, false);
+  content_.Raw("Q\n");
+}
+
+void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, const LineStyle& line) {
+  if (colour.type == DAColorType::None || path.empty()) return;
+  content_.Raw("q\n").Colour(ComponentsOf(colour), Ink::Stroke).Width(line.width);
+  if (line.dash != std::array<float, 2>{}) content_.Dash(line.dash, line.phase);
+  content_.WritePath(path.points()).Paint(FillRule::None, true).Raw("Q\n");
+}
+
+void ContentCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& colour) {
+  if (runs.empty()) return;
+  content_.Operator("BT").Colour(ComponentsOf(colour), Ink::Fill);
+  CJXQ_PointF last;
+  const TextRun* before = nullptr;
+  for (const TextRun& run : runs) {
+    const FontPtr font = fonts.GetFontByIndex(run.font_index);
+    if (!font) continue;
+    if (run.horz_scale != (before ? before->horz_scale : 100))
+      content_.Integer(run.horz_scale).Operator("Tz");
+    if (run.char_space != (before ? before->char_space : 0)) content_.Number(run.char_space).Operator("Tc");
+    if (!before || run.font_index != before->font_index || run.font_size != before->font_size) {
+      const CJXQ_ByteString name = fonts.GetFontAlias(run.font_index);
+      content_.Name(name).Number(run.font_size).Operator("Tf");
+      fonts_.emplace(name, font);
+    }
+    if (const CJXQ_PointF step = run.origin - last; step != CJXQ_PointF{})
+      content_.Point(step).Operator("Td");
+    std::string codes;
+    for (const uint32_t code : run.codes) font->AppendChar(codes, code);
+    content_.Raw(PdfEncodeString(codes)).Raw(" ").Operator("Tj");
+    last = run.origin;
+    before = &run;
+  }
+  // These outlive the text object.
+  if (before && before->horz_scale != 100) content_.Integer(100).Operator("Tz");
+  if (before && before->char_space != 0) content_.Integer(0).Operator("Tc");
+  content_.Operator("ET");
+}
+
+void ContentCanvas::Form(std::string_view name, const CJXQPDF_Stream& form, const CJXQ_Matrix& placement) {
+  content_.Raw("q\n").WriteMatrix(placement).Name(name).Operator("Do").Raw("Q\n");
+  forms_.emplace(name, &form);
+}
+
+void ContentCanvas::PushClip(const CJXQ_FloatRect& rect) {
+  content_.Raw("q\n").Rect({rect.left, rect.bottom}, {rect.Width(), rect.Height()}).Clip(FillRule::Winding);
+}
+
+}  // namespace pdf

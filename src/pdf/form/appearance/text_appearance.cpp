@@ -1,0 +1,180 @@
+// Text fields, combo boxes and list boxes.
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/edit/edit_provider.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/widget_appearance.h"
+#include "pdf/form/model/form_field.h"
+
+namespace pdf {
+namespace {
+
+constexpr float kComboButtonWidth = 13;  // kept free for the arrow that viewers draw
+constexpr float kListFontSize = 12;
+constexpr float kNarrowestCell = 0.5f;  // a comb with narrower cells would be a grey box
+
+// Text that is set in a box of a widget, and then drawn.
+class FieldText {
+ public:
+  FieldText(const CJXQ_FloatRect& box, CBA_FontMap& fonts) : box_(box), fonts_(fonts), provider_(fonts) {
+    text.SetProvider(&provider_);
+    text.SetPlateRect(box);
+  }
+
+  void SetFontSize(float size) {
+    text.SetFontSize(size);
+    text.SetAutoFontSize(size == 0);
+  }
+
+  void Set(std::u16string_view value) {
+    text.Initialize();
+    text.SetText(value);
+    content_ = text.RearrangeAll();
+  }
+
+  float Height() const { return content_.Height(); }
+  CJXQ_PointF OffsetToMiddle() const { return {0, (content_.Height() - box_.Height()) / 2}; }
+
+  void Draw(ContentCanvas& canvas, const CPWL_Color& colour, const TextRunOptions& options = {}) {
+    canvas.Text(GetTextRuns(text, fonts_, options), fonts_, colour);
+  }
+
+  // With the marks of field text, and clipped if it does not fit.
+  void DrawField(ContentCanvas& canvas, const CPWL_Color& colour, const TextRunOptions& options) {
+    const std::vector<TextRun> runs = GetTextRuns(text, fonts_, options);
+    if (runs.empty()) return;
+    const auto mark = canvas.MarkFieldText();
+    const auto clip = canvas.Clip(box_);
+    canvas.Text(runs, fonts_, colour);
+  }
+
+  CJXQPDF_VariableText text;
+
+ private:
+  const CJXQ_FloatRect box_;
+  CBA_FontMap& fonts_;
+  CJXQ_Edit_Provider provider_;
+  CJXQ_FloatRect content_;
+};
+
+// The largest size at which every glyph of the font fits a cell.
+float CombFontSize(const FontPtr& font, const CJXQ_FloatRect& rect, int cells) {
+  const GlyphBox box = font ? font->GetFontBBox() : GlyphBox{};
+  const auto width = static_cast<float>(box.right - box.left),
+             height = static_cast<float>(box.top - box.bottom);
+  if (width <= 0 || height <= 0) return 0;
+  return std::min(rect.Height() / height, rect.Width() / static_cast<float>(cells) / width) *
+         kGlyphUnitsPerEm;
+}
+
+void DrawCombLines(Canvas& canvas, const WidgetLook& look, int cells) {
+  const bool has_lines =
+      look.border.style == CPWL_BorderStyle::Solid || look.border.style == CPWL_BorderStyle::Dashed;
+  const float cell_width = look.client.Width() / static_cast<float>(cells);
+  if (!has_lines || cell_width < kNarrowestCell || look.border.width <= 0) return;
+  CJXQ_PathData lines;
+  for (int i = 1; i < cells; ++i) {
+    const float x = look.client.left + cell_width * static_cast<float>(i);
+    lines.MoveTo(x, look.client.bottom);
+    lines.LineTo(x, look.client.top);
+  }
+  LineStyle line{.width = look.border.width};
+  if (look.border.style == CPWL_BorderStyle::Dashed) line.dash = {3, 3};
+  canvas.Stroke(lines, look.border.colour, line);
+}
+
+}  // namespace
+
+void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                   ShownValue value) {
+  const CJXQPDF_FormField& field = control.GetField();
+  const WidgetLook look = ReadWidgetLook(control);
+  DrawFrame(canvas, look);
+
+  FieldText shown(look.client, fonts);
+  const bool has_lines = field.HasFlag(field_flag::kMultiLine);
+  shown.text.SetAlignment(look.alignment);
+  shown.text.SetMultiLine(has_lines);
+  shown.text.SetAutoReturn(has_lines);
+  if (field.HasFlag(field_flag::kPassword)) shown.text.SetPasswordChar(u'*');
+
+  const CJXQ_WideString own_value = value ? CJXQ_WideString(*value) : field.FormFieldGetValue();
+  float font_size = look.font_size;
+  const int most_chars = field.FormFieldGetMaxLen();
+  const bool is_comb = most_chars > 0 && field.HasFlag(field_flag::kComb);
+  if (is_comb) {
+    shown.text.SetCharArray(most_chars);
+    if (font_size == 0) font_size = CombFontSize(fonts.GetFontByIndex(0), look.client, most_chars);
+    DrawCombLines(canvas, look, most_chars);
+  } else if (most_chars > 0) {  // a formatted value may be longer than what can be typed
+    shown.text.SetLimitChar(value ? std::max<int>(own_value.GetLength(), 1) : most_chars);
+  }
+  shown.SetFontSize(font_size);
+  shown.Set(own_value);
+  shown.DrawField(canvas, look.text_colour,
+                  {.offset = has_lines ? CJXQ_PointF{} : shown.OffsetToMiddle(), .word_by_word = is_comb});
+}
+
+void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                  ShownValue value) {
+  const CJXQPDF_FormField& field = control.GetField();
+  const WidgetLook look = ReadWidgetLook(control);
+  DrawFrame(canvas, look);
+
+  CJXQ_FloatRect box = look.client;
+  box.right -= kComboButtonWidth;
+  box.Normalize();
+  FieldText shown(box, fonts);
+  shown.SetFontSize(look.font_size);
+  const int option = field.FormFieldGetSelectionAt(0);
+  shown.Set(value         ? CJXQ_WideString(*value)
+            : option >= 0 ? field.FormFieldGetOptionLabel(option)
+                          : field.FormFieldGetValue());
+  shown.DrawField(canvas, look.text_colour, {.offset = shown.OffsetToMiddle()});
+}
+
+// The first option that a list box shows: where it was scrolled to, else so far down that the choice is seen.
+int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,
+                     float row_height) {
+  const CJXQPDF_FormField& field = control.GetField();
+  const CJXQPDF_Dictionary& widget = control.GetWidget();
+  if (GetFieldAttrInherited(&widget, "TI")) {
+    return std::max(widget.KeyExist("TI") ? widget.GetIntegerFor("TI") : field.FormFieldGetTopIndex(), 0);
+  }
+  const int chosen = selection.empty() ? 0 : *std::ranges::min_element(selection);
+  const int before_it = std::max(chosen - 1, 0);
+  const int rows = base::ToIntClamped(height / row_height);
+  return std::max(std::min(before_it, field.FormFieldCountOptions() - rows), 0);
+}
+
+void DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts) {
+  constexpr CPWL_Color kSelected = RgbColor(230.0f / 255, 230.0f / 255, 230.0f / 255);
+  const CJXQPDF_FormField& field = control.GetField();
+  const WidgetLook look = ReadWidgetLook(control);
+  DrawFrame(canvas, look);
+
+  FieldText row({look.client.left, look.client.right, 0, 0}, fonts);
+  row.SetFontSize(look.font_size == 0 ? kListFontSize : look.font_size);
+  const std::vector<int> selection = field.GetSelection();
+  row.Set(u" ");
+  if (row.Height() <= 0) return;
+  const int first = FirstShownOption(control, selection, look.client.Height(), row.Height());
+  const int count = field.FormFieldCountOptions();
+  if (first >= count) return;
+
+  const auto mark = canvas.MarkFieldText();
+  const auto clip = canvas.Clip(look.client);
+  float y = look.client.top;
+  for (int i = first; i < count && y > look.client.bottom; ++i) {
+    row.Set(field.FormFieldGetOptionLabel(i));
+    const bool is_selected = std::ranges::count(selection, i) > 0;
+    if (is_selected) canvas.FillRect({look.client.left, look.client.right, y - row.Height(), y}, kSelected);
+    row.Draw(canvas, is_selected ? GrayColor(0) : look.text_colour, {.offset = {0, y}});
+    y -= row.Height();
+  }
+}
+
+}  // namespace pdf

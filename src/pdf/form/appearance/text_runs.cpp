@@ -1,0 +1,175 @@
+#include "pdf/form/appearance/text_runs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/unicode_properties.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/writing/text_shaper.h"
+
+namespace pdf {
+namespace {
+
+using Place = CJXQPVT_WordPlace;
+
+constexpr float kSameSize = 1e-6f;
+
+CJXQPVT_WordRange WholeText(const CJXQPDF_VariableText& text) {
+  return {text.GetBeginWordPlace(), text.GetEndWordPlace()};
+}
+
+// Calls `visit` with the words of each line that the range touches. A line head has no word.
+template <class Visit>
+void VisitLines(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range, Visit visit) {
+  std::vector<CJXQPVT_Word> words;
+  auto it = text.GetIterator();
+  it.SetAt(range.begin);
+  while (it.NextWord() && it.GetAt() <= range.end) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) continue;
+    if (!words.empty() &&
+        (words[0].place.section != word->place.section || words[0].place.line != word->place.line)) {
+      visit(words);
+      words.clear();
+    }
+    words.push_back(*word);
+  }
+  if (!words.empty()) visit(words);
+}
+
+uint32_t CodeOf(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
+  if (text.GetPasswordChar()) return fonts.GetCharCodeInFont(word.font_index, text.GetPasswordChar());
+  if (word.props.char_code != kNoCharCode) return word.props.char_code;
+  char32_t character = word.code_point;
+  if (word.right_to_left && character <= UINT16_MAX) {  // brackets face the other way
+    character = GetUnicodeCharProps(static_cast<char16_t>(character), /*mirror=*/true, /*vertical=*/false);
+  }
+  return fonts.GetCharCodeInFont(word.font_index, character);
+}
+
+// Arabic letters join their neighbours, for which fonts have glyphs that no character names. Only the fonts
+// that were added here can write those.
+bool IsJoined(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
+  if (!word.right_to_left || word.shaped || text.GetPasswordChar() || !IsArabicBlockChar(word.code_point))
+    return false;
+  const FontPtr font = fonts.GetFontByIndex(word.font_index);
+  return font && font->UsesGlyphIdCodes();
+}
+
+// `words` stand from left to right.
+std::vector<uint32_t> JoinedCodes(std::span<const CJXQPVT_Word> words, CJXQPDF_Font& font) {
+  std::u16string reading;
+  for (const CJXQPVT_Word& word : words) reading.insert(reading.begin(), word.character);
+  std::vector<uint32_t> codes;
+  for (const CJXQ_ShapedCluster& cluster : CJXQ_FontShaper(font.GetFace()).ShapeText(reading)) {
+    codes.insert(codes.begin(), cluster.glyph);
+    if (!cluster.characters.empty()) font.SetToUnicodeText(cluster.glyph, cluster.characters);
+  }
+  return codes;
+}
+
+constexpr bool IsSpelled(char16_t unit) {
+  return unit == '-' || (unit >= 'A' && unit <= 'Z') || (unit >= 'a' && unit <= 'z') ||
+         (unit >= 0xC0 && unit <= 0x2AF);
+}
+
+void AppendZigzag(CJXQ_PathData& path, float left, float right, float y, float step) {
+  constexpr float kLeastStep = 0.1f, kMostSteps = 10'000;
+  step = std::max({step, kLeastStep, (right - left) / kMostSteps});
+  path.MoveTo(left, y);
+  bool is_up = true;
+  for (float x = left + step; x < right; x += step) {
+    path.LineTo(x, is_up ? y + step : y);
+    is_up = !is_up;
+  }
+}
+
+}  // namespace
+
+std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
+                                 const TextRunOptions& options) {
+  std::vector<TextRun> runs;
+  const auto add_run = [&](std::span<const CJXQPVT_Word> words, bool is_joined) {
+    TextRun run{.font_index = words[0].font_index,
+                .font_size = words[0].font_size,
+                .horz_scale = text.GetHorzScale(),
+                .char_space = text.GetCharSpace(),
+                .origin = CJXQ_PointF{words[0].x, words[0].y} + options.offset,
+                .codes = {}};
+    if (is_joined) run.codes = JoinedCodes(words, *fonts.GetFontByIndex(run.font_index));
+    for (size_t i = 0; i < words.size() && !is_joined; ++i) {
+      const uint32_t code = CodeOf(words[i], text, fonts);
+      if (code != kNoCharCode) run.codes.push_back(code);
+    }
+    if (!run.codes.empty()) runs.push_back(std::move(run));
+  };
+
+  VisitLines(text, options.range.value_or(WholeText(text)), [&](std::vector<CJXQPVT_Word>& words) {
+    std::erase_if(words, [](const CJXQPVT_Word& word) {
+      return word.code_point == 0 || word.props.HasStyle(word_style::kLigaturePart);
+    });
+    std::ranges::stable_sort(words, {}, &CJXQPVT_Word::display_index);
+    for (size_t begin = 0; begin < words.size();) {
+      const CJXQPVT_Word& first = words[begin];
+      const bool is_joined = !options.word_by_word && IsJoined(first, text, fonts);
+      size_t end = begin + 1;
+      while (end < words.size() && !options.word_by_word && words[end].font_index == first.font_index &&
+             std::abs(words[end].font_size - first.font_size) < kSameSize &&
+             IsJoined(words[end], text, fonts) == is_joined) {
+        ++end;
+      }
+      add_run(std::span(words).subspan(begin, end - begin), is_joined);
+      begin = end;
+    }
+  });
+  return runs;
+}
+
+std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,
+                                              CJXQ_PointF offset) {
+  std::vector<CJXQ_FloatRect> rects;
+  auto it = text.GetIterator();
+  VisitLines(text, range, [&](const std::vector<CJXQPVT_Word>& words) {
+    it.SetAt(words[0].place);
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    for (const CJXQPVT_Word& word : words) {
+      rects.push_back({word.x, word.x + word.width, line->y + line->descent, line->y + line->ascent});
+      rects.back().Translate(offset.x, offset.y);
+    }
+  });
+  return rects;
+}
+
+CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker,
+                               const CJXQPVT_WordRange& range, CJXQ_PointF offset) {
+  CJXQ_PathData marks;
+  auto it = text.GetIterator();
+  VisitLines(text, range, [&](const std::vector<CJXQPVT_Word>& words) {
+    it.SetAt(words[0].place);
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    for (size_t begin = 0; begin < words.size();) {
+      std::u16string letters;
+      size_t end = begin;
+      for (; end < words.size() && IsSpelled(words[end].character); ++end) letters += words[end].character;
+      if (!letters.empty() && !checker.IsCorrect(letters)) {
+        const CJXQPVT_Word& last = words[end - 1];
+        AppendZigzag(marks, offset.x + words[begin].x, offset.x + last.x + last.width, offset.y + line->y,
+                     (line->ascent - line->descent) / 16);
+      }
+      begin = end + 1;
+    }
+  });
+  return marks;
+}
+
+TextSize TextExtent(std::string_view codes, const CJXQPDF_Font& font, float font_size) {
+  if (codes.empty()) return {};
+  return {static_cast<float>(font.GetTextWidth(codes)) * font_size / kGlyphUnitsPerEm, font_size};
+}
+
+CJXQ_PointF TextOrigin(const CJXQ_FloatRect& rect, const TextSize& size, bool centred) {
+  const float free_width = centred ? std::abs(rect.Width() - size.width) : 0;
+  return {rect.left + free_width / 2, rect.bottom + std::abs(rect.Height() - size.height) / 2};
+}
+
+}  // namespace pdf

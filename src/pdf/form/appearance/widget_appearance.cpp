@@ -1,0 +1,173 @@
+#include "pdf/form/appearance/widget_appearance.h"
+
+#include <unordered_set>
+
+#include "base/bytes.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+
+namespace pdf {
+namespace {
+
+// The appearance streams that were made here, and may therefore be rewritten: those of the file may belong to
+// several widgets.
+struct OwnAppearances {
+  std::unordered_set<const CJXQPDF_Object*> streams;
+};
+
+// A numbered dictionary may belong to others as well, so it is replaced by a copy.
+CJXQPDF_Dictionary& OwnDictionaryFor(CJXQPDF_Dictionary& parent, std::string_view key) {
+  CJXQPDF_Dictionary* const present = parent.GetDictObjectFor(key);
+  if (present && present->GetObjNum() == 0) return *present;
+  return *parent.SetFor(key, present ? present->CloneDict() : NewPdfDictionary());
+}
+
+CJXQPDF_Stream& OwnStreamFor(CJXQPDF_Document& document, CJXQPDF_Dictionary& holder, std::string_view key) {
+  std::unordered_set<const CJXQPDF_Object*>& own = document.GetService<OwnAppearances>().streams;
+  CJXQPDF_Stream* stream = holder.GetStreamFor(key);
+  if (stream && own.contains(stream)) return *stream;
+  stream = document.AddIndirectObject(NewPdfStream());
+  own.insert(stream);
+  holder.SetReferenceFor(key, &document, stream->GetObjNum());
+  return *stream;
+}
+
+std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJXQPDF_Document& document) {
+  auto resources = NewPdfDictionary();
+  for (const auto& [name, font] : canvas.fonts()) {
+    resources->GetOrCreateDictFor("Font")->SetFor(name, font->GetFontDict()->ReferenceOrClone(&document));
+  }
+  for (const auto& [name, form] : canvas.forms()) {
+    resources->GetOrCreateDictFor("XObject")->SetFor(name, form->ReferenceOrClone(&document));
+  }
+  return resources;
+}
+
+void WriteAppearance(CJXQPDF_Stream& stream, const WidgetLook& look, const ContentCanvas& canvas,
+                     CJXQPDF_Document& document) {
+  auto dictionary = NewPdfDictionary();
+  dictionary->SetNameFor("Type", "XObject");
+  dictionary->SetNameFor("Subtype", "Form");
+  dictionary->SetIntegerFor("FormType", 1);
+  dictionary->SetRectFor("BBox", look.window);
+  if (!look.matrix.IsIdentity()) dictionary->SetMatrixFor("Matrix", look.matrix);
+  dictionary->SetFor("Resources", ResourcesOf(canvas, document));
+  stream.InitStream(base::ToBytes(base::AsBytes(canvas.content())), std::move(dictionary));
+  stream.MarkChanged();
+}
+
+// `state` is empty for an appearance without states.
+void Store(CJXQPDF_FormControl& control, const WidgetLook& look, const ContentCanvas& canvas,
+           std::string_view mode, std::string_view state = {}) {
+  CJXQPDF_Document& document = control.GetField().GetForm().GetDocument();
+  CJXQPDF_Dictionary& appearances = OwnDictionaryFor(control.GetWidget(), "AP");
+  CJXQPDF_Dictionary& holder = state.empty() ? appearances : OwnDictionaryFor(appearances, mode);
+  WriteAppearance(OwnStreamFor(document, holder, state.empty() ? mode : state), look, canvas, document);
+  control.GetWidget().MarkChanged();
+}
+
+void DrawVariableText(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                      ShownValue value) {
+  switch (control.GetField().FormFieldGetPublicType()) {
+    case FieldType::Text:
+      return DrawTextField(canvas, control, fonts, value);
+    case FieldType::ComboBox:
+      return DrawComboBox(canvas, control, fonts, value);
+    default:
+      return DrawListBox(canvas, control, fonts);
+  }
+}
+
+void RegenerateCheckable(CJXQPDF_FormControl& control, const WidgetLook& look) {
+  const CJXQ_ByteString on_state = control.FormControlGetOnStateName();
+  for (const bool is_down : {false, true}) {
+    for (const bool is_checked : {true, false}) {
+      ContentCanvas canvas;
+      DrawCheckable(canvas, control, is_checked, is_down);
+      Store(control, look, canvas, is_down ? "D" : "N", is_checked ? on_state : CJXQ_ByteString("Off"));
+    }
+  }
+  if (!control.GetWidget().KeyExist("AS")) control.GetWidget().SetNameFor("AS", "Off");
+}
+
+void RegeneratePushButton(CJXQPDF_FormControl& control, const WidgetLook& look, CBA_FontMap& fonts) {
+  const HighlightingMode highlighting = control.FormControlGetHighlightingMode();
+  const bool shows_states =
+      highlighting == HighlightingMode::Push || highlighting == HighlightingMode::Toggle;
+  constexpr std::pair<ButtonState, const char*> kStates[] = {
+      {ButtonState::Up, "N"}, {ButtonState::Rollover, "R"}, {ButtonState::Down, "D"}};
+  for (const auto& [state, mode] : kStates) {
+    if (state != ButtonState::Up && !shows_states) {
+      OwnDictionaryFor(control.GetWidget(), "AP").RemoveFor(mode);
+      continue;
+    }
+    ContentCanvas canvas;
+    DrawPushButton(canvas, control, fonts, state);
+    Store(control, look, canvas, mode);
+  }
+}
+
+}  // namespace
+
+void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value) {
+  const FieldType type = control.GetField().FormFieldGetPublicType();
+  if (type == FieldType::Unknown || type == FieldType::Signature) return;
+  const WidgetLook look = ReadWidgetLook(control);
+  if (control.GetField().IsCheckable()) {
+    RegenerateCheckable(control, look);
+    return;
+  }
+
+  CBA_FontMap fonts(control.GetField().GetForm().GetDocument(), control.GetWidget());
+  if (type == FieldType::PushButton) {
+    RegeneratePushButton(control, look, fonts);
+    return;
+  }
+  ContentCanvas canvas;
+  DrawVariableText(canvas, control, fonts, value);
+  Store(control, look, canvas, "N");
+}
+
+}  // namespace pdf
+
+bool GenerateFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
+  if (widget.GetConstStringFor("Subtype") != "Widget") return false;
+  CJXQPDF_InterForm form(document);
+  CJXQPDF_FormField field(form, widget);
+  CJXQPDF_FormControl control(field, widget);
+  if (field.IsCheckable()) {
+    const CJXQPDF_Dictionary* const parent = widget.GetDictFor("Parent");
+    if (widget.KeyExist("AS") || !parent || !parent->KeyExist("AS")) return false;
+    widget.SetNameFor("AS", parent->GetConstStringFor("AS"));
+    widget.MarkChanged();
+    return false;
+  }
+  if (field.FormFieldGetPublicType() != pdf::FieldType::Text && !field.IsChoice()) return false;
+  pdf::RegenerateAppearance(control);
+  return true;
+}
+
+std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
+  if (widget.GetConstStringFor("Subtype") != "Widget") return nullptr;
+  CJXQPDF_InterForm form(document);
+  CJXQPDF_FormField field(form, widget);
+  const CJXQPDF_FormControl control(field, widget);
+  const pdf::FieldType type = field.FormFieldGetPublicType();
+  if (type == pdf::FieldType::Unknown || type == pdf::FieldType::Signature) return nullptr;
+
+  CBA_FontMap fonts(document, widget, pdf::FontAccess::Read);
+  pdf::ContentCanvas canvas;
+  if (field.IsCheckable()) {
+    const std::string_view state = widget.GetConstStringFor("AS");
+    pdf::DrawCheckable(canvas, control, !state.empty() && state != "Off", /*is_down=*/false);
+  } else if (type == pdf::FieldType::PushButton) {
+    pdf::DrawPushButton(canvas, control, fonts, pdf::ButtonState::Up);
+  } else {
+    pdf::DrawVariableText(canvas, control, fonts, {});
+  }
+  auto stream = NewPdfStream();
+  pdf::WriteAppearance(*stream, pdf::ReadWidgetLook(control), canvas, document);
+  return stream;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+// The stored appearances of form fields.
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdf/core/objects/fwd.h"
+#include "pdf/form/appearance/widget_look.h"
+#include "pdf/form/fonts/field_font_map.h"
+
+namespace pdf {
+
+// ---- What to draw, by type ----
+
+// `value` stands for the field's own, such as its formatted text.
+using ShownValue = std::optional<std::u16string_view>;
+
+void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                   ShownValue value = {});
+void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                  ShownValue value = {});
+void DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts);
+
+enum class ButtonState { Up, Rollover, Down };
+void DrawPushButton(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
+                    ButtonState state);
+// Check boxes and radio buttons.
+void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bool is_checked, bool is_down);
+
+// ---- Storing it ----
+
+// Makes all appearances of the widget new. Fonts that were added for them are only whole after
+// CPWL_FontMap::RefreshEmbeddedFonts, to be called once before the document is saved.
+void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {});
+
+}  // namespace pdf
+
+// ---- For a widget of which only the dictionary is known ----
+
+// Check boxes and radio buttons are only told their state. False if nothing was stored.
+bool GenerateFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget);
+
+// The appearance for a widget that has none, in its present state. The document stays as it is, so characters
+// that its fonts lack are left out. Null for a signature, and for what is no widget.
+std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget);

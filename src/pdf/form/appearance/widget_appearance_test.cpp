@@ -1,0 +1,204 @@
+#include "pdf/form/appearance/widget_appearance.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "host/file_writer.h"
+#include "pdf/core/objects/object_writer.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "pdf/edit/edit_provider.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace pdf {
+namespace {
+
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+// A page with one field, which other programs then read.
+class OneField {
+ public:
+  explicit OneField(const std::string& entries) : document_(Page()) {
+    document_->GetRoot()->SetFor(
+        "AcroForm", test::ParseDictionary("<</DA(/Helv 0 Tf 0 g)/DR<</Font<</Helv<</Type/Font/Subtype/Type1"
+                                          "/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>>>"));
+    widget_ = document_.Add("<</T(f)/Subtype/Widget/F 4/Rect[20 20 120 50]" + entries + ">>")->GetDict();
+    for (const auto& [holder, key] : {std::pair(document_->GetPage(0), "Annots"),
+                                      std::pair(document_->GetRoot()->GetDictFor("AcroForm"), "Fields")})
+      holder->GetOrCreateArrayFor(key)->AddReference(document_.get(), widget_->GetObjNum());
+    form_ = std::make_unique<CJXQPDF_InterForm>(*document_);
+  }
+
+  CJXQPDF_Document& document() { return *document_; }
+  CJXQPDF_Dictionary& widget() { return *widget_; }
+  CJXQPDF_FormField& field() { return *form_->GetFieldByName(u"f"); }
+  CJXQPDF_FormControl& control() { return *field().GetControls()[0]; }
+
+  std::string Content(std::string_view mode = "N", std::string_view state = {}) {
+    RegenerateAppearance(control());
+    const CJXQPDF_Dictionary* holder = widget_->GetDictFor("AP");
+    if (!state.empty()) holder = holder->GetDictFor(mode);
+    const CJXQPDF_Stream* const stream =
+        holder ? holder->GetStreamFor(state.empty() ? mode : state) : nullptr;
+    return stream ? std::string(CJXQPDF_StreamReader(stream).GetText()) : "none";
+  }
+
+  // `command` names the saved file as $f.
+  std::string Read(const std::string& command) {
+    AddedFonts::Of(*document_).Refresh();
+    EXPECT_TRUE(host::SaveDocument(*document_, folder_.Path("f.pdf")));
+    const test::CommandResult result = test::RunCommand(
+        "f=" + folder_.Path("f.pdf") + "; qpdf --check $f >/dev/null && " + command + " 2>&1");
+    EXPECT_EQ(result.status, 0) << result.output;
+    return result.output;
+  }
+
+ private:
+  static std::string Page() {
+    test::PdfBuilder builder;
+    builder.AddPage("", "/MediaBox[0 0 140 70]");
+    return builder.Build();
+  }
+
+  test::TestDocument document_;
+  test::ScratchFolder folder_;
+  CJXQPDF_Dictionary* widget_;
+  std::unique_ptr<CJXQPDF_InterForm> form_;
+};
+
+TEST(FieldAppearance, OtherProgramsReadTheValueInsideTheBox) {
+  const struct {
+    const char* entries;
+    std::u16string_view value;
+    const char* read;
+  } cases[] = {
+      {"/FT/Tx", u"Zoë (7)\\", "Zoë (7)\\"},
+      {"/FT/Tx/MK<</R 90>>", u"up", "up"},
+      {"/FT/Tx/MK<</R -90>>", u"down", "down"},
+      {"/FT/Tx", u"Łódź 東京", "Łódź 東京"},  // Helvetica has neither
+      {"/FT/Tx", u"😀", "😀"},
+      {"/FT/Tx/DA(/Gone 12 Tf)", u"lost", "lost"},
+      {"/FT/Tx/Ff 8192", u"secret", "******"},
+      {"/FT/Tx/Ff 16777216/MaxLen 6", u"A1b", "A 1 b"},
+      {"/FT/Tx/Ff 4096", u"one\ntwo three", "one\ntwo three"},
+      {"/FT/Ch/Ff 131072/Opt[[(x)(Shown)]]", u"x", "Shown"},
+      {"/FT/Ch/Opt[(first)(second)]", u"second", "first\nsecond"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.read);
+    OneField f(c.entries);
+    EXPECT_TRUE(f.field().FormFieldSetValue(c.value, Notify::No));
+    RegenerateAppearance(f.control());
+    std::string read =
+        f.Read("pdftotext -layout -nopgbrk -x 20 -y 20 -W 100 -H 30 $f - | sed 's/^ *//;/^$/d'");
+    EXPECT_EQ(read, std::string(c.read) + "\n");
+  }
+}
+
+TEST(FieldAppearance, JoinsArabicLetters) {
+  OneField f("/FT/Tx");
+  CBA_FontMap fonts(f.document(), f.widget());
+  CJXQ_Edit_Provider provider(fonts);
+  CJXQPDF_VariableText text;
+  text.SetProvider(&provider);
+  text.SetFontSize(10);
+  text.Initialize();
+  text.SetText(u"ببب a");
+  text.RearrangeAll();
+  const std::vector<TextRun> runs = GetTextRuns(text, fonts);
+  ASSERT_EQ(runs.size(), 2u);
+  const std::set<uint32_t> glyphs(runs[1].codes.begin(), runs[1].codes.end());
+  EXPECT_EQ(glyphs.size(), 3u);  // of one letter: at the beginning, in the middle and at the end
+  EXPECT_GT(runs[1].origin.x, runs[0].origin.x);
+
+  f.field().FormFieldSetValue(u"مرحبا", Notify::No);
+  f.Content();
+  EXPECT_THAT(f.Read("pdftotext -nopgbrk $f -"), HasSubstr("مرحبا"));
+}
+
+TEST(FieldAppearance, AListShowsWhatIsChosen) {
+  const std::pair<const char*, const char*> cases[] = {{"", "7\n8\n"}, {"/TI 2", "2\n3\n"}};
+  for (const auto& [entries, shown] : cases) {
+    OneField f("/FT/Ch/V(8)/DA(/Helv 12 Tf)/Opt[(0)(1)(2)(3)(4)(5)(6)(7)(8)(9)]" + std::string(entries));
+    f.Content();
+    EXPECT_THAT(f.Read("pdftotext -nopgbrk $f - | sed '/^$/d'"), testing::StartsWith(shown));
+  }
+}
+
+TEST(FieldAppearance, ButtonsHaveAStreamForEachState) {
+  OneField box("/FT/Btn/MK<</CA(8)/BC[1 0 0]>>/AS/on/AP<</N<</on 3 0 R/Off 3 0 R>>>>");
+  EXPECT_THAT(box.Content("N", "on"), HasSubstr(" l\nS\n"));
+  EXPECT_THAT(box.Content("N", "Off"), Not(HasSubstr(" l\nS\n")));
+  EXPECT_THAT(box.Content("D", "Off"), HasSubstr("0.75 0.75 0.75 rg"));
+  EXPECT_EQ(box.widget().GetStringFor("AS"), "on");
+
+  OneField round("/FT/Btn/Ff 32768/MK<</BC[1 0 0]/BG[1]>>");
+  EXPECT_THAT(round.Content("N", "Yes"), HasSubstr(" c\n"));
+  EXPECT_EQ(round.widget().GetStringFor("AS"), "Off");
+
+  OneField push("/FT/Btn/Ff 65536/H/P/MK<</CA(Go)/AC(Gone)>>");
+  EXPECT_THAT(push.Content("N"), HasSubstr("(Go) Tj"));
+  EXPECT_THAT(push.Content("R"), HasSubstr("(Go) Tj"));
+  EXPECT_THAT(push.Content("D"), HasSubstr("(Gone) Tj"));
+  push.widget().RemoveFor("H");
+  EXPECT_EQ(push.Content("D"), "none");
+}
+
+TEST(FieldAppearance, SharedStreamsStayAsTheyAre) {
+  OneField f("/FT/Tx/V(new)/AP<</N 9 0 R>>");
+  CJXQPDF_Stream* const shared = f.document().AddIndirectObject(test::ParseStream("<<>>", "old"));
+  f.widget().GetDictFor("AP")->SetReferenceFor("N", &f.document(), shared->GetObjNum());
+  EXPECT_THAT(f.Content(), HasSubstr("(new) Tj"));
+  EXPECT_EQ(CJXQPDF_StreamReader(shared).GetText(), "old");
+  const uint32_t own = f.widget().GetDictFor("AP")->GetStreamFor("N")->GetObjNum();
+  f.Content();
+  EXPECT_EQ(f.widget().GetDictFor("AP")->GetStreamFor("N")->GetObjNum(), own);
+}
+
+TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
+  OneField f("/FT/Tx/V(seen)");
+  const uint32_t last_object = f.document().GetLastObjNum();
+  std::string before, after;
+  WritePdfObject(before, &f.widget());
+  const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
+  EXPECT_THAT(std::string(CJXQPDF_StreamReader(look.get()).GetText()), HasSubstr("(seen) Tj"));
+  WritePdfObject(after, &f.widget());
+  EXPECT_EQ(before, after);
+  EXPECT_EQ(f.document().GetLastObjNum(), last_object);
+  EXPECT_TRUE(GenerateFieldAppearance(f.document(), f.widget()));
+  EXPECT_THAT(f.Read("pdftotext $f -"), HasSubstr("seen"));
+}
+
+TEST(FieldAppearance, SenselessNumbersEndSoon) {
+  for (const char* const entries :
+       {"/Ff 16777216/MaxLen 2147483647/BS<</W 1>>/MK<</BC[0]>>", "/BS<</W 1e30>>", "/Rect[0 0 1e30 1e30]",
+        "/DA(/Helv 1e9 Tf)", "/Rect[5 5 5 5]/Ff 4096"}) {
+    OneField f("/FT/Tx/V(some text)" + std::string(entries));
+    EXPECT_LT(f.Content().size(), 2000u) << entries;
+  }
+}
+
+TEST(WidgetColour, ConvertsBetweenKinds) {
+  using enum DAColorType;
+  const struct {
+    CPWL_Color from;
+    DAColorType to;
+    uint32_t argb;
+  } cases[] = {{GrayColor(0.5f), Rgb, 0xFF7F7F7F},
+               {RgbColor(1, 0.5f, 0), Cmyk, 0xFFFF7F00},
+               {{Cmyk, {0, 0, 0, 1}}, Gray, 0xFF000000},
+               {RgbColor(0.2f, 0.4f, 0.6f), Gray, 0xFF5C5C5C},
+               {{}, None, 0}};
+  for (const auto& c : cases) EXPECT_EQ(ColorToArgb(ConvertColorType(c.from, c.to)), c.argb);
+  EXPECT_EQ(ColorToArgb(ColorSubtract({}, 0.25f)), 0xFFBFBFBF);
+}
+
+}  // namespace
+}  // namespace pdf

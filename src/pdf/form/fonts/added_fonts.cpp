@@ -1,0 +1,33 @@
+#include "pdf/form/fonts/added_fonts.h"
+
+#include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/writing/edited_font_writer.h"
+
+namespace pdf {
+
+AddedFonts& AddedFonts::Of(CJXQPDF_Document& document) { return document.GetService<AddedFonts>(); }
+
+FontPtr AddedFonts::Get(const SubstituteRequest& request) {
+  CJXQ_Font face;
+  if (!face.LoadSubstitute(request)) return nullptr;
+  for (const FontPtr& font : fonts_) {
+    if (font->GetFace().GetTypeface() == face.GetTypeface()) return font;
+  }
+  const std::shared_ptr<CJXQPDF_CIDFont> font = CreateCIDFontFromSubstitute(document_, request);
+  if (!font) return nullptr;
+  font->AddFlags(font_state::kGlyphIdCodes | font_state::kWidthsFromFace | font_state::kFamilyMarker);
+  document_.GetDocPageData().RegisterFont(font);
+  fonts_.push_back(font);
+  return font;
+}
+
+void AddedFonts::Refresh() {
+  for (const FontPtr& font : fonts_) {
+    UpdateEditedCIDFont(*font, /*force=*/true);
+    font->AddFlags(font_state::kGlyphIdCodes);  // it goes on learning
+  }
+}
+
+}  // namespace pdf

@@ -1,0 +1,31 @@
+#pragma once
+
+// The installed fonts that forms and editors have added to a document. All font maps share them, so that a
+// document gets each face once, with the glyphs that any of its texts show.
+
+#include <map>
+#include <vector>
+
+#include "pdf/edit/font_map.h"
+#include "pdf/font/fonts/font_face.h"
+
+namespace pdf {
+
+class AddedFonts {
+ public:
+  explicit AddedFonts(CJXQPDF_Document& document) : document_(document) {}
+  static AddedFonts& Of(CJXQPDF_Document& document);
+
+  // Any character of the face can be written with it; the codes are glyph numbers. Null if no installed face
+  // serves the request.
+  FontPtr Get(const SubstituteRequest& request);
+
+  // Embeds the glyphs that were asked for since the last time.
+  void Refresh();
+
+ private:
+  CJXQPDF_Document& document_;
+  std::vector<FontPtr> fonts_;
+};
+
+}  // namespace pdf

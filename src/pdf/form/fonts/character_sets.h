@@ -1,0 +1,27 @@
+#pragma once
+
+// Which charset does a character, a text or a font belong to, and which font serves a charset?
+
+#include <string_view>
+
+#include "pdf/font/fonts/font_types.h"
+
+// Many scripts share punctuation and the like: with a `previous` charset other than kDefault that decides.
+pdf::FontCharset CharsetOfChar(char32_t character, pdf::FontCharset previous = pdf::FontCharset::kDefault);
+
+namespace pdf {
+
+// The first character of a text that is not Western, with its charset; else the last one.
+struct TellingChar {
+  char32_t character = 0;
+  FontCharset charset = FontCharset::kAnsi;
+};
+TellingChar CharsetOfText(std::u16string_view text);
+
+}  // namespace pdf
+
+// Chinese for the usual Chinese families, else Western.
+pdf::FontCharset CharsetOfFontName(std::u16string_view name);
+
+// Empty where any font will do.
+std::u16string_view DefaultFontNameForCharset(pdf::FontCharset charset);

@@ -1,0 +1,92 @@
+#include "pdf/form/fonts/field_font_map.h"
+
+#include <algorithm>
+
+#include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/model/default_appearance.h"
+#include "pdf/form/model/field_type.h"
+#include "pdf/form/model/form_fonts.h"
+
+using pdf::FontCharset;
+using pdf::FontPtr;
+
+namespace {
+
+CJXQPDF_Dictionary* FontIn(const CJXQPDF_Dictionary* resources, std::string_view name) {
+  const CJXQPDF_Dictionary* const fonts = resources ? resources->GetDictFor("Font") : nullptr;
+  return fonts ? fonts->GetDictObjectFor(name) : nullptr;
+}
+
+CJXQ_ByteString DefaultAppearanceOf(const CJXQPDF_Dictionary& annotation, const CJXQPDF_Dictionary* form) {
+  const CJXQPDF_Object* const own = GetFieldAttrInherited(&annotation, "DA");
+  CJXQ_ByteString text = own ? own->GetString() : CJXQ_ByteString();
+  if (text.empty() && form) text = form->GetStringFor("DA");
+  return text;
+}
+
+// The names that forms use for the standard fonts, also where they forget to list them.
+std::string_view StandardFontOfKey(std::string_view key) {
+  constexpr std::pair<std::string_view, std::string_view> kFonts[] = {
+      {"Helv", "Helvetica"},        {"HeBo", "Helvetica-Bold"}, {"HeOb", "Helvetica-Oblique"},
+      {"Cour", "Courier"},          {"CoBo", "Courier-Bold"},   {"CoOb", "Courier-Oblique"},
+      {"TiRo", "Times-Roman"},      {"TiBo", "Times-Bold"},     {"TiIt", "Times-Italic"},
+      {"TiBI", "Times-BoldItalic"}, {"Symb", "Symbol"},         {"ZaDb", "ZapfDingbats"}};
+  for (const auto& [known, font] : kFonts) {
+    if (known == key) return font;
+  }
+  return {};
+}
+
+FontCharset CharsetOf(const CJXQPDF_Font& font) {
+  const CJXQ_SubstFont* const substitute = font.GetFace().GetSubstFont();
+  if (substitute) return substitute->charset;
+  const bool has_pictures = font.GetBaseFont().find("ingdings") != std::string::npos;
+  return has_pictures ? FontCharset::kSymbol : FontCharset::kAnsi;
+}
+
+}  // namespace
+
+CBA_FontMap::CBA_FontMap(CJXQPDF_Document& document, const CJXQPDF_Dictionary& annotation,
+                         pdf::FontAccess access)
+    : CPWL_FontMap(document, access), document_(document), annotation_(annotation) {
+  InitDefaultFont(access);
+}
+
+const CJXQPDF_Dictionary* CBA_FontMap::FormDict() const {
+  const bool is_widget = annotation_.GetConstStringFor("Subtype") == "Widget";
+  return is_widget && document_.GetRoot() ? document_.GetRoot()->GetDictFor("AcroForm") : nullptr;
+}
+
+FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
+  if (name.empty()) return nullptr;
+  const CJXQPDF_Dictionary* const appearances = annotation_.GetDictFor("AP");
+  const CJXQPDF_Stream* const normal = appearances ? appearances->GetStreamFor("N") : nullptr;
+  const CJXQPDF_Dictionary* const form = FormDict();
+  const CJXQPDF_Object* const page_resources =
+      GetFieldAttrInherited(annotation_.GetDictFor("P"), "Resources");
+  const CJXQPDF_Dictionary* const places[] = {
+      annotation_.GetDictFor("DR"), normal ? normal->GetDict()->GetDictFor("Resources") : nullptr,
+      form ? form->GetDictFor("DR") : nullptr, pdf::As<CJXQPDF_Dictionary>(page_resources)};
+  for (const CJXQPDF_Dictionary* const place : places) {
+    CJXQPDF_Dictionary* const dictionary = FontIn(place, name);
+    if (FontPtr font = dictionary ? document_.LoadFont(dictionary) : nullptr) return font;
+  }
+  return nullptr;
+}
+
+void CBA_FontMap::InitDefaultFont(pdf::FontAccess access) {
+  const CJXQ_ByteString name =
+      CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;
+  FontPtr font = FindDefaultFont(name);
+  const bool may_add = access == pdf::FontAccess::MayAdd;
+  if (!font && may_add) font = FormFontAddStandardFont(document_, StandardFontOfKey(name));
+  const FontCharset charset = font ? CharsetOf(*font) : FontCharset::kDefault;
+  AddEntry(font, charset, name);
+  if (charset != FontCharset::kAnsi && may_add)
+    AddEntry(FormFontAddStandardFont(document_, "Helvetica"), FontCharset::kAnsi);
+}
+
+FontPtr CBA_FontMap::FindResourceFontByCharset(FontCharset charset) {
+  return FormFontFindByCharset(document_, FormDict(), charset).font;
+}

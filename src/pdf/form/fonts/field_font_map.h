@@ -1,0 +1,24 @@
+#pragma once
+
+#include "pdf/form/fonts/widget_font_map.h"
+
+// The fonts of one widget or free text. The first is that of its default appearance; others come from the
+// form before any is added.
+class CBA_FontMap final : public CPWL_FontMap {
+ public:
+  CBA_FontMap(CJXQPDF_Document& document, const CJXQPDF_Dictionary& annotation,
+              pdf::FontAccess access = pdf::FontAccess::MayAdd);
+
+  int DefaultFontIndex() override { return 0; }
+
+ protected:
+  pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset charset) override;
+
+ private:
+  void InitDefaultFont(pdf::FontAccess access);
+  pdf::FontPtr FindDefaultFont(const CJXQ_ByteString& name) const;
+  const CJXQPDF_Dictionary* FormDict() const;  // null unless this is a widget
+
+  CJXQPDF_Document& document_;
+  const CJXQPDF_Dictionary& annotation_;
+};

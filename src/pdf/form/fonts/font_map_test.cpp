@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include "host/file_writer.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/fonts/character_sets.h"
+#include "pdf/form/fonts/field_font_map.h"
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using pdf::FontCharset;
+
+TEST(CharacterSets, CharactersTextsAndFontsTellTheirScript) {
+  const std::pair<char32_t, FontCharset> characters[] = {
+      {U'A', FontCharset::kAnsi},         {U'é', FontCharset::kAnsi},
+      {U'ź', FontCharset::kEastEuropean}, {0xFF0C, FontCharset::kGb2312},
+      {0xFF0D, FontCharset::kShiftJis},   {0x20AC, FontCharset::kSymbol},
+      {0x1EA0, FontCharset::kVietnamese}, {0xFEFC, FontCharset::kArabic},
+      {0x1F600, FontCharset::kAnsi}};
+  for (const auto& [character, charset] : characters) EXPECT_EQ(CharsetOfChar(character), charset);
+  EXPECT_EQ(CharsetOfChar(0xFF0C, FontCharset::kHangul), FontCharset::kHangul);
+  EXPECT_EQ(CharsetOfChar('A', FontCharset::kHangul), FontCharset::kAnsi);
+
+  EXPECT_EQ(pdf::CharsetOfText(u"ab\u0416c").character, 0x416u);
+  EXPECT_EQ(pdf::CharsetOfText(u"\u2460a").charset, FontCharset::kDefault);
+  EXPECT_EQ(CharsetOfFontName(u"Arial Unicode MS"), FontCharset::kGb2312);
+  EXPECT_EQ(CharsetOfFontName(u"Helvetica"), FontCharset::kAnsi);
+}
+
+TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
+  test::TestDocument document;
+  document->GetRoot()->SetFor(
+      "AcroForm",
+      test::ParseDictionary("<</DR<</Font<</Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold"
+                            "/Encoding/WinAnsiEncoding>>>>>>>>"));
+  const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/Helv 0 Tf)>>");
+  CBA_FontMap fonts(*document, *widget);
+  const auto font_for = [&](char32_t character) {
+    return fonts.GetCharFontIndex(character, FontCharset::kDefault, 0);
+  };
+  EXPECT_EQ(fonts.GetFontAlias(0), "Helv");
+  EXPECT_EQ(font_for(U'a'), 0);
+  EXPECT_EQ(font_for(U'€'), 0);
+  const int added = font_for(U'ź');
+  EXPECT_GT(added, 0);
+  EXPECT_EQ(font_for(U'Ł'), added);
+  EXPECT_TRUE(fonts.GetFontByIndex(added)->GetFace().IsBold());
+  EXPECT_NE(font_for(U'東'), added);
+  EXPECT_EQ(font_for(0x10FFFF), -1);
+
+  // Other fields share what was added.
+  CBA_FontMap others(*document, *widget);
+  EXPECT_EQ(others.GetFontByIndex(others.GetCharFontIndex(U'ź', FontCharset::kDefault, 0)),
+            fonts.GetFontByIndex(added));
+  // A document that is only read gets nothing.
+  CBA_FontMap readers(*document, *widget, pdf::FontAccess::Read);
+  EXPECT_EQ(readers.GetCharFontIndex(U'ź', FontCharset::kDefault, 0), -1);
+}
+
+// The file's font names every letter in its encoding, but has the outlines of few.
+TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
+  const test::ScratchFolder folder;
+  {
+    test::PdfBuilder builder;
+    builder.AddPage("");
+    test::TestDocument document(builder.Build());
+    const pdf::FontPtr font = pdf::AddedFonts::Of(*document).Get({.name = u"Liberation Sans"});
+    font->EncodeText(u"abc");
+    pdf::AddedFonts::Of(*document).Refresh();
+    document->GetRoot()
+        ->GetOrCreateDictFor("AcroForm")
+        ->GetOrCreateDictFor("DR")
+        ->GetOrCreateDictFor("Font")
+        ->SetFor("Sub", font->GetFontDict()->ReferenceOrClone(document.get()));
+    ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
+  }
+  test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
+  const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/Sub 0 Tf)>>");
+  CBA_FontMap fonts(*document, *widget);
+  EXPECT_TRUE(fonts.CoversText(0, u"cab"));
+  EXPECT_FALSE(fonts.CoversChar(0, U'd'));
+  EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
+}
+
+}  // namespace

@@ -1,0 +1,273 @@
+#include "pdf/form/fonts/widget_font_map.h"
+
+#include <algorithm>
+
+#include "base/text/unicode_classes.h"
+#include "base/utf8.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/font/cmaps/cmap.h"
+#include "pdf/font/cmaps/tounicode_map.h"
+#include "pdf/font/faces/face_names.h"
+#include "pdf/font/faces/standard_names.h"
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/encodings.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/fonts/character_sets.h"
+#include "pdf/page/cache/document_resource_cache.h"
+
+using pdf::FontCharset;
+using pdf::FontPtr;
+using pdf::kNoCharCode;
+
+namespace {
+
+// In these fonts letters stand for the pictures on their keys.
+bool ShowsPictureFor(const CJXQPDF_Font& font, char32_t character) {
+  const bool has_pictures = font.GetBaseFont() == "Symbol" || font.GetBaseFont() == "ZapfDingbats";
+  return has_pictures && character > ' ' && character < pdf::kByteCodeCount;
+}
+
+// Without an embedded program, other viewers choose glyphs by what the codes mean. Where they mean glyph
+// numbers of a face that nobody has, only the font's own list of characters helps.
+bool HasMeaninglessCodes(const CJXQPDF_Font& font) {
+  const CJXQPDF_CIDFont* const composite = font.AsCIDFont();
+  return composite && !font.IsEmbedded() && !font.UsesGlyphIdCodes() && !composite->HasCIDToUnicode() &&
+         composite->GetCMap().GetCoding() == CMapCoding::kIdentity;
+}
+
+// Subsets lack the glyphs of most characters that their encoding names.
+bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
+  if (!font.IsEmbedded() || IsSpaceChar(character)) return true;
+  if (font.AsType3Font()) return !font.IsUnicodeMissing(static_cast<char16_t>(character));
+  const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
+  return glyph.index > 0 && glyph.face == &font.GetFace() && glyph.face->GlyphHasInk(glyph.index);
+}
+
+uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
+  if (character > UINT16_MAX) {
+    if (!font.UsesGlyphIdCodes()) return kNoCharCode;
+    const int glyph = font.GetFace().GetServiceGlyph(character);
+    if (glyph <= 0) return kNoCharCode;
+    std::u16string text;
+    base::AppendUtf16CodePoint(text, character);
+    font.GetToUnicodeMap()->Set(glyph, text);
+    return glyph;
+  }
+  const auto unit = static_cast<char16_t>(character);
+  if (HasMeaninglessCodes(font) && !font.HasCodeForUnicode(unit)) return kNoCharCode;
+  const uint32_t code = font.CharCodeFromUnicode(unit);
+  if (code != kNoCharCode && code != 0) {
+    const CJXQ_WideString text = font.UnicodeFromCharCode(code);
+    const bool is_replacement = code == '?' && character != '?';
+    return is_replacement || !HasGlyph(font, code, character) ? kNoCharCode : code;
+  }
+  return kNoCharCode;
+}
+
+CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
+  return StripSubsetPrefix(CJXQ_WideString::FromLocal(font.GetBaseFont()));
+}
+
+}  // namespace
+
+// ---- Entries ----
+
+CPWL_FontMap::Entry* CPWL_FontMap::At(int index) {
+  return index >= 0 && index < GetFontCount() ? &entries_[index] : nullptr;
+}
+
+int CPWL_FontMap::IndexOf(const CJXQPDF_Font* font) const {
+  const auto entry = std::ranges::find(entries_, font, [](const Entry& e) { return e.font.get(); });
+  return entry == entries_.end() ? -1 : static_cast<int>(entry - entries_.begin());
+}
+
+int CPWL_FontMap::AddEntry(const FontPtr& font, FontCharset charset, std::string_view alias) {
+  if (!font) return -1;
+  if (const int known = IndexOf(font.get()); known >= 0) return known;
+  CJXQ_ByteString name(alias);
+  if (name.empty()) {
+    name = CJXQ_ByteString::FromUnicode(FamilyOf(*font));
+    name.Remove(' ');
+    name += CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
+  }
+  const CJXQ_ByteString wanted = name;
+  for (int i = 1; std::ranges::find(entries_, name, &Entry::alias) != entries_.end(); ++i)
+    name = wanted + "_" + std::to_string(i);
+  entries_.push_back({font, charset, name, {}});
+  return GetFontCount() - 1;
+}
+
+FontPtr CPWL_FontMap::GetFontByIndex(int index) {
+  const Entry* const entry = At(index);
+  return entry ? entry->font : nullptr;
+}
+
+CJXQ_ByteString CPWL_FontMap::GetFontAlias(int index) {
+  const Entry* const entry = At(index);
+  return entry ? entry->alias : CJXQ_ByteString();
+}
+
+FontCharset CPWL_FontMap::GetFontCharset(int index) {
+  const Entry* const entry = At(index);
+  return entry ? entry->charset : FontCharset::kDefault;
+}
+
+int CPWL_FontMap::FindFontByDictionary(const CJXQPDF_Dictionary* font) {
+  const auto entry = std::ranges::find(entries_, font, [](const Entry& e) { return e.font->GetFontDict(); });
+  return entry == entries_.end() ? -1 : static_cast<int>(entry - entries_.begin());
+}
+
+int CPWL_FontMap::GetOrAddFont(const FontPtr& font) {
+  return font ? AddEntry(font, CharsetOfFontName(font->GetDisplayFontName())) : -1;
+}
+
+void CPWL_FontMap::RemoveFont(const CJXQPDF_Font& font) {
+  if (const int index = IndexOf(&font); index >= 0) entries_.erase(entries_.begin() + index);
+}
+
+void CPWL_FontMap::RefreshEmbeddedFonts() { pdf::AddedFonts::Of(document_).Refresh(); }
+
+// ---- Characters ----
+
+uint32_t CPWL_FontMap::GetCharCodeInFont(int index, char32_t character) {
+  Entry* const entry = At(index);
+  if (!entry) return kNoCharCode;
+  const auto [code, is_new] = entry->codes.try_emplace(character);
+  if (is_new) code->second = FindCode(*entry->font, character);
+  if (code->second == kNoCharCode && ShowsPictureFor(*entry->font, character)) return character;
+  return code->second;
+}
+
+bool CPWL_FontMap::CoversChar(int index, char32_t character) {
+  const Entry* const entry = At(index);
+  if (!entry) return false;
+  GetCharCodeInFont(index, character);
+  return entry->codes.at(character) != kNoCharCode;
+}
+
+bool CPWL_FontMap::CoversText(int index, std::u16string_view text) {
+  if (!At(index)) return false;
+  for (size_t i = 0; i < text.size();) {
+    if (!CoversChar(index, base::NextCodePoint(text, i))) return false;
+  }
+  return true;
+}
+
+FontCharset CPWL_FontMap::CharsetOfChar(char32_t character, FontCharset previous) {
+  return charset_override_ == FontCharset::kDefault ? ::CharsetOfChar(character, previous)
+                                                    : charset_override_;
+}
+
+// ---- Fonts for names ----
+
+FontPtr CPWL_FontMap::AddInstalledFont(const pdf::SubstituteRequest& request) {
+  return access_ == pdf::FontAccess::MayAdd ? pdf::AddedFonts::Of(document_).Get(request) : nullptr;
+}
+
+FontPtr CPWL_FontMap::CreateDocumentFont(std::u16string_view name, FontCharset charset) {
+  if (access_ == pdf::FontAccess::Read) return nullptr;
+  const CJXQ_ByteString standard_name = CJXQ_ByteString::FromUnicode(name);
+  for (int i = 0; i < pdf::kStandardFontCount; ++i) {
+    const auto font = static_cast<pdf::StandardFont>(i);
+    if (pdf::StandardFontName(font) != standard_name) continue;
+    const bool has_own_encoding = font >= pdf::StandardFont::kSymbol;
+    return document_.AddStandardFont(
+        standard_name, has_own_encoding ? nullptr : PredefinedEncodingTable(pdf::BaseEncoding::kWinAnsi));
+  }
+  return AddInstalledFont({.name = std::u16string(name), .charset = charset});
+}
+
+int CPWL_FontMap::FontIndexForName(std::u16string_view name, FontCharset charset) {
+  const CJXQ_WideString key = NormalizeFaceKey(name, false);
+  for (int i = 0; i < GetFontCount(); ++i) {
+    const Entry& entry = entries_[i];
+    const bool has_charset = charset == FontCharset::kDefault || entry.charset == charset;
+    if (has_charset && (NormalizeFaceKey(FamilyOf(*entry.font), false) == key ||
+                        NormalizeFaceKey(entry.font->GetDisplayFontName(), false) == key)) {
+      return i;
+    }
+  }
+  return AddEntry(CreateDocumentFont(name, charset), charset);
+}
+
+int CPWL_FontMap::FontIndexForCharName(std::u16string_view name, char32_t character) {
+  return FontIndexForName(name, CharsetOfChar(character, FontCharset::kDefault));
+}
+
+int CPWL_FontMap::GetScriptFontIndex(std::u16string_view name, FontCharset charset) {
+  if (name.empty()) name = DefaultFontNameForCharset(charset);
+  return AddEntry(AddInstalledFont({.name = std::u16string(name), .charset = charset}), charset);
+}
+
+int CPWL_FontMap::GetDocumentFontIndex(std::u16string_view name, std::u16string_view text) {
+  CJXQPDF_DocPageData& resources = document_.GetDocPageData();
+  for (const FontPtr& font : resources.GetFontList(name, CJXQPDF_DocPageData::FontName::Display)) {
+    const bool was_known = IndexOf(font.get()) >= 0;
+    const int index = AddEntry(font, FontCharset::kDefault, CJXQ_ByteString::FromUnicode(name));
+    if (CoversText(index, text)) return index;
+    if (!was_known) entries_.pop_back();
+  }
+  return -1;
+}
+
+FontPtr CPWL_FontMap::GetSymbolFont() {
+  return GetFontByIndex(FontIndexForName(u"wingdings", FontCharset::kAnsi));
+}
+
+// ---- Fonts for characters ----
+
+int CPWL_FontMap::FirstThatShows(char32_t character) {
+  for (int i = 0; i < GetFontCount(); ++i) {
+    if (CoversChar(i, character)) return i;
+  }
+  return -1;
+}
+
+int CPWL_FontMap::DefaultFontIndex() { return std::max(GetFallbackFontIndex('0'), 0); }
+
+int CPWL_FontMap::GetCharFontIndex(char32_t character, FontCharset charset, int index) {
+  const Entry* const present = At(index);
+  if (CoversChar(index, character) || (present && ShowsPictureFor(*present->font, character))) return index;
+  if (const int known = FirstThatShows(character); known >= 0) return known;
+  if (charset == FontCharset::kDefault) charset = CharsetOfChar(character, charset);
+
+  if (const int offered = AddEntry(FindResourceFontByCharset(charset), charset);
+      CoversChar(offered, character))
+    return offered;
+  const CJXQ_WideString name =
+      At(index) ? FamilyOf(*At(index)->font) : CJXQ_WideString(DefaultFontNameForCharset(charset));
+  const int alike =
+      AddEntry(AddInstalledFont({.name = name, .charset = charset, .must_cover = character}), charset);
+  return CoversChar(alike, character) ? alike : -1;
+}
+
+int CPWL_FontMap::GetTextFontIndex(std::u16string_view text, int index) {
+  if (CoversText(index, text)) return index;
+  const auto [character, charset] = pdf::CharsetOfText(text);
+  const Entry* const present = At(index);
+  if (present) {
+    const int alike = FontIndexForName(present->font->GetDisplayFontName(), charset);
+    if (CoversText(alike, text)) return alike;
+  }
+  const std::u16string_view usual_name = DefaultFontNameForCharset(charset);
+  const int usual = FontIndexForName(usual_name.empty() ? u"SimSun" : usual_name, charset);
+  return CoversChar(usual, character) ? usual : GetFallbackFontIndex(character);
+}
+
+int CPWL_FontMap::GetFallbackFontIndex(char32_t character) {
+  const FontCharset charset = CharsetOfChar(character, FontCharset::kDefault);
+  const std::u16string name(DefaultFontNameForCharset(charset));
+  return AddEntry(AddInstalledFont({.name = name, .charset = charset, .must_cover = character}), charset);
+}
+
+int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
+  const Entry* const present = At(index);
+  if (!present) return -1;
+  const CJXQ_WideString name = present->font->GetDisplayFontName();
+  for (int i = 0; i < GetFontCount(); ++i) {
+    if (i != index && entries_[i].font->GetDisplayFontName() == name && CoversChar(i, character)) return i;
+  }
+  const int candidate = FontIndexForCharName(name, character);
+  const bool is_same_family = candidate >= 0 && entries_[candidate].font->GetDisplayFontName() == name;
+  return is_same_family && CoversChar(candidate, character) ? candidate : -1;
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "pdf/edit/font_map.h"
+#include "pdf/font/fonts/font_face.h"
+
+namespace pdf {
+
+enum class FontAccess {
+  MayAdd,  // to the document, for characters that its fonts lack
+  Read,    // for a document that must stay as it is
+};
+
+}  // namespace pdf
+
+// The fonts for typing into a document. A character that none of them has brings a new one: of the same
+// design if possible, with its program, so that the text shows everywhere.
+class CPWL_FontMap : public IJXQ_Edit_FontMap {
+ public:
+  explicit CPWL_FontMap(CJXQPDF_Document& document, pdf::FontAccess access = pdf::FontAccess::MayAdd)
+      : document_(document), access_(access) {}
+
+  // Text of an input method belongs to its charset, whatever its characters.
+  void SetCharsetOverride(pdf::FontCharset charset) { charset_override_ = charset; }
+
+  pdf::FontPtr GetFontByIndex(int index) override;
+  int GetFontCount() override { return static_cast<int>(entries_.size()); }
+  CJXQ_ByteString GetFontAlias(int index) override;
+  pdf::FontCharset GetFontCharset(int index) override;
+  int FindFontByDictionary(const CJXQPDF_Dictionary* font) override;
+  CJXQPDF_Document* OwnerDocument() override { return &document_; }
+  uint32_t GetCharCodeInFont(int index, char32_t character) override;
+
+  pdf::FontCharset CharsetOfChar(char32_t character, pdf::FontCharset previous) override;
+
+  int DefaultFontIndex() override;
+  int GetCharFontIndex(char32_t character, pdf::FontCharset charset, int index) override;
+  int GetTextFontIndex(std::u16string_view text, int index) override;
+  int GetFallbackFontIndex(char32_t character) override;
+  int GetAlternateFontIndex(char32_t character, int index) override;
+
+  int FontIndexForName(std::u16string_view name, pdf::FontCharset charset) override;
+  int FontIndexForCharName(std::u16string_view name, char32_t character) override;
+  int GetScriptFontIndex(std::u16string_view name, pdf::FontCharset charset) override;
+  int GetDocumentFontIndex(std::u16string_view name, std::u16string_view text) override;
+  pdf::FontPtr GetSymbolFont() override;
+
+  int GetOrAddFont(const pdf::FontPtr& font) override;
+  void RemoveFont(const CJXQPDF_Font& font) override;
+  void RefreshEmbeddedFonts() override;
+
+  // Whether the font shows the character in every program.
+  bool CoversChar(int index, char32_t character);
+  bool CoversText(int index, std::u16string_view text);
+
+ protected:
+  // An empty alias: one made from the font's name. A null font is no font.
+  int AddEntry(const pdf::FontPtr& font, pdf::FontCharset charset, std::string_view alias = {});
+  // A font of the charset that the document's form offers; null if it has none.
+  virtual pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset /*charset*/) { return nullptr; }
+
+ private:
+  struct Entry {
+    pdf::FontPtr font;
+    pdf::FontCharset charset;
+    CJXQ_ByteString alias;
+    std::unordered_map<char32_t, uint32_t> codes;  // kNoCharCode for what it cannot show
+  };
+  Entry* At(int index);
+  int IndexOf(const CJXQPDF_Font* font) const;
+  int FirstThatShows(char32_t character);
+  // A font whose family is called `name` or resembles it.
+  pdf::FontPtr CreateDocumentFont(std::u16string_view name, pdf::FontCharset charset);
+
+  pdf::FontPtr AddInstalledFont(const pdf::SubstituteRequest& request);
+
+  CJXQPDF_Document& document_;
+  const pdf::FontAccess access_;
+  pdf::FontCharset charset_override_ = pdf::FontCharset::kDefault;
+  std::vector<Entry> entries_;
+};
