@@ -43,6 +43,15 @@ Value SumOfLengths(int count, RangeAt range_at) {
   return static_cast<Value>(sum);
 }
 
+// Whether the ranges ascend and neither overlap nor touch.
+template <class Items>
+bool AreApart(const Items& items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (!items[i].IsValid() || (i > 0 && !(items[i - 1].High() < items[i].Low()))) return false;
+  }
+  return true;
+}
+
 // Unites neighbours in one sweep, wherever `closes` says so of the gap between them.
 template <class Items, class Closes>
 void CloseGaps(Items& items, Closes closes) {
@@ -146,6 +155,12 @@ template <class Range>
 bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   if (other.IsEmpty()) return false;
   const int added = other.Count();  // `other` may be this list
+  // A long list often gains a few ranges, again and again.
+  if (added < Count() / 4 && AreApart(items_)) {
+    for (const Range& range : other.items_) InsertRange(range);
+    return true;
+  }
+
   for (int i = 0; i < added; ++i) items_.push_back(other.items_[i]);
   const bool several = Count() >= 2;
 

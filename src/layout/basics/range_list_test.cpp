@@ -30,15 +30,16 @@ TEST(FloatRange, TouchingIsNoIntersectionButForPoints) {
 TEST(RangeList, HoldsExactlyWhatWasInserted) {
   std::mt19937 random(1);
   for (int round = 0; round < 50; ++round) {
-    CJXQDFLR_IntRangeSet one_by_one(round % 2 == 0), at_once(round % 2 == 0), unsorted;
+    CJXQDFLR_IntRangeSet one_by_one(round % 2 == 0), at_once(round % 2 == 0), unsorted, last;
     std::bitset<128> covered;
     for (int i = 0; i < 4 * round; ++i) {
       const int begin = random() % 120, end = begin + 1 + random() % 4;
       one_by_one.Insert({begin, end});
-      unsorted.Append({begin, end});
+      (i < 4 * round - 3 ? unsorted : last).Append({begin, end});
       for (int index = begin; index < end; ++index) covered.set(index);
     }
     at_once.AddAll(unsorted);
+    at_once.AddAll(last);
 
     EXPECT_TRUE(one_by_one.Equals(at_once));
     EXPECT_EQ(one_by_one.Count(), (covered & ~(covered << 1)).count());

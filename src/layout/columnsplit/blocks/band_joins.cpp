@@ -116,19 +116,24 @@ bool StandsLargeItemBeside(const ColumnTextLine& line, const CJXQDFLR_RangeList&
   return false;
 }
 
-bool AreBandsOneLine(ColumnContext& context, const ColumnTextLine& line, const CJXQDFLR_RangeList& bands) {
-  if (bands.Count() < 2) return false;
-  CJXQDFLR_RangeList clusters(bands.forward);
+// The rows a line's pieces lie in, found without regard to any bands.
+struct LineRows {
+  CJXQDFLR_RangeList clusters;
+  bool are_stacked = false;
+};
+
+LineRows FindLineRows(ColumnContext& context, const ColumnTextLine& line) {
+  CJXQDFLR_RangeList clusters(context.text_extents.y.forward);
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     clusters.InsertRange(Core(BoxOf(context, *element).Vertical()));
   }
-  if (clusters.Count() < 2) return false;
+  if (clusters.Count() < 2) return {clusters};
 
   std::vector<LineRow> rows(clusters.Count());
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     const float centre = BoxOf(context, *element).Vertical().Center();
     const int row = clusters.FlipIndex(clusters.FindContainingRange({centre, centre}));
-    if (row < 0) return false;
+    if (row < 0) return {clusters};
     rows[row].Add(context, *element);
   }
   for (int i = 1; i < static_cast<int>(rows.size());) {
@@ -141,9 +146,7 @@ bool AreBandsOneLine(ColumnContext& context, const ColumnTextLine& line, const C
       ++i;
     }
   }
-  return clusters.Count() == bands.Count() &&
-         IntervalListsCorrespond(clusters, bands, Counts::kMustBeEqual, 0.55f, Unmatched::kRefused) &&
-         AreStackedRows(context, rows) && !StandsLargeItemBeside(line, bands);
+  return {clusters, AreStackedRows(context, rows)};
 }
 
 // The lite edition takes the bands for the rows.
@@ -169,21 +172,70 @@ bool AreRowsStaggered(ColumnContext& context, const ColumnTextLine& line, const 
   return AreStackedRows(context, rows);
 }
 
-// Whether the two bands beside a gap inside the line are one.
-bool BelongToOneLine(ColumnContext& context, const ColumnTextLine& line, ElementSpan elements,
-                     const ColumnBlock& column, const CJXQDFLR_FloatRange& both_bands) {
-  const bool is_full = context.edition() == Edition::Full;
-  const bool reads_on = !elements.empty() && AreAllJoinedByKnownGaps(context, line.index_set);
-  if (reads_on && IsFractionLikeGroup(context, elements)) return true;
+// Answers for the gaps inside one line; a line can have very many, where columns stand at staggered heights.
+class LineGapQuestions {
+ public:
+  LineGapQuestions(ColumnContext& context, const ColumnTextLine& line, ElementSpan elements)
+      : context_(context),
+        line_(line),
+        elements_(elements),
+        reads_on_(!elements.empty() && AreAllJoinedByKnownGaps(context, line.index_set)),
+        is_fraction_(reads_on_ && IsFractionLikeGroup(context, elements)) {}
 
-  CJXQDFLR_RangeList bands = IntervalListClipTo(is_full ? column.text_profile : column.profile, both_bands);
-  bands.forward = context.text_extents.y.forward;
-  if (reads_on &&
-      (AreLineWithSmallPieces(context, elements, bands) || IsRubyBandGroup(context, elements, bands))) {
-    return true;
+  const ColumnTextLine& line() const { return line_; }
+
+  // Whether the two bands beside a gap are one.
+  bool BelongToOneLine(const ColumnBlock& column, const CJXQDFLR_FloatRange& both_bands) {
+    if (is_fraction_) return true;
+    const bool is_full = context_.edition() == Edition::Full;
+    CJXQDFLR_RangeList bands = IntervalListClipTo(is_full ? column.text_profile : column.profile, both_bands);
+    bands.forward = context_.text_extents.y.forward;
+    if (reads_on_ &&
+        (AreLineWithSmallPieces(context_, elements_, bands) || IsRubyBandGroup(context_, elements_, bands))) {
+      return true;
+    }
+    return is_full ? AreBandsOneLine(bands)
+                   : AreAllWrittenAround(bands) && AreRowsStaggered(context_, line_, bands);
   }
-  return is_full ? AreBandsOneLine(context, line, bands) : AreRowsStaggered(context, line, bands);
-}
+
+ private:
+  bool AreBandsOneLine(const CJXQDFLR_RangeList& bands) {
+    if (bands.Count() < 2) return false;
+    if (!rows_) rows_ = FindLineRows(context_, line_);
+    return rows_->are_stacked && rows_->clusters.Count() == bands.Count() &&
+           IntervalListsCorrespond(rows_->clusters, bands, Counts::kMustBeEqual, 0.55f,
+                                   Unmatched::kRefused) &&
+           !StandsLargeItemBeside(line_, bands);
+  }
+
+  // Whether the order of writing allows that the whole line lies in these bands. In a line with many bands it
+  // seldom does, and the rows need not be put together.
+  bool AreAllWrittenAround(const CJXQDFLR_RangeList& bands) {
+    if (by_height_.empty()) {
+      for (const CJXQDFLR_ContentElement* element : line_.elements) {
+        by_height_.emplace_back(BoxOf(context_, *element).Vertical().Center(), PageObjectOf(*element));
+      }
+      std::ranges::sort(by_height_, {}, &Piece::first);
+    }
+    CJXQDFLR_IntRange in_bands;
+    for (const CJXQDFLR_FloatRange& band : bands) {
+      for (auto piece = std::ranges::lower_bound(by_height_, band.lo - kEpsilon, {}, &Piece::first);
+           piece != by_height_.end() && piece->first <= band.hi + kEpsilon; ++piece) {
+        in_bands.Union(piece->second);
+      }
+    }
+    return in_bands.Contains(line_.index_range);
+  }
+
+  using Piece = std::pair<float, CJXQDFLR_IntRange>;
+
+  ColumnContext& context_;
+  const ColumnTextLine& line_;
+  const ElementSpan elements_;
+  const bool reads_on_, is_fraction_;
+  std::optional<LineRows> rows_;
+  std::vector<Piece> by_height_;  // their middles
+};
 
 }  // namespace
 
@@ -204,6 +256,7 @@ ColumnTextLine* LineAround(ColumnContext& context, const CJXQDFLR_FloatRange& ga
 
 void CloseInLineBandGaps(ColumnContext& context, ColumnBlock& column) {
   std::optional<ElementsByLine> elements;
+  std::optional<LineGapQuestions> questions;
   std::vector<int> closed;
   CJXQDFLR_RangeList* const text_profiles[] = {&column.text_profile, &column.main_text_profile};
   std::vector<int> closed_text[2];
@@ -212,7 +265,8 @@ void CloseInLineBandGaps(ColumnContext& context, ColumnBlock& column) {
     const ColumnTextLine* line = LineAround(context, gap.range);
     if (!line) continue;
     if (!elements) elements.emplace(context, column.elements);
-    if (!BelongToOneLine(context, *line, elements->Of(*line), column, gap.before.United(gap.after))) continue;
+    if (!questions || &questions->line() != line) questions.emplace(context, *line, elements->Of(*line));
+    if (!questions->BelongToOneLine(column, gap.before.United(gap.after))) continue;
 
     closed.push_back(gap.index);
     for (int i = 0; i < 2; ++i) {

@@ -341,25 +341,34 @@ bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
 bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
-  const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
-  if (gutters.IsEmpty() || !IsCandidatePair(gap)) return false;
-
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_FloatRange widest = IntervalListExtremeInterval(gutters, Extreme::kLargest);
-  if (widest.Length() >= GetScaledGapTolerance(unit, GapTolerance::kWide) && gap.Range().IsValid() &&
-      !TestSpanAgainstBlockProfile(context, Axis::Y, gap.Range(), GapSides::kEither, 1.5f,
-                                   /*fallback=*/false)) {
-    const CJXQDFLR_FloatRange in_a = IntervalListLargestGap(a.profile, Extreme::kLargest);
-    const CJXQDFLR_FloatRange in_b = IntervalListLargestGap(b.profile, Extreme::kLargest);
-    if (in_a.Contains(widest) && IntervalsOverlap(in_b, widest) &&
-        IntervalsWithinDistance(in_a, in_b, 0.5f * unit, Align::StartsOrEnds)) {
-      return true;
-    }
-  }
-  return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
+  const CJXQDFLR_FloatRange in_a = IntervalListLargestGap(a.profile, Extreme::kLargest);
+  const CJXQDFLR_FloatRange in_b = IntervalListLargestGap(b.profile, Extreme::kLargest);
+  const auto is_widest_of_both = [&](const CJXQDFLR_FloatRange& gutter) {
+    return gutter.Length() >= GetScaledGapTolerance(unit, GapTolerance::kWide) && in_a.Contains(gutter) &&
+           IntervalsOverlap(in_b, gutter) &&
+           IntervalsWithinDistance(in_a, in_b, 0.5f * unit, Align::StartsOrEnds);
+  };
+  const auto is_between_columns = [&](const CJXQDFLR_FloatRange& gutter) {
     return a.cross_extent.Contains(gutter) && b.cross_extent.Contains(gutter) &&
            IsRowWiseReadingAcrossSpan(context, a, b, gutter);
-  });
+  };
+
+  // A trial takes long, and most lines of text have no gap that could become such a gutter.
+  const CJXQDFLR_RangeList both = UniteIntervalLists(a.profile, b.profile);
+  if (std::ranges::none_of(Gaps(both), [&](const RangeGap& between) {
+        return is_widest_of_both(between.range) || is_between_columns(between.range);
+      })) {
+    return false;
+  }
+  const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
+  if (gutters.IsEmpty() || !IsCandidatePair(gap)) return false;
+  if (is_widest_of_both(IntervalListExtremeInterval(gutters, Extreme::kLargest)) && gap.Range().IsValid() &&
+      !TestSpanAgainstBlockProfile(context, Axis::Y, gap.Range(), GapSides::kEither, 1.5f,
+                                   /*fallback=*/false)) {
+    return true;
+  }
+  return std::ranges::any_of(gutters, is_between_columns);
 }
 
 void MarkJoined(ColumnBlock& joined) { joined.has_wide_gaps = true; }
