@@ -102,7 +102,7 @@ bool LineEdit::Replace(const Element& child, const StructureList& with) {
   return true;
 }
 
-CJXQDFLR_StructureElement& LineEdit::Fuse(const StructureList& members) {
+CJXQDFLR_StructureElement& LineEdit::Fuse(StructureList members) {
   Element& first = *members.front();
   ElementList content;
   for (Element* member : members) {
@@ -123,8 +123,7 @@ CJXQDFLR_StructureElement& LineEdit::Fuse(const StructureList& members) {
   return first;
 }
 
-CJXQDFLR_StructureElement& LineEdit::Wrap(const StructureList& members, StructureType type,
-                                          ContentsKind kind) {
+CJXQDFLR_StructureElement& LineEdit::Wrap(StructureList members, StructureType type, ContentsKind kind) {
   Element& group = NewGroup(context(), type, members, kind, element.GetOrientation());
   for (StructureList* list : {&children, &marks}) std::ranges::replace(*list, members.front(), &group);
   for (Element* member : members) {

@@ -101,9 +101,9 @@ class LineEdit {
   bool Replace(const Element& child, const StructureList& with);
   // One run with the content of all, also of their decorations, in the place of the first. It keeps the type
   // and the attributes of the first; the others are gone.
-  Element& Fuse(const StructureList& members);
+  Element& Fuse(StructureList members);
   // A new element around them, in the place of the first.
-  Element& Wrap(const StructureList& members, StructureType type, ContentsKind kind);
+  Element& Wrap(StructureList members, StructureType type, ContentsKind kind);
   // Fuses all neighbours for which `belong(child, next child)` holds.
   template <std::predicate<const Element&, const Element&> Test>
   void JoinNeighbours(Test belong) {

@@ -5,6 +5,7 @@
 #include "layout/textrun/runs/baseline_organizer.h"
 #include "layout/textrun/runs/height_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
+#include "layout/textrun/stacks/row_order_organizer.h"
 
 namespace layout {
 namespace {
@@ -16,6 +17,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::CutAtRowChanges, kSeveralParts,
      Organizes::kAnyGroup},
+    {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
 };
 
