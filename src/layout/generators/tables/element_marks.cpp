@@ -4,17 +4,20 @@
 
 namespace layout {
 
-ElementMarks::ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile,
-                           PixelPoint offset) {
-  const PixelPoint back = PixelPoint{} - offset;
+ElementMarks::ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile) {
   for (CJXQDFLR_ContentElement* element : elements) {
     const std::span<const CJXQDFLR_ThumbnailColourRecord> records = profile.RecordsOf(*element);
     if (records.empty() || !index_.emplace(element, entries_.size()).second) continue;
     Entry& entry = entries_.emplace_back(Entry{element, {}});
-    for (const CJXQDFLR_ThumbnailColourRecord& record : records) {
-      ElementMark& mark = entry.marks.emplace_back(ElementMark{record});
-      mark.place.box = mark.place.box.Moved(back);
-      for (GridPlace& segment : mark.segments) segment.box = segment.box.Moved(back);
+    for (const CJXQDFLR_ThumbnailColourRecord& record : records) entry.marks.push_back({record});
+  }
+}
+
+void ElementMarks::Move(PixelPoint by) {
+  for (Entry& entry : entries_) {
+    for (ElementMark& mark : entry.marks) {
+      mark.place.box = mark.place.box.Moved(by);
+      for (GridPlace& segment : mark.segments) segment.box = segment.box.Moved(by);
     }
   }
 }

@@ -29,8 +29,10 @@ class ElementMarks {
   };
 
   ElementMarks() = default;
-  // `offset` is the place of the region's picture in the one that the profile tells of.
-  ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile, PixelPoint offset);
+  ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile);
+
+  // For when the picture gets another corner.
+  void Move(PixelPoint by);
 
   std::span<Entry> entries() { return entries_; }
   std::span<const Entry> entries() const { return entries_; }

@@ -11,51 +11,66 @@ namespace layout {
 
 // A path in which no characters have been recognised.
 bool IsPlainPathElement(const CJXQDFLR_ContentElement& element);
-// Its stroke's colour, or else that of its fill. Nothing for what is no path, or has neither.
-std::optional<Argb> GetPathLineColour(const CJXQDFLR_ContentElement& element);
 // A rectangle, or two opposite sides of one.
 bool IsBoxLikePathElement(const CJXQDFLR_PathElement& path);
+
+// Of its stroke, or else of its fill. Nothing for what is no path, or has neither.
+std::optional<Argb> GetPathLineColour(const CJXQDFLR_ContentElement& element);
+// The one colour in which a path is painted. Nothing when stroke and fill differ.
+std::optional<Argb> GetPathPaintColour(const CJXQDFLR_ContentElement& element);
 
 // Whether two boxes meet, or go on in each other, give or take `tolerance`.
 bool RectsConnect(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float tolerance);
 
-// ---- Rules among other elements
-
-// The paths among some elements that are rules or dots, kept so that the neighbours of one are found without
-// trying all. It does not follow changes of the list.
-class RuleNeighbours {
+// The paths among some elements, kept so that the neighbours of one are found without trying all. Make one
+// for each stage: it does not follow changes of the list.
+class PathNeighbours {
  public:
-  explicit RuleNeighbours(ElementSpan elements);
+  explicit PathNeighbours(ElementSpan elements);
 
-  // No other rule comes near the element, which must be a path. Along a rule the distance is half a unit,
-  // across it `tolerance`.
+  // No other rule or dot comes near the element, which must be a path. Along a rule the distance is half a
+  // unit, across it `tolerance`.
   bool IsIsolatedRuleElement(const CJXQDFLR_ContentElement& element, float tolerance) const;
-  // The other rules of one colour, taken together, are about as long as the section is wide or high.
+  // The same, and no path comes near that was painted as one rule.
+  bool IsPathClearOfRulesAndLineMarks(const CJXQDFLR_ContentElement& element, const ElementMarks& marks,
+                                      float tolerance) const;
+  // The other rules, those of links left out, are together about as long as the section is wide or high.
   bool RuleLengthsCoverSection(const CJXQDFLR_ContentElement& element, float width, float height) const;
+  // Other rules lie along most of `box`, in the direction of the element.
+  bool IsRectCoveredByRules(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) const;
 
  private:
-  bool IsMember(const CJXQDFLR_ContentElement& element) const;
+  template <class Blocks>
+  bool NothingNear(const CJXQDFLR_ContentElement& element, float tolerance, Blocks blocks) const;
 
-  ElementList rules_;
+  ElementList paths_;
   BoxGrid boxes_;
-  PerAxis<float> coloured_lengths_;
+  mutable std::optional<PerAxis<float>> rule_lengths_;
 };
-
-// As IsIsolatedRuleElement, but nor may a path come near that counts as one single rule.
-bool IsPathClearOfRulesAndLineMarks(const TableRegion& region, const CJXQDFLR_ContentElement& element,
-                                    float tolerance);
 
 // Rules run along both long sides of a box.
 bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, float max_thickness);
-// Rules lie along most of `box` in the direction of the element, a rule itself.
-bool IsRectCoveredByRules(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box,
-                          ElementSpan elements);
 // Whether a path is one of the arcs that round off the corners of a frame, and the two boxes meet. `own_box`
 // is that of the path.
 bool IsArcPathTouchingRect(const PixelRect& box, const CJXQDFLR_ContentElement& element,
                            const PixelRect& own_box, bool only_markers);
 // The boxes cover their common box without noticeable gaps, and that is no rule.
 bool ElementsTileTheirUnion(ElementSpan elements);
+
+// Elements that follow each other in painting order, as long as all are graphics or none is.
+struct DrawingRuns {
+  std::vector<ElementList> runs;
+  bool all_graphics = true;  // paths and shadings
+};
+DrawingRuns GroupConsecutivePathElements(ElementSpan elements);
+
+// The paths of a region that count as rules, by size.
+struct RulesBySize {
+  ElementList small;  // shorter than a pixel of the section's picture
+  ElementList large;
+  ElementList dots;  // less than a unit both ways
+};
+RulesBySize SplitPathLinesBySize(const TableRegion& region);
 
 // ---- Places
 
@@ -72,15 +87,15 @@ ElementList CollectSectionContentElements(const CJXQDFLR_StructureElement& secti
 // Around that.
 CJXQDFLR_Rect StructureElementBBox(const CJXQDFLR_StructureElement& section);
 
-// The outermost columns are ruled from top to bottom, the region is as large as the page's content, and so
-// are the records behind `index`, each a rule.
+// The outermost columns are ruled from top to bottom, the region is as large as the page's content, and the
+// records behind `index` are rules from top to bottom too.
 bool AreSideColumnsFullyRuled(const TableRegion& region, std::span<const PixelRect> records, size_t index);
 
-// Elements that lie on the two sides of a cut, or on neither.
+// Elements on the two sides of a cut, and those on neither.
 struct SidedElements {
   ElementList first, second, rest;
 };
-// Loose text joins the shorter side if that is text as well and was painted with it.
+// Text on neither side joins the shorter one, if that is text as well and was painted with it.
 void MergeLooseTextIntoShorterList(SidedElements& elements);
 
 // The file says that a preprint server has made it from TeX.
@@ -90,7 +105,7 @@ bool HasArxivCreator(const CJXQDFLR_RecognizeContext& context);
 
 // By the middle of their boxes.
 void SortElementsByMiddle(ElementList& elements, Axis axis);
-// From top to bottom, and from left to right where layers lie side by side.
-bool LayerReadingOrderLess(const CJXQDFLR_SectRecipeLayer& a, const CJXQDFLR_SectRecipeLayer& b);
+// From top to bottom, and from left to right where layers lie side by side. For few layers.
+void SortLayersInReadingOrder(LayerList& layers);
 
 }  // namespace layout

@@ -36,9 +36,11 @@ void LightenRectRuling(const KeyBitmap& bitmap, const PixelRect& box);
 void WeakenRulingMarks(const KeyBitmap& bitmap, const PixelRect& box);
 void EncodeRectMarksByteA(const KeyBitmap& bitmap, const PixelRect& box);  // an area becomes a ruling
 void EncodeRectMarksByteB(const KeyBitmap& bitmap, const PixelRect& box);  // a ruling becomes an area
-// The two edges of a box that meet in a corner of a frame; see MarkerCorner. With `clear_first` nothing else
-// in the box stays a ruling. A box that sticks out changes nothing.
-void DrawCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner, bool clear_first);
+// Leaves of a rounded corner the two edges that it joins; see MarkerCorner. A box that sticks out changes
+// nothing.
+void DrawCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner);
+// The same edges, on top of what is there.
+void MarkCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner);
 
 // ---- All of a box, or around it
 

@@ -8,18 +8,19 @@ namespace layout {
 
 // The rulings that run through the picture nearly from end to end, without a break.
 std::vector<int> CollectFullSpanLines(const TableRegion& region, Axis axis);
-// Around the rulings. Empty when there are none.
-PixelRect MeasureGridExtent(const TableRegion& region);
+// Around the rulings, from where the first begins to where the last ends. Empty when there are none.
+PixelRect MeasureGridExtent(const KeyBitmap& picture, const BitmapLineSet& positions);
 // Where rulings lie on the page, as exactly as the elements tell: rows by their middle, columns by the ends
 // of rows.
 PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region);
-// False for a drawing whose outer lines are scales with ticks.
+// A drawing without text has a scale along its left edge and its bottom.
 bool HasTickMarkedOuterLines(const TableRegion& region);
 
-enum class TextDecoration : uint8_t { kUnderline, kRedLineThroughText };
-// Whether a rule belongs to text, and is no ruling. `box` is its place in the picture.
-bool IsTextDecorationLine(const TableRegion& region, const RuleNeighbours& rules,
-                          const CJXQDFLR_ContentElement& element, const PixelRect& box,
+enum class TextDecoration : uint8_t { kUnderline, kLinkUnderline };
+// Whether a rule belongs to the text above it, and is no ruling. `paths` are those of the region; `line` is
+// the place of the rule in the picture.
+bool IsTextDecorationLine(const TableRegion& region, const PathNeighbours& paths,
+                          const CJXQDFLR_ContentElement& element, const PixelRect& line,
                           TextDecoration decoration);
 
 // The elements that draw the four lines around the cell. Collects them if that has not been done.

@@ -1,5 +1,53 @@
-#include "layout/generators/tables/cuts/section_cut.h"
-#include "layout/generators/tables/grid_tests.h"
+#include "layout/generators/tables/table_region.h"
+
 #include "layout/generators/tables/mark_tests.h"
-#include "layout/generators/tables/marks/mark_profile.h"
-#include "layout/generators/tables/region_queries.h"
+
+namespace layout {
+
+TableRegion::TableRegion(Attempt& attempt, TableKind kind) : attempt(attempt), kind(kind) {}
+
+bool TableRegion::EnsurePrepared() {
+  constexpr Editions kFindsHiddenRules = kFullOnly;
+  return HasPicture() || PreCheck({.find_hidden_rules = IsRuledKind(kind) && kFindsHiddenRules[edition()]});
+}
+
+void TableRegion::SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset) {
+  bitmap_ = std::move(bitmap);
+  pristine_ = CropBitmap(*bitmap_, KeyBitmap(*bitmap_).Bounds());
+  grid_ = grid;
+  offset_ = offset;
+}
+
+std::optional<PixelRect> TableRegion::PixelBox(const CJXQDFLR_Rect& box) const {
+  const std::optional<PixelRect> pixels = ClipRectToGrid(grid_, box);
+  return pixels ? std::optional(pixels->Moved(PixelPoint{} - offset_)) : std::nullopt;
+}
+
+std::optional<PixelRect> TableRegion::PixelBox(const CJXQDFLR_ContentElement& element) const {
+  return PixelBox(BoxOf(element));
+}
+
+CJXQDFLR_Rect TableRegion::PageBox(const PixelRect& pixels) const {
+  return PixelRectToRect(grid_, pixels.Moved(offset_)).value_or(CJXQDFLR_Rect{});
+}
+
+void TableRegion::Promote(ElementMark& mark) {
+  EncodeRectMarksByteA(picture(), mark.place.box);
+  mark.ink = InkClass::kRule;
+  mark.was_promoted = true;
+}
+
+void TableRegion::Demote(ElementMark& mark) {
+  EncodeRectMarksByteB(picture(), mark.place.box);
+  mark.ink = InkClass::kGraphic;
+}
+
+void TableRegion::DemoteElementRulings(ElementSpan rules) {
+  for (const CJXQDFLR_ContentElement* element : rules) {
+    for (ElementMark& mark : marks.Of(*element)) {
+      if (mark.IsRule()) Demote(mark);
+    }
+  }
+}
+
+}  // namespace layout

@@ -62,9 +62,8 @@ class TableRegion {
   bool PreCheck(const LookOptions& options);
   // The usual look, unless there is a picture already.
   bool EnsurePrepared();
-  // Looks again at twice the scale, where thick rules come apart. False when then more than these shares of
-  // neighbouring lines still lie side by side.
-  bool RecheckAtFineRaster(PerAxis<float> max_adjacency);
+  // For those who have drawn one themselves. `offset` is its place in the grid. The marks keep theirs.
+  void SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset);
 
   // ---- The section
 
@@ -145,8 +144,6 @@ class TableRegion {
   PerSide<int> frame_insets;
 
  private:
-  struct Look;
-
   LayerBitmap bitmap_, pristine_;
   CJXQDFLR_PixelGrid grid_;
   PixelPoint offset_;
