@@ -151,6 +151,29 @@ bool HasFramedBand(const KeyBitmap& bitmap, const PixelRect& box) {
   return false;
 }
 
+bool CheckCellEdgesRuled(const KeyBitmap& bitmap, const PixelRect& cell, bool lenient_at_edge) {
+  constexpr int kMostMissing = 3;
+  constexpr float kMostMissingShare = 0.4f;
+  const auto is_on_edge = [&](Axis axis, int line) { return line == 0 || line == LastLine(bitmap, axis); };
+  const auto edges_of = [&](Axis axis) {
+    return std::array{Across(cell, axis).begin, Across(cell, axis).end};
+  };
+  if (lenient_at_edge && std::ranges::any_of(base::kAxes, [&](Axis axis) {
+        return std::ranges::any_of(edges_of(axis), [&](int line) { return is_on_edge(axis, line); });
+      })) {
+    return true;
+  }
+  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
+    const CJXQDFLR_IntRange along = Along(cell, axis);
+    const CJXQDFLR_IntRange with_ends{along.begin, along.end + 1};
+    return std::ranges::all_of(edges_of(axis), [&](int line) {
+      const int missing = with_ends.Length() - MeasureInk(bitmap, axis, line, with_ends).pixels;
+      return is_on_edge(axis, line) || missing <= kMostMissing ||
+             static_cast<float>(missing) <= kMostMissingShare * static_cast<float>(along.Length());
+    });
+  });
+}
+
 bool IsRegionClearOutsideRect(const KeyBitmap& bitmap, const PixelRect& box) {
   const int width = bitmap.width(), height = bitmap.height();
   const PixelRect around[] = {{0, 0, box.x, height},
@@ -210,6 +233,19 @@ bool IntervalsFreeOfLineRuns(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet
   return std::ranges::all_of(stretches.Stored(), [&](CJXQDFLR_IntRange stretch) {
     return FindBitmapRunsInRange(bitmap, axis, line, stretch).length < kShortestRuling;
   });
+}
+
+bool IsBitmapLineBlank(const KeyBitmap& bitmap, Axis axis, int line) {
+  constexpr float kMostOfIt = 0.8f, kMostOfShort = 0.6f;
+  constexpr int kShort = 20;
+  const int length = LineLength(bitmap, axis);
+  if (length > kShort) {
+    const int unmarked = CountOnLine<Lacks<IsMarkedPixel>>(bitmap, axis, line);
+    return static_cast<float>(unmarked) > kMostOfIt * static_cast<float>(length);
+  }
+  const CJXQDFLR_IntRangeSet blank = bitmap.Runs<IsBlankPixel>(axis, line);
+  return static_cast<float>(blank.TotalLength()) > kMostOfShort * static_cast<float>(length) &&
+         blank.ExtremeIntGap(Extreme::kLargest) <= 1;
 }
 
 bool BitmapLineMostlyDark(const KeyBitmap& bitmap, Axis axis, int line) {

@@ -67,6 +67,10 @@ bool IsSideRegionOutlineRuled(const KeyBitmap& bitmap, CJXQDFLR_IntRange band, S
 // Two opposite edges are ruled, and a stretch of the content between them is framed.
 bool HasFramedBand(const KeyBitmap& bitmap, const PixelRect& box);
 
+// The lines around a cell, which `cell` reaches up to on all sides, are ruled for the most part. Those on the
+// picture's edge need not be; with `lenient_at_edge` a cell that touches it always passes.
+bool CheckCellEdgesRuled(const KeyBitmap& bitmap, const PixelRect& cell, bool lenient_at_edge);
+
 // Neither text nor areas.
 bool IsRegionClearOutsideRect(const KeyBitmap& bitmap, const PixelRect& box);
 bool IsRectFreeOfAdjacentRulings(const KeyBitmap& bitmap, const PixelRect& box);
@@ -83,6 +87,8 @@ CJXQDFLR_IntRangeSet CollectLightPixelIntervals(const KeyBitmap& bitmap, Axis ax
 // No rule runs through any of these stretches of the line.
 bool IntervalsFreeOfLineRuns(const KeyBitmap& bitmap, const CJXQDFLR_IntRangeSet& stretches, Axis axis,
                              int line);
+// Most of it is. A short line may not have gaps between its blank stretches.
+bool IsBitmapLineBlank(const KeyBitmap& bitmap, Axis axis, int line);
 // More than four fifths have neither text nor a ruling; areas do not matter.
 bool BitmapLineMostlyDark(const KeyBitmap& bitmap, Axis axis, int line);
 // Text stands along most of a horizontal rule, one or two pixels above it.
