@@ -210,6 +210,7 @@ enum class BorderStyle : Code {
   kSolid = ToCode("sold"),
   kDashed = ToCode("dash"),
   kDotted = ToCode("dote"),
+  kDouble = ToCode("dobl"),
 };
 
 // From which end of the line a run is read.

@@ -3,6 +3,7 @@
 // Which stretches between the crossings of a table's lines are drawn. A cell goes on where there is none.
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "layout/basics/geometry.h"
@@ -24,6 +25,9 @@ class SegmentGrid {
   // Whether a ruling leaves the crossing along `axis`: to the right, or downwards.
   bool IsDrawn(Axis axis, int row, int column) const { return At(row, column)[axis]; }
   void SetDrawn(Axis axis, int row, int column, bool drawn = true) { At(row, column)[axis] = drawn; }
+
+  // One entry a crossing, row by row; see basics/grid_links.h.
+  std::span<PerAxis<bool>> links() { return drawn_; }
 
   // Takes a line out, with the crossings on it. Stretches across it keep what was drawn up to it.
   void RemoveLine(Axis axis, int index);
