@@ -102,16 +102,14 @@ bool IsClosedGridBox(const KeyBitmap& bitmap) {
 
 void PruneUnusedGridLines(BitmapLineSet& positions, SegmentGrid& segments) {
   for (const Axis axis : base::kAxes) {
-    for (int line = static_cast<int>(positions[axis].size()) - 1; line >= 0; --line) {
-      const int crossings = axis == Axis::X ? segments.columns() : segments.rows();
-      bool is_drawn = false;
-      for (int i = 0; i < crossings && !is_drawn; ++i) {
-        is_drawn = axis == Axis::X ? segments.IsDrawn(axis, line, i) : segments.IsDrawn(axis, i, line);
+    std::vector<bool> is_drawn(positions[axis].size());
+    for (int row = 0; row < segments.rows(); ++row) {
+      for (int column = 0; column < segments.columns(); ++column) {
+        if (segments.IsDrawn(axis, row, column)) is_drawn[axis == Axis::X ? row : column] = true;
       }
-      if (is_drawn) continue;
-      segments.RemoveLine(axis, line);
-      positions[axis].erase(positions[axis].begin() + line);
     }
+    segments.KeepLines(axis, is_drawn);
+    std::erase_if(positions[axis], [&, line = size_t{0}](int) mutable { return !is_drawn[line++]; });
   }
 }
 

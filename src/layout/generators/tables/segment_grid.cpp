@@ -1,18 +1,16 @@
 #include "layout/generators/tables/segment_grid.h"
 
+#include <algorithm>
+
 namespace layout {
 
-void SegmentGrid::RemoveLine(Axis axis, int index) {
-  if (axis == Axis::X) {
-    const auto first = drawn_.begin() + static_cast<ptrdiff_t>(index) * columns_;
-    drawn_.erase(first, first + columns_);
-    --rows_;
-    return;
+void SegmentGrid::KeepLines(Axis axis, const std::vector<bool>& keep) {
+  size_t kept = 0;
+  for (size_t i = 0; i < drawn_.size(); ++i) {
+    if (keep[axis == Axis::X ? i / columns_ : i % columns_]) drawn_[kept++] = drawn_[i];
   }
-  for (int row = rows_ - 1; row >= 0; --row) {
-    drawn_.erase(drawn_.begin() + static_cast<ptrdiff_t>(row) * columns_ + index);
-  }
-  --columns_;
+  drawn_.resize(kept);
+  (axis == Axis::X ? rows_ : columns_) = static_cast<int>(std::ranges::count(keep, true));
 }
 
 }  // namespace layout

@@ -29,8 +29,9 @@ class SegmentGrid {
   // One entry a crossing, row by row; see basics/grid_links.h.
   std::span<PerAxis<bool>> links() { return drawn_; }
 
-  // Takes a line out, with the crossings on it. Stretches across it keep what was drawn up to it.
-  void RemoveLine(Axis axis, int index);
+  // Takes out the other lines along `axis`, with the crossings on them. Stretches across such a line keep
+  // what was drawn up to it.
+  void KeepLines(Axis axis, const std::vector<bool>& keep);
 
  private:
   const PerAxis<bool>& At(int row, int column) const { return drawn_[size_t(row) * columns_ + column]; }

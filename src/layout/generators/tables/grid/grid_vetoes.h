@@ -1,0 +1,21 @@
+#pragma once
+
+// What has rulings and is no ruled table.
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// A graphic that was set aside lies over the whole section, and was painted after it.
+bool HasLaterGraphicOverRegion(const TableRegion& region);
+
+// Of a very small section: two rules, nearly as long as it is, enclose the content.
+bool HasEnclosingRules(const TableRegion& region);
+
+// A framed picture; or thousands of elements that make an even pattern of lines and hold next to no text.
+bool IsTextureRegion(const TableRegion& region);
+
+// A dense grid that pictures draw, such as a chart or a pattern.
+bool IsDenseImageGrid(const TableRegion& region);
+
+}  // namespace layout

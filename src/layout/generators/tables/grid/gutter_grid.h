@@ -1,0 +1,11 @@
+#pragma once
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// Each cell has its own frame, with narrow gutters of one width between them: one line in each gutter makes
+// the grid. Answers whether it did; if not, the lines stay as they were.
+bool TryGutterGrid(TableRegion& region);
+
+}  // namespace layout
