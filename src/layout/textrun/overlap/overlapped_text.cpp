@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/textrun/overlap/overlap_group.h"
@@ -7,6 +9,8 @@ namespace {
 
 // A character is covered when this share of its width is.
 constexpr float kCoveredShare = 0.3f;
+// In characters; a line on paper has fewer.
+constexpr int kLongText = 500;
 
 // The items in the order of the line, with their boxes. Pieces that are cut off find their place among them.
 class OrderedItems {
@@ -29,6 +33,20 @@ class OrderedItems {
     ItemList elements;
     for (const Item& item : items_) elements.push_back(item.element);
     return elements;
+  }
+
+  // For texts so long that cutting them off one by one would take too much time.
+  void CutIntoCharacters(CJXQDFLR_TextElement& text) {
+    const CJXQDFLR_IntRange range = text.GetCharIntRange();
+    std::vector<int> places;
+    for (int i = range.begin + 1; i < range.end; ++i) {
+      // Blanks belong to neither side.
+      if (text.GetCharBBox(i).HasArea() && !IsSpaceChar(text.GetCharCodePoint(i))) places.push_back(i);
+    }
+    // From the end, so that no cut has to look at what others leave.
+    for (const int place : places | std::views::reverse) items_.push_back(Measure(text.SplitOffTail(place)));
+    *std::ranges::find(items_, &text, &Item::element) = Measure(text);
+    std::ranges::stable_sort(items_, {}, &Item::start);
   }
 
   // Leaves a text the characters before `character`, and inserts the others.
@@ -120,8 +138,8 @@ bool SplitAt(OrderedItems& items, CJXQDFLR_TextElement& text, const OrderedItems
     return beside.has_value();
   }
 
+  CJXQDFLR_TextElement* other = AsTextElement(cover.element->AsContentElement());
   if (covered->begin != whole.begin) {
-    CJXQDFLR_TextElement* other = AsTextElement(cover.element->AsContentElement());
     const std::optional<CJXQDFLR_IntRange> other_covered = other ? covered_in(*other) : std::nullopt;
     CJXQDFLR_TextElement& tail = items.CutTail(text, covered->begin);
     if (covered->end < whole.end) items.CutTail(tail, covered->end);
@@ -130,10 +148,16 @@ bool SplitAt(OrderedItems& items, CJXQDFLR_TextElement& text, const OrderedItems
     }
     return true;
   }
-  // Where all of it is covered, characters are told apart one by one.
+  // Where all of it is covered, characters are told apart one by one: the next of them may have another
+  // cover.
   const int end = covered->end < whole.end ? covered->end : whole.begin + 1;
   if (end >= whole.end) return false;
-  items.CutTail(text, end);
+  if (covered->end == whole.end && whole.Length() > kLongText) {
+    items.CutIntoCharacters(text);
+    if (other) items.CutIntoCharacters(*other);
+  } else {
+    items.CutTail(text, end);
+  }
   return true;
 }
 
