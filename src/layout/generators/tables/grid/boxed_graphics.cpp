@@ -3,14 +3,12 @@
 #include <unordered_set>
 
 #include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/mark_tests.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
-
-bool DetectFramedSection(TableRegion& region, const KeyBitmap& bitmap);  // frame/framed_section.h
-
 namespace {
 
 constexpr float kSideToSide = 0.95f;  // of the section

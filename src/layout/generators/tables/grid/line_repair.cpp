@@ -1,14 +1,12 @@
 #include "layout/generators/tables/grid/line_repair.h"
 
 #include "layout/generators/tables/grid/corner_closing.h"
+#include "layout/generators/tables/grid/edge_frame.h"
 #include "layout/generators/tables/grid/line_flags.h"
 #include "layout/generators/tables/mark_tests.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {
-
-void EraseRulingMarksInRect(TableRegion& region, const PixelRect& box);  // edge_frame.h
-
 namespace {
 
 int WidestUnruledGap(const LineInk& ink, int length) {

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// Adds the lines that a ruled table has but nobody drew. False when it turns out to be no table. So far there
+// is nothing that finds such lines.
+inline bool FillRuledTable(TableRegion&) { return true; }
+
+}  // namespace layout
