@@ -1,0 +1,37 @@
+#pragma once
+
+// The pieces of rulings that draw the borders of cells, found by where they lie. A table may be drawn with
+// one rule for each line, one for each cell, or all in one path.
+
+#include "layout/basics/box_grid.h"
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// From the first element to the last: those that draw columns from the left, then those that draw rows from
+// the bottom. Each once.
+ElementList ElementsOfLines(const LineMembers& members);
+
+// Of the lines around the cell, in the region's picture.
+int GetBorderLine(const RulingGrid& rulings, const CJXQDFLR_TableCell& cell, Side side);
+// Whether any element draws one of them.
+bool HasBorderElements(const TableRegion& region, const CJXQDFLR_TableCell& cell);
+
+struct BorderPiece {
+  const CJXQDFLR_ContentElement* element;
+  GridPlace place;
+};
+
+class BorderPieces {
+ public:
+  BorderPieces(const TableRegion& region, ElementSpan elements);
+
+  // Those that lie in the box or at most two pixels beside it, element by element.
+  std::vector<const BorderPiece*> Near(const PixelRect& box) const;
+
+ private:
+  std::vector<BorderPiece> pieces_;
+  BoxGrid boxes_;
+};
+
+}  // namespace layout

@@ -1,0 +1,207 @@
+#include "layout/generators/tables/cells/cell_borders.h"
+
+#include <cmath>
+
+#include "layout/elements/element_access.h"
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+
+namespace layout {
+namespace {
+
+std::optional<Argb> GetFillColour(const CJXQDFLR_ContentElement& element) {
+  if (element.IsImage()) return GetElementColour(element);
+  const CJXQDFLR_PathElement* path = AsPathElement(&element);
+  return path && path->IsFilledPath() ? GetPathFillColor(*path->link()) : std::nullopt;
+}
+
+// The first element may be painted beneath all others.
+Argb ColourOfGround(const TableRegion& region) {
+  if (region.elements.empty() || !region.elements[0]->IsPath()) return kWhite;
+  const std::span<const ElementMark> marks = region.marks.Of(*region.elements[0]);
+  if (marks.empty() || marks[0].ink != InkClass::kGraphic) return kWhite;
+  return GetFillColour(*region.elements[0]).value_or(kWhite);
+}
+
+}  // namespace
+
+std::vector<Argb> ComputeCellFillColours(const TableRegion& region, std::span<const CellPlace> places) {
+  constexpr float kNearlyAll = 0.9f;
+  ElementList graphics;
+  for (CJXQDFLR_ContentElement* element : region.elements) {
+    if (element->IsImage() || element->IsPath()) graphics.push_back(element);
+  }
+  const BoxGrid boxes(BoxesOf(graphics));
+  std::vector<Argb> colours(places.size(), ColourOfGround(region));
+  for (size_t i = 0; i < places.size(); ++i) {
+    float largest = region.pixel_size() * region.pixel_size();
+    for (const int index : boxes.Meeting(places[i].rect)) {
+      const float area = boxes[index].Area();
+      if (area < largest || !places[i].rect.NearlyContains(boxes[index], kNearlyAll)) continue;
+      if (const std::optional<Argb> colour = GetFillColour(*graphics[index])) {
+        colours[i] = *colour;
+        largest = area;
+      }
+    }
+  }
+  return colours;
+}
+
+// ---- Borders
+
+struct CellBorderChooser::Question {
+  PixelRect pixels;  // of the cell
+  CJXQDFLR_Rect rect;
+  Argb fill;
+  PerSide<Argb> neighbour_fills;
+};
+
+CellBorderChooser::CellBorderChooser(const TableRegion& region, std::span<const Argb> fills)
+    : region_(region),
+      fills_(fills),
+      finder_(region.cells),
+      pieces_(region, ElementsOfLines(region.line_members)) {}
+
+const CellBorderChooser::Look& CellBorderChooser::LookOf(const BorderPiece& piece) {
+  const auto [entry, is_new] = looks_.try_emplace(piece.element);
+  if (is_new) {
+    const CJXQDFLR_ContentElement& element = *piece.element;
+    entry->second = {GetRulingColour(element).value_or(kOpaqueBlack), MeasureRulingStyle(element)};
+    if (element.IsPath()) {
+      entry->second.path_width = MeasureRulingWidth(element, BoxOf(element));
+      entry->second.object_box = element.link()->GetBBox(Space::kPage);
+    }
+  }
+  return entry->second;
+}
+
+CellBorderChooser::BorderSample CellBorderChooser::Measure(const BorderPiece& piece, Side side) {
+  constexpr float kUnknownWidth = 1;
+  const Look& look = LookOf(piece);
+  const CJXQDFLR_Rect& rect = piece.place.rect;
+  const std::optional<float> width =
+      look.path_width ? look.path_width : MeasureRulingWidth(*piece.element, rect);
+  return {piece.element->IsPath() ? look.object_box : rect, Along(rect, Other(AxisOf(side))), look.colour,
+          width.value_or(kUnknownWidth), look.style};
+}
+
+// Dots belong to a row if they can.
+std::optional<Side> CellBorderChooser::SideOf(const BorderPiece& piece, const PixelRect& cell) const {
+  const PixelRect& box = piece.place.box;
+  const auto lies_in_row = [&] { return box.height == 1 && region_.rulings.HasLine(Axis::X, box.y); };
+  const bool may_be_in_row =
+      box.width > box.height ||
+      (box.width == box.height && (piece.element->IsPath() || piece.element->IsText() || lies_in_row()));
+  if (may_be_in_row && box.y == cell.y) return Side::Top;
+  if (may_be_in_row && std::abs(cell.Rows().end - box.y) < 2) return Side::Bottom;
+  if (box.width > box.height) return std::nullopt;
+  if (box.x == cell.x) return Side::Left;
+  if (std::abs(cell.Columns().end - box.x) < 2) return Side::Right;
+  return std::nullopt;
+}
+
+SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Question& question, Side side,
+                                           Argb last_colour, Borders& borders) {
+  constexpr size_t kManySamples = 20;  // the side is drawn dot by dot
+  constexpr float kNearlyAll = 0.9f, kShortShare = 0.05f, kShort = 0.5f;
+  if (samples.empty()) {
+    borders.colours[side] = question.fill;
+    return SideColour::kMissing;
+  }
+  const auto all_are = [&](Argb colour) {
+    return std::ranges::all_of(samples, [&](const BorderSample& sample) { return sample.colour == colour; });
+  };
+  const bool has_one_colour = all_are(samples[0].colour);
+  const CJXQDFLR_FloatRange border = Along(question.rect, Other(AxisOf(side)));
+  const float shortest = samples.size() > kManySamples ? 0 : 1;
+  const float alike = std::min(kShortShare * border.Length(), kShort);
+
+  float best_length = 0, best_area = 0;
+  std::optional<Argb> first_colour;
+  bool is_chosen = false, colours_differ = false, last_was_fill = false;
+  for (const BorderSample& sample : samples) {
+    const float length = sample.extent.Intersection(border).Length();
+    if (!(length >= shortest)) continue;
+    if (!has_one_colour &&
+        (sample.colour == question.fill || sample.colour == question.neighbour_fills[side])) {
+      last_was_fill = sample.colour == question.fill;
+      continue;
+    }
+    if (!first_colour) first_colour = sample.colour;
+    colours_differ |= sample.colour != *first_colour;
+
+    const float area = sample.rect.Intersection(question.rect).Area();
+    if (length > best_length &&
+        (FloatRangesOverlapByRatio(border, sample.extent, kNearlyAll) ||
+         FloatRangesOverlapByRatio(sample.extent, border, kNearlyAll) || length > 0.5f * border.Length())) {
+      best_length = length;
+    } else if (!(length != 0 && std::fabs(length - best_length) < alike &&
+                 (sample.colour == last_colour || area > best_area))) {
+      continue;
+    }
+    best_area = area;
+    borders.colours[side] = sample.colour;
+    borders.widths[side] = sample.width;
+    borders.styles[side] = sample.style;
+    is_chosen = true;
+  }
+  if (!first_colour && last_was_fill) {
+    borders.colours[side] = question.fill;
+    return SideColour::kCertain;
+  }
+  if (!is_chosen) return SideColour::kMissing;
+  return colours_differ ? SideColour::kUncertain : SideColour::kCertain;
+}
+
+void CellBorderChooser::ChooseBorderSides(std::span<const BorderPiece* const> pieces,
+                                          const Question& question, Borders& borders) {
+  PerSide<Samples> samples;
+  for (const BorderPiece* piece : pieces) {
+    if (const auto side = SideOf(*piece, question.pixels)) samples[*side].push_back(Measure(*piece, *side));
+  }
+  PerSide<SideColour> known;
+  Argb last_colour = kOpaqueBlack;
+  for (const Side side : base::kSides) {
+    known[side] = ChooseSample(samples[side], question, side, last_colour, borders);
+    last_colour = borders.colours[side];
+  }
+  HarmoniseSideColours(known, borders.colours);
+}
+
+Borders CellBorderChooser::ComputeCellBorders(int cell, const CellPlace& place) {
+  Borders borders = Borders::WithStyles(place.styles);
+  const CJXQDFLR_TableCell& own = region_.cells[cell];
+  if (!HasBorderElements(region_, own)) return borders;
+
+  Question question{GetCellPixelRect(region_.rulings, own), place.rect, fills_[cell], {}};
+  for (const Side side : base::kSides) {
+    const int neighbour = finder_.FindNeighbour(own, side);
+    question.neighbour_fills[side] = neighbour < 0 ? 0 : fills_[neighbour];
+  }
+  // Paths that frame something come second.
+  const std::vector<const BorderPiece*> all = pieces_.Near(question.pixels);
+  std::vector<const BorderPiece*> frames, plain;
+  for (const BorderPiece* piece : all) {
+    const CJXQDFLR_PathElement* path = AsPathElement(piece->element);
+    const bool is_frame =
+        path && path->GetPieceKind().value_or(PieceKind::kPlainFill) != PieceKind::kPlainFill;
+    (is_frame ? frames : plain).push_back(piece);
+  }
+  ChooseBorderSides(plain.empty() ? all : plain, question, borders);
+
+  const auto has_no_width = [&](Side side) { return std::isnan(borders.widths[side]); };
+  if (frames.empty() || std::ranges::none_of(base::kSides, has_no_width)) return borders;
+  Borders framed = Borders::WithStyles(kAllSolid);
+  framed.colours = {};
+  ChooseBorderSides(frames, question, framed);
+  for (const Side side : base::kSides) {
+    if (!has_no_width(side) || std::isnan(framed.widths[side])) continue;
+    borders.colours[side] = framed.colours[side];
+    borders.widths[side] = framed.widths[side];
+    borders.styles[side] = framed.styles[side];
+  }
+  return borders;
+}
+
+}  // namespace layout

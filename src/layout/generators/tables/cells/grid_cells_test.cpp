@@ -1,0 +1,99 @@
+#include "layout/generators/tables/cells/grid_cells.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/test_table.h"
+
+namespace layout {
+namespace {
+
+using testing::ElementsAre;
+
+bool BuildTable(TableRegion& region) {
+  if (!ExtractRulingLines(region)) return false;
+  RebuildSegments(region);
+  return BuildGridCells(region);
+}
+
+// "2+1,0 Total": two rows from the second on, the first column, and the texts there.
+std::vector<std::string> CellsOf(const TableRegion& region) {
+  std::vector<std::string> cells;
+  const auto add_range = [](std::ostream& text, CJXQDFLR_IntRange range) {
+    text << range.begin;
+    if (range.Length() > 1) text << "+" << range.Length() - 1;
+  };
+  for (const LayerRef& layer : region.recipe().layers) {
+    if (layer->type != StructureType::kTableCell) continue;
+    std::ostringstream cell;
+    const CellSpan span = layer->attributes.GetAttr(attr::kRowColSpan);
+    add_range(cell, span.rows);
+    add_range(cell << ",", span.columns);
+    for (const CJXQDFLR_ContentElement* element : layer->elements) {
+      cell << " " << (element->IsText() ? element->GetText().UTF8Encode() : "?");
+    }
+    cells.push_back(cell.str());
+  }
+  return cells;
+}
+
+TEST(GridCells, HaveTheirSpansAndTexts) {
+  for (const Edition edition : kEditions) {
+    test::TestTable table({"+-------+------+------+",  //
+                           "| Name  | 2021 | 2022 |",  //
+                           "|       +------+------+",  //
+                           "|       | a    |      |",  //
+                           "+-------+------+------+",  //
+                           "| Total of all | 17   |",  //
+                           "+-------+------+------+"},
+                          {.edition = edition});
+    ASSERT_TRUE(BuildTable(table.region));
+    EXPECT_THAT(CellsOf(table.region), ElementsAre("0+1,0 Name", "0,1 2021", "0,2 2022", "1,1 a", "1,2",
+                                                   "2,0+1 Total of all", "2,2 17"));
+  }
+}
+
+// All that has been drawn on a page.
+struct PageTable {
+  explicit PageTable(test::TestPage& page, TableKind kind = TableKind::kRuled)
+      : section(NewLeaf(page.context(), StructureType::kGroup, page.Elements())),
+        recipe(MakeSectionRecipe(section)),
+        attempt(section, *recipe, candidates),
+        region(attempt, kind) {
+    region.EnsurePrepared();
+  }
+
+  CJXQDFLR_StructureElement& section;
+  RecipeRef recipe;
+  LayerList candidates;
+  Attempt attempt;
+  TableRegion region;
+};
+
+// Rows are 20 units high, columns 60 wide, and the first cell begins at (20, 20).
+void DrawGrid(test::TestPage& page, int rows, int columns) {
+  const float right = 20 + 60.f * columns, top = 20 + 20.f * rows;
+  for (int row = 0; row <= rows; ++row) page.Line({20, 20 + 20.f * row}, {right, 20 + 20.f * row});
+  for (int column = 0; column <= columns; ++column)
+    page.Line({20 + 60.f * column, 20}, {20 + 60.f * column, top});
+}
+
+// Programs write a row of a table as one text.
+TEST(GridCells, CutTextAtTheirBorders) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(240, 80, edition);
+    DrawGrid(page, 2, 3);
+    page.Text("one       two      three", {.x = 30, .y = 45});
+    PageTable table(page);
+    ASSERT_TRUE(BuildTable(table.region));
+    EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 one", "0,1 two", "0,2 three", "1,0", "1,1", "1,2"));
+    EXPECT_EQ(Content(table.section).size(), 7 + 3u);
+  }
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,93 @@
+#include "layout/generators/tables/cells/ruling_looks.h"
+
+#include <algorithm>
+#include <map>
+
+#include "layout/elements/element_access.h"
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/paths/path_parts.h"
+#include "layout/elements/paths/rule_patterns.h"
+#include "layout/elements/text/measured_chars.h"
+#include "layout/generators/tables/element_tests.h"
+
+namespace layout {
+namespace {
+
+std::optional<Argb> GetRulingTextColour(const CJXQDFLR_TextElement& text) {
+  const CJXQDFLR_PageObjectElement& link = *text.link();
+  if (RenderModeOf(link) == pdf::TextRenderMode::Invisible) return kNoInk;
+  const Argb fill = GetTextFillColor(link).value_or(0), stroke = GetTextStrokeColor(link).value_or(0);
+  if (fill != 0 && (stroke == 0 || stroke == fill)) return fill;
+  if (fill == 0 && stroke != 0) return stroke;
+  return GetElementColour(text);
+}
+
+constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextRuling = 1.5f;
+
+float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
+  constexpr float kThickestSparePath = 3;
+  const CJXQDFLR_IntRange segments = path.GetSegmentRange();
+  CJXQDFLR_Rect drawn = segments.HasLength() ? CJXQDFLR_Rect() : box;
+  for (int i = segments.begin; i < segments.end; ++i) {
+    if (!path.PartIsCurve(i)) drawn.Union(path.GetSegmentRect(i));
+  }
+  if (drawn.IsEmpty() && box.ShortSide() <= kThickestSparePath) drawn = box;
+  const float width =
+      drawn.HasArea() ? std::min(drawn.ShortSide(), kThickestPathRuling) : LineWidthOf(path.GetPathObject());
+  return std::max(width, kThinnestRuling);
+}
+
+}  // namespace
+
+std::optional<Argb> GetRulingColour(const CJXQDFLR_ContentElement& element) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) return GetRulingTextColour(*text);
+  if (element.IsPath()) return GetPathLineColour(element);
+  return element.IsShading() ? GetElementColour(element) : std::nullopt;
+}
+
+std::optional<float> MeasureRulingWidth(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+  if (const CJXQDFLR_PathElement* path = AsPathElement(&element)) return MeasurePathRulingWidth(*path, box);
+  if (!box.HasArea()) return std::nullopt;
+  if (element.IsText()) return std::min(box.ShortSide(), kThickestTextRuling);
+  if (element.IsImage()) return std::clamp(box.ShortSide(), kThinnestRuling, kThickestTextRuling);
+  return element.IsShading() ? std::optional(box.ShortSide()) : std::nullopt;
+}
+
+BorderStyle MeasureRulingStyle(const CJXQDFLR_ContentElement& element) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
+    bool has_dots = false, has_dashes = false;
+    for (const MeasuredChar& character : MeasuredChars(*text)) {
+      has_dots |= character.kind == CharKind::kLeaderDot;
+      has_dashes |= character.kind == CharKind::kLeaderDash;
+    }
+    return !has_dots ? BorderStyle::kSolid : has_dashes ? BorderStyle::kDashed : BorderStyle::kDotted;
+  }
+  if (!element.IsPath()) return BorderStyle::kSolid;
+  return IsDashedRule(element)   ? BorderStyle::kDashed
+         : IsDottedRule(element) ? BorderStyle::kDotted
+                                 : BorderStyle::kSolid;
+}
+
+void HarmoniseSideColours(const PerSide<SideColour>& known, PerSide<Argb>& colours) {
+  std::map<Argb, int> counts;
+  bool has_uncertain = false;
+  for (const Side side : base::kSides) {
+    if (known[side] == SideColour::kMissing) continue;
+    ++counts[colours[side]];
+    has_uncertain |= known[side] == SideColour::kUncertain;
+  }
+  if (!has_uncertain || (counts.size() != 2 && counts.size() != 3)) return;
+
+  const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
+  const auto is_as_frequent = [&](const auto& colour) { return colour.second == most->second; };
+  if (std::ranges::count_if(counts, is_as_frequent) != 1) return;
+  const Argb colour = most->first;
+  if (colour <= 0x00FFFFFF || colour == kWhite) return;
+  for (const Side side : base::kSides) {
+    if (known[side] == SideColour::kUncertain) colours[side] = colour;
+  }
+}
+
+}  // namespace layout
