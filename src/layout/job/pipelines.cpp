@@ -3,6 +3,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
+#include "layout/processors/cell_alignment.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/text_blocks/link_references.h"
@@ -29,6 +30,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
+    {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.
