@@ -2,7 +2,9 @@
 
 #include <cassert>
 
+#include "layout/elements/element_access.h"
 #include "layout/elements/region_elements.h"
+#include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
 namespace {
@@ -73,6 +75,22 @@ ElementList DetachContentElementsDeep(CJXQDFLR_StructureElement& element) {
     content.insert(content.end(), below.begin(), below.end());
   }
   return content;
+}
+
+bool ReinsertHeldBackElements(CJXQDFLR_RecognizeContext& context, const ElementList& elements) {
+  if (elements.empty()) return true;
+  if (!context.result_root || context.result_root->IsLeaf()) return false;
+  CJXQDFLR_StructureElement* group = FindArtifactGroup(context);
+  if (!group) {
+    group = &NewLeaf(context, StructureType::kArtifacts, {});
+    ChildEdit page(*context.result_root);
+    page.items.insert(page.items.begin(), group);
+  }
+  ElementList all = DetachContentElementsDeep(*group);
+  all.insert(all.end(), elements.begin(), elements.end());
+  SortInPaintingOrder(all);
+  StoreChildren(*group, std::move(all));
+  return true;
 }
 
 void ApplyBlockOrientation(CJXQDFLR_StructureElement& element, BlockOrientation orientation) {

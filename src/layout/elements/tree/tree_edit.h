@@ -36,6 +36,10 @@ void StoreChildren(CJXQDFLR_StructureElement& leaf, ElementList content);
 // Takes all content from below an element, that of its decorations too. The structure elements stay, empty.
 ElementList DetachContentElementsDeep(CJXQDFLR_StructureElement& element);
 
+// Moves content, which has left its old place, to what has been set aside from the page. False, and nothing
+// changes, when there is no page yet or it is not divided.
+bool ReinsertHeldBackElements(CJXQDFLR_RecognizeContext& context, const ElementList& elements);
+
 void ApplyBlockOrientation(CJXQDFLR_StructureElement& element, BlockOrientation orientation);
 
 // Marks an element, and all that is still below it, as gone for good. Taking it out of its owner's list is

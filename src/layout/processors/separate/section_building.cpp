@@ -196,13 +196,13 @@ class SectionBuilder {
   }
 
   void MoveArtifactsToRoot() {
-    CJXQDFLR_StructureElement* const root = context_.result_root;
-    if (!root || !IsRootStructureElement(*root) || root->IsLeaf() || children_.size() < 2) return;
+    if (children_.size() < 2) return;
     const auto artifacts =
         std::ranges::find(children_, StructureType::kArtifacts, &CJXQDFLR_StructureElement::GetType);
     if (artifacts == children_.end()) return;
-    ChildEdit page(*root);
-    page.items.insert(page.items.begin(), *artifacts);
+    const ElementSpan content = Content(**artifacts);
+    if (!ReinsertHeldBackElements(context_, {content.begin(), content.end()})) return;
+    Retire(**artifacts);
     children_.erase(artifacts);
   }
 
