@@ -58,12 +58,9 @@ void SetState(CJXQPDF_FormField& field, std::u16string_view state) {
 }
 
 void SetChoices(CJXQPDF_FormField& field, const Texts& texts) {
-  std::vector<int> options;
-  for (const CJXQ_WideString& text : texts) {
-    if (text.empty() && texts.size() == 1 && field.FormFieldFindOptionValue(text) < 0) continue;
-    options.push_back(field.FormFieldFindOptionValue(text));
-    if (options.back() < 0) throw Failure("it has no such option");
-  }
+  std::vector<int> options = field.FindOptionValues(texts);
+  if (texts.size() == 1 && texts[0].empty() && options[0] < 0) options.clear();  // no choice
+  if (std::ranges::count(options, -1) > 0) throw Failure("it has no such option");
   if (!field.SetSelection(std::move(options), pdf::Notify::Yes)) throw Failure("it takes one option only");
 }
 

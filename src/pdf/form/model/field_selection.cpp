@@ -62,24 +62,25 @@ std::vector<int> CJXQPDF_FormField::GetSelection() const {
     texts.push_back(text);
   }
 
-  std::unordered_map<CJXQ_WideString, int> first_options;
-  if (texts.size() > 1) {  // one look at each option instead of one for each value
-    for (int i = FormFieldCountOptions() - 1; i >= 0; --i)
-      first_options[FormFieldGetOptionExportValue(i)] = i;
-  }
-  for (const CJXQ_WideString& text : texts) {
-    const size_t position = selection.size();
-    const int hinted = indices && position < indices->size() ? indices->GetIntegerAt(position) : -1;
-    if (hinted >= 0 && FormFieldGetOptionExportValue(hinted) == text) {
-      selection.push_back(hinted);
-    } else if (texts.size() == 1) {
-      selection.push_back(FormFieldFindOptionValue(text));
-    } else {
-      const auto option = first_options.find(text);
-      selection.push_back(option == first_options.end() ? -1 : option->second);
-    }
+  selection = FindOptionValues(texts);
+  for (size_t i = 0; indices && i < std::min(texts.size(), indices->size()); ++i) {
+    const int hinted = indices->GetIntegerAt(i);
+    if (FormFieldGetOptionExportValue(hinted) == texts[i]) selection[i] = hinted;
   }
   return selection;
+}
+
+std::vector<int> CJXQPDF_FormField::FindOptionValues(std::span<const CJXQ_WideString> export_values) const {
+  std::vector<int> found;
+  if (export_values.size() == 1) return {FormFieldFindOptionValue(export_values[0])};
+  std::unordered_map<CJXQ_WideString, int> first_options;  // one look at each option, not one for each value
+  for (int i = export_values.empty() ? 0 : FormFieldCountOptions(); i-- > 0;)
+    first_options[FormFieldGetOptionExportValue(i)] = i;
+  for (const CJXQ_WideString& value : export_values) {
+    const auto option = first_options.find(value);
+    found.push_back(option == first_options.end() ? -1 : option->second);
+  }
+  return found;
 }
 
 int CJXQPDF_FormField::FormFieldGetSelectionAt(int index) const {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -93,6 +94,8 @@ class CJXQPDF_FormField {
   CJXQ_WideString FormFieldGetOptionExportValue(int index) const { return OptionText(index, 0); }
   CJXQ_WideString FormFieldGetOptionLabel(int index) const { return OptionText(index, 1); }
   int FormFieldFindOptionValue(std::u16string_view export_value, int start = 0) const;  // -1: none
+
+  std::vector<int> FindOptionValues(std::span<const CJXQ_WideString> export_values) const;
 
   // The option of each chosen value, in their order; -1 for a value that is none.
   std::vector<int> GetSelection() const;
