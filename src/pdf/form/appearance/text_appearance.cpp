@@ -136,7 +136,6 @@ void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA
   shown.DrawField(canvas, look.text_colour, {.offset = shown.OffsetToMiddle()});
 }
 
-// The first option that a list box shows: where it was scrolled to, else so far down that the choice is seen.
 int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>& selection, float height,
                      float row_height) {
   const CJXQPDF_FormField& field = control.GetField();
@@ -150,7 +149,7 @@ int FirstShownOption(const CJXQPDF_FormControl& control, const std::vector<int>&
   return std::max(std::min(before_it, field.FormFieldCountOptions() - rows), 0);
 }
 
-void DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts) {
+int DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts) {
   constexpr CPWL_Color kSelected = RgbColor(230.0f / 255, 230.0f / 255, 230.0f / 255);
   const CJXQPDF_FormField& field = control.GetField();
   const WidgetLook look = ReadWidgetLook(control);
@@ -160,10 +159,10 @@ void DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_
   row.SetFontSize(look.font_size == 0 ? kListFontSize : look.font_size);
   const std::vector<int> selection = field.GetSelection();
   row.Set(u" ");
-  if (row.Height() <= 0) return;
+  if (row.Height() <= 0) return 0;
   const int first = FirstShownOption(control, selection, look.client.Height(), row.Height());
   const int count = field.FormFieldCountOptions();
-  if (first >= count) return;
+  if (first >= count) return first;
 
   const auto mark = canvas.MarkFieldText();
   const auto clip = canvas.Clip(look.client);
@@ -175,6 +174,7 @@ void DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_
     row.Draw(canvas, is_selected ? GrayColor(0) : look.text_colour, {.offset = {0, y}});
     y -= row.Height();
   }
+  return first;
 }
 
 }  // namespace pdf

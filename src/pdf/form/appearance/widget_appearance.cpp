@@ -68,18 +68,6 @@ void Store(CJXQPDF_FormControl& control, const WidgetLook& look, const ContentCa
   control.GetWidget().MarkChanged();
 }
 
-void DrawVariableText(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
-                      ShownValue value) {
-  switch (control.GetField().FormFieldGetPublicType()) {
-    case FieldType::Text:
-      return DrawTextField(canvas, control, fonts, value);
-    case FieldType::ComboBox:
-      return DrawComboBox(canvas, control, fonts, value);
-    default:
-      return DrawListBox(canvas, control, fonts);
-  }
-}
-
 void RegenerateCheckable(CJXQPDF_FormControl& control, const WidgetLook& look) {
   const CJXQ_ByteString on_state = control.FormControlGetOnStateName();
   for (const bool is_down : {false, true}) {
@@ -126,7 +114,13 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value) {
     return;
   }
   ContentCanvas canvas;
-  DrawVariableText(canvas, control, fonts, value);
+  if (type == FieldType::Text) {
+    DrawTextField(canvas, control, fonts, value);
+  } else if (type == FieldType::ComboBox) {
+    DrawComboBox(canvas, control, fonts, value);
+  } else if (const int first = DrawListBox(canvas, control, fonts); first > 0) {
+    control.GetWidget().SetIntegerFor("TI", first);  // other programs scroll there, too
+  }
   Store(control, look, canvas, "N");
 }
 
@@ -164,8 +158,12 @@ std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document,
     pdf::DrawCheckable(canvas, control, !state.empty() && state != "Off", /*is_down=*/false);
   } else if (type == pdf::FieldType::PushButton) {
     pdf::DrawPushButton(canvas, control, fonts, pdf::ButtonState::Up);
+  } else if (type == pdf::FieldType::Text) {
+    pdf::DrawTextField(canvas, control, fonts);
+  } else if (type == pdf::FieldType::ComboBox) {
+    pdf::DrawComboBox(canvas, control, fonts);
   } else {
-    pdf::DrawVariableText(canvas, control, fonts, {});
+    pdf::DrawListBox(canvas, control, fonts);
   }
   auto stream = NewPdfStream();
   pdf::WriteAppearance(*stream, pdf::ReadWidgetLook(control), canvas, document);

@@ -124,11 +124,15 @@ TEST(FieldAppearance, JoinsArabicLetters) {
 }
 
 TEST(FieldAppearance, AListShowsWhatIsChosen) {
-  const std::pair<const char*, const char*> cases[] = {{"", "7\n8\n"}, {"/TI 2", "2\n3\n"}};
-  for (const auto& [entries, shown] : cases) {
+  const struct {
+    const char *entries, *shown;
+    int top;
+  } cases[] = {{"", "7\n8\n", 7}, {"/TI 2", "2\n3\n", 2}};
+  for (const auto& [entries, shown, top] : cases) {
     OneField f("/FT/Ch/V(8)/DA(/Helv 12 Tf)/Opt[(0)(1)(2)(3)(4)(5)(6)(7)(8)(9)]" + std::string(entries));
     f.Content();
     EXPECT_THAT(f.Read("pdftotext -nopgbrk $f - | sed '/^$/d'"), testing::StartsWith(shown));
+    EXPECT_EQ(f.widget().GetIntegerFor("TI"), top);
   }
 }
 
