@@ -1,5 +1,6 @@
 #include "pdf/form/appearance/widget_appearance.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/bytes.h"
@@ -7,6 +8,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
+#include "pdf/writing/resource_names.h"
 
 namespace pdf {
 namespace {
@@ -15,6 +17,7 @@ namespace {
 // several widgets.
 struct OwnAppearances {
   std::unordered_set<const CJXQPDF_Object*> streams;
+  std::unordered_map<const CJXQPDF_Object*, uint32_t> numbered_fonts;  // copies of direct dictionaries
 };
 
 // A numbered dictionary may belong to others as well, so it is replaced by a copy.
@@ -34,10 +37,19 @@ CJXQPDF_Stream& OwnStreamFor(CJXQPDF_Document& document, CJXQPDF_Dictionary& hol
   return *stream;
 }
 
+// Loaded fonts are known by their dictionaries, so none may go with an appearance that is replaced.
+uint32_t NumberOfFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font) {
+  if (font.GetObjNum() != 0) return font.GetObjNum();
+  uint32_t& number = document.GetService<OwnAppearances>().numbered_fonts[&font];
+  if (number == 0) number = NumberOfResource(document, font);
+  return number;
+}
+
 std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJXQPDF_Document& document) {
   auto resources = NewPdfDictionary();
   for (const auto& [name, font] : canvas.fonts()) {
-    resources->GetOrCreateDictFor("Font")->SetFor(name, font->GetFontDict()->ReferenceOrClone(&document));
+    const uint32_t number = NumberOfFont(document, *font->GetFontDict());
+    resources->GetOrCreateDictFor("Font")->SetReferenceFor(name, &document, number);
   }
   for (const auto& [name, form] : canvas.forms()) {
     resources->GetOrCreateDictFor("XObject")->SetFor(name, form->ReferenceOrClone(&document));

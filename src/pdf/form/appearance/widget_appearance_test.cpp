@@ -168,6 +168,10 @@ TEST(FieldAppearance, SharedStreamsStayAsTheyAre) {
 
 TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
   OneField f("/FT/Tx/V(seen)");
+  CJXQPDF_Dictionary& fonts =
+      *f.document().GetRoot()->GetDictFor("AcroForm")->GetDictFor("DR")->GetDictFor("Font");
+  const CJXQPDF_Object* const font = f.document().AddIndirectObject(fonts.RemoveFor("Helv"));
+  fonts.SetReferenceFor("Helv", &f.document(), font->GetObjNum());
   const uint32_t last_object = f.document().GetLastObjNum();
   std::string before, after;
   WritePdfObject(before, &f.widget());

@@ -50,7 +50,7 @@ FontCharset CharsetOf(const CJXQPDF_Font& font) {
 CBA_FontMap::CBA_FontMap(CJXQPDF_Document& document, const CJXQPDF_Dictionary& annotation,
                          pdf::FontAccess access)
     : CPWL_FontMap(document, access), document_(document), annotation_(annotation) {
-  InitDefaultFont(access);
+  InitDefaultFont();
 }
 
 const CJXQPDF_Dictionary* CBA_FontMap::FormDict() const {
@@ -70,23 +70,24 @@ FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
       form ? form->GetDictFor("DR") : nullptr, pdf::As<CJXQPDF_Dictionary>(page_resources)};
   for (const CJXQPDF_Dictionary* const place : places) {
     CJXQPDF_Dictionary* const dictionary = FontIn(place, name);
-    if (FontPtr font = dictionary ? document_.LoadFont(dictionary) : nullptr) return font;
+    if (FontPtr font = dictionary && MayUse(*dictionary) ? document_.LoadFont(dictionary) : nullptr)
+      return font;
   }
   return nullptr;
 }
 
-void CBA_FontMap::InitDefaultFont(pdf::FontAccess access) {
+void CBA_FontMap::InitDefaultFont() {
   const CJXQ_ByteString name =
       CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;
   FontPtr font = FindDefaultFont(name);
-  const bool may_add = access == pdf::FontAccess::MayAdd;
-  if (!font && may_add) font = FormFontAddStandardFont(document_, StandardFontOfKey(name));
+  if (!font && MayAdd()) font = FormFontAddStandardFont(document_, StandardFontOfKey(name));
   const FontCharset charset = font ? CharsetOf(*font) : FontCharset::kDefault;
   AddEntry(font, charset, name);
-  if (charset != FontCharset::kAnsi && may_add)
+  if (charset != FontCharset::kAnsi && MayAdd())
     AddEntry(FormFontAddStandardFont(document_, "Helvetica"), FontCharset::kAnsi);
 }
 
 FontPtr CBA_FontMap::FindResourceFontByCharset(FontCharset charset) {
-  return FormFontFindByCharset(document_, FormDict(), charset).font;
+  const FontPtr font = FormFontFindByCharset(document_, FormDict(), charset).font;
+  return font && MayUse(*font->GetFontDict()) ? font : nullptr;
 }

@@ -56,12 +56,9 @@ uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   const auto unit = static_cast<char16_t>(character);
   if (HasMeaninglessCodes(font) && !font.HasCodeForUnicode(unit)) return kNoCharCode;
   const uint32_t code = font.CharCodeFromUnicode(unit);
-  if (code != kNoCharCode && code != 0) {
-    const CJXQ_WideString text = font.UnicodeFromCharCode(code);
-    const bool is_replacement = code == '?' && character != '?';
-    return is_replacement || !HasGlyph(font, code, character) ? kNoCharCode : code;
-  }
-  return kNoCharCode;
+  const bool is_replacement = code == '?' && character != '?';  // from a national encoding
+  const bool is_known = code != kNoCharCode && code != 0 && !is_replacement;
+  return is_known && HasGlyph(font, code, character) ? code : kNoCharCode;
 }
 
 CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
@@ -161,11 +158,11 @@ FontCharset CPWL_FontMap::CharsetOfChar(char32_t character, FontCharset previous
 // ---- Fonts for names ----
 
 FontPtr CPWL_FontMap::AddInstalledFont(const pdf::SubstituteRequest& request) {
-  return access_ == pdf::FontAccess::MayAdd ? pdf::AddedFonts::Of(document_).Get(request) : nullptr;
+  return MayAdd() ? pdf::AddedFonts::Of(document_).Get(request) : nullptr;
 }
 
 FontPtr CPWL_FontMap::CreateDocumentFont(std::u16string_view name, FontCharset charset) {
-  if (access_ == pdf::FontAccess::Read) return nullptr;
+  if (!MayAdd()) return nullptr;
   const CJXQ_ByteString standard_name = CJXQ_ByteString::FromUnicode(name);
   for (int i = 0; i < pdf::kStandardFontCount; ++i) {
     const auto font = static_cast<pdf::StandardFont>(i);

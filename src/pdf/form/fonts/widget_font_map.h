@@ -55,6 +55,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   bool CoversText(int index, std::u16string_view text);
 
  protected:
+  bool MayAdd() const { return access_ == pdf::FontAccess::MayAdd; }
   // An empty alias: one made from the font's name. A null font is no font.
   int AddEntry(const pdf::FontPtr& font, pdf::FontCharset charset, std::string_view alias = {});
   // A font of the charset that the document's form offers; null if it has none.
