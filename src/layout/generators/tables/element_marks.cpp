@@ -22,6 +22,12 @@ void ElementMarks::Move(PixelPoint by) {
   }
 }
 
+size_t ElementMarks::Count() const {
+  size_t count = 0;
+  for (const Entry& entry : entries_) count += entry.marks.size();
+  return count;
+}
+
 std::span<ElementMark> ElementMarks::Of(const CJXQDFLR_ContentElement& element) {
   const auto found = index_.find(&element);
   if (found == index_.end()) return {};

@@ -37,6 +37,8 @@ class ElementMarks {
   std::span<Entry> entries() { return entries_; }
   std::span<const Entry> entries() const { return entries_; }
 
+  size_t Count() const;  // of all elements together
+
   // Empty for an element that was not painted.
   std::span<ElementMark> Of(const CJXQDFLR_ContentElement& element);
   std::span<const ElementMark> Of(const CJXQDFLR_ContentElement& element) const;

@@ -279,18 +279,42 @@ RulesBySize SplitPathLinesBySize(const TableRegion& region) {
 
 // ---- Places
 
-StripContent CollectBoxTextAndAreaRanges(const TableRegion& region, const PixelRect& box) {
-  StripContent content;
-  ElementList texts;
+CJXQDFLR_Rect PixelsAsBox(const PixelRect& pixels) {
+  const auto edge = [](int position) { return static_cast<float>(position); };
+  return {edge(pixels.x), edge(pixels.x + pixels.width), edge(pixels.y), edge(pixels.y + pixels.height)};
+}
+
+StripReader::StripReader(const TableRegion& region)
+    : places_(CollectPlaces(region)), boxes_(PixelBoxes(places_)) {}
+
+std::vector<StripReader::Place> StripReader::CollectPlaces(const TableRegion& region) {
+  std::vector<Place> places;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     for (const ElementMark& mark : entry.marks) {
-      if (mark.place.box.Intersection(box).IsEmpty()) continue;
-      if (entry.element->IsText()) {
-        if (texts.empty() || texts.back() != entry.element) texts.push_back(entry.element);
-        content.text.InsertRange(mark.place.rect.Horizontal());
-      } else if (mark.ink == InkClass::kGraphic) {
-        content.areas.InsertRange(mark.place.rect.Horizontal());
-      }
+      if (entry.element->IsText() || mark.ink == InkClass::kGraphic) places.push_back({entry.element, &mark});
+    }
+  }
+  return places;
+}
+
+std::vector<CJXQDFLR_Rect> StripReader::PixelBoxes(std::span<const Place> places) {
+  std::vector<CJXQDFLR_Rect> boxes;
+  boxes.reserve(places.size());
+  for (const Place& place : places) boxes.push_back(PixelsAsBox(place.mark->place.box));
+  return boxes;
+}
+
+StripContent StripReader::CollectBoxTextAndAreaRanges(const PixelRect& box) const {
+  StripContent content;
+  ElementList texts;
+  for (const int index : boxes_.Meeting(PixelsAsBox(box))) {
+    const auto [element, mark] = places_[index];
+    if (mark->place.box.Intersection(box).IsEmpty()) continue;
+    if (element->IsText()) {
+      if (texts.empty() || texts.back() != element) texts.push_back(element);
+      content.text.InsertRange(mark->place.rect.Horizontal());
+    } else {
+      content.areas.InsertRange(mark->place.rect.Horizontal());
     }
   }
   content.font_size = MeanFontSize(texts).value_or(-1);

@@ -74,11 +74,31 @@ RulesBySize SplitPathLinesBySize(const TableRegion& region);
 
 // ---- Places
 
+// For a BoxGrid over boxes of pixels.
+CJXQDFLR_Rect PixelsAsBox(const PixelRect& pixels);
+
 struct StripContent {
   CJXQDFLR_RangeList text, areas;  // what they cover of X, in page space
   float font_size = -1;            // the usual one; -1 without text
 };
-StripContent CollectBoxTextAndAreaRanges(const TableRegion& region, const PixelRect& box);
+// For many questions about one region. It does not follow changes of the marks.
+class StripReader {
+ public:
+  explicit StripReader(const TableRegion& region);
+
+  StripContent CollectBoxTextAndAreaRanges(const PixelRect& box) const;
+
+ private:
+  struct Place {
+    CJXQDFLR_ContentElement* element;
+    const ElementMark* mark;
+  };
+  static std::vector<Place> CollectPlaces(const TableRegion& region);
+  static std::vector<CJXQDFLR_Rect> PixelBoxes(std::span<const Place> places);
+
+  std::vector<Place> places_;
+  BoxGrid boxes_;  // of pixels
+};
 
 // Those that lie in the box, or have more than half of their pixels in it.
 ElementList CollectElementsInPixelRect(const TableRegion& region, const PixelRect& box);

@@ -6,7 +6,7 @@
 namespace layout {
 namespace {
 
-constexpr int kRuleShift = 0, kAreaShift = 8;
+constexpr int kRuleShift = 0, kAreaShift = 8, kTextShift = 16;
 
 template <int kShift>
 void ScreenChannel(Argb& pixel) {
@@ -78,6 +78,13 @@ void EncodeRectMarksByteA(const KeyBitmap& bitmap, const PixelRect& box) {
 void EncodeRectMarksByteB(const KeyBitmap& bitmap, const PixelRect& box) {
   bitmap.ForEach(box, [](Argb& pixel) {
     ScreenChannel<kAreaShift>(pixel);
+    UnscreenChannel<kRuleShift>(pixel);
+  });
+}
+
+void EncodeRectMarksByteC(const KeyBitmap& bitmap, const PixelRect& box) {
+  bitmap.ForEach(box, [](Argb& pixel) {
+    ScreenChannel<kTextShift>(pixel);
     UnscreenChannel<kRuleShift>(pixel);
   });
 }

@@ -36,6 +36,7 @@ void LightenRectRuling(const KeyBitmap& bitmap, const PixelRect& box);
 void WeakenRulingMarks(const KeyBitmap& bitmap, const PixelRect& box);
 void EncodeRectMarksByteA(const KeyBitmap& bitmap, const PixelRect& box);  // an area becomes a ruling
 void EncodeRectMarksByteB(const KeyBitmap& bitmap, const PixelRect& box);  // a ruling becomes an area
+void EncodeRectMarksByteC(const KeyBitmap& bitmap, const PixelRect& box);  // a ruling becomes text
 // Leaves of a rounded corner the two edges that it joins; see MarkerCorner. A box that sticks out changes
 // nothing.
 void DrawCornerEdges(const KeyBitmap& bitmap, const PixelRect& box, int corner);

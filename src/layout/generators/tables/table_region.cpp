@@ -37,9 +37,26 @@ void TableRegion::Promote(ElementMark& mark) {
   mark.was_promoted = true;
 }
 
+void TableRegion::PromoteOver(ElementMark& mark) {
+  MarkRectRuling(picture(), mark.place.box);
+  mark.ink = InkClass::kRule;
+  mark.was_promoted = true;
+}
+
 void TableRegion::Demote(ElementMark& mark) {
   EncodeRectMarksByteB(picture(), mark.place.box);
   mark.ink = InkClass::kGraphic;
+}
+
+void TableRegion::DemoteToText(ElementMark& mark) {
+  EncodeRectMarksByteC(picture(), mark.place.box);
+  mark.ink = InkClass::kText;
+}
+
+void TableRegion::MoveRule(ElementMark& mark, const PixelRect& box) {
+  MarkRectRuling(picture(), box, MarkWhere::kOnlyUnmarked);
+  WeakenRulingMarks(picture(), mark.place.box);
+  mark.place.box = box;
 }
 
 void TableRegion::DemoteElementRulings(ElementSpan rules) {

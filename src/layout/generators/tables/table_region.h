@@ -107,8 +107,12 @@ class TableRegion {
 
   ElementMarks marks;
 
-  void Promote(ElementMark& mark);  // an area is a rule after all
-  void Demote(ElementMark& mark);   // a rule is an area
+  void Promote(ElementMark& mark);       // an area is a rule after all
+  void PromoteOver(ElementMark& mark);   // the same, and what it covers stays an area too
+  void Demote(ElementMark& mark);        // a rule is an area
+  void DemoteToText(ElementMark& mark);  // a rule is text
+  // A rule has come out beside its line. Others that lie under it stay.
+  void MoveRule(ElementMark& mark, const PixelRect& box);
   // All rules among the marks of these elements.
   void DemoteElementRulings(ElementSpan elements);
 

@@ -1,0 +1,15 @@
+#pragma once
+
+// What the rulings of a region look like as a whole.
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// The frame is one path around content that has a closed frame of its own.
+bool HasFramedInnerTable(const TableRegion& region);
+
+// The rulings that were there from the first make more than two rows.
+bool HasRowStructure(const TableRegion& region);
+
+}  // namespace layout

@@ -1,0 +1,22 @@
+#include "layout/generators/tables/marks/mark_pass.h"
+
+namespace layout {
+
+void CorrectMarks(TableRegion& region) {
+  const bool is_half_ruled = region.kind == TableKind::kHalfRuled;
+  PromoteThinFillBars(region);
+  PromoteHairlineChains(region);
+  SwapWhiteRuleMarks(region);
+  DemoteUnderlineHairlines(region,
+                           is_half_ruled ? TextDecoration::kLinkUnderline : TextDecoration::kUnderline);
+  DemoteStrikeThroughHairlines(region);
+  ResolveTextDrawnRules(region);
+  if (is_half_ruled) {
+    MergeDoubledHairlines(region);
+    DemoteLineImages(region);
+  } else {
+    DemoteArrows(region);
+  }
+}
+
+}  // namespace layout

@@ -1,0 +1,42 @@
+#pragma once
+
+// Which strokes of a region are rulings? Its first picture goes by their size. These stages mend that both
+// ways: a ruling may be drawn as a thin fill or as a chain of dots, and an underline or an arrow is none.
+
+#include "layout/generators/tables/region_queries.h"
+
+namespace layout {
+
+// All stages that the region's kind asks for, before its rulings are sought.
+void CorrectMarks(TableRegion& region);
+
+// ---- The stages, in their order
+
+// Bars too thick for a rule, which together make long thin lines.
+void PromoteThinFillBars(TableRegion& region);
+// Fills one pixel thick that make a line.
+void PromoteHairlineChains(TableRegion& region);
+// Cells of colour with white lines between them: these are the rulings, and not the edges of the cells.
+void SwapWhiteRuleMarks(TableRegion& region);
+void DemoteUnderlineHairlines(TableRegion& region, TextDecoration decoration);
+void DemoteStrikeThroughHairlines(TableRegion& region);
+// Rows of dashes count as rulings only where nothing better does. An edge that has come out on two lines of
+// pixels by turns is put on one.
+void ResolveTextDrawnRules(TableRegion& region);
+
+// Only for ruled tables: shafts whose heads are drawn as triangles, and the boxes that they join.
+void DemoteArrows(TableRegion& region);
+// Only for half-ruled ones: a ruling whose pieces have come out on two neighbouring lines.
+void MergeDoubledHairlines(TableRegion& region);
+// The same: pictures that are as thin as a rule, and strips of one picture.
+void DemoteLineImages(TableRegion& region);
+
+// ---- What they ask
+
+// The box is part of one line of pixels, which has marks nearly throughout and no mere text.
+bool IsHairlineOnMarks(const KeyBitmap& bitmap, const PixelRect& box);
+
+// Where a triangle points, if two of its sides are equal and the third runs along an axis.
+std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corners);
+
+}  // namespace layout

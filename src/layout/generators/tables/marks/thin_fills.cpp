@@ -1,0 +1,160 @@
+#include "layout/elements/path_element.h"
+#include "layout/generators/tables/mark_tests.h"
+#include "layout/generators/tables/marks/mark_pass.h"
+
+namespace layout {
+namespace {
+
+bool IsLargeEnoughForThinFills(const TableRegion& region) {
+  constexpr int kLeastSide = 50;
+  return std::max(region.width(), region.height()) >= kLeastSide;
+}
+
+constexpr bool IsMereTextPixel(Argb pixel) { return IsTextPixel(pixel) && !IsGraphicOrRulePixel(pixel); }
+
+bool IsFill(const ElementMarks::Entry& entry, const ElementMark& mark) {
+  const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
+  return path && mark.ink == InkClass::kGraphic && path->IsFilledPath();
+}
+
+// ---- Bars
+
+bool IsBar(const CJXQDFLR_Rect& box) {
+  constexpr float kThinnest = 2, kThickest = 6;
+  return box.Width() != box.Height() && kThinnest < box.ShortSide() && box.ShortSide() < kThickest;
+}
+
+// Whether a line of bars may run through what else is painted there: over one area, but not from one to the
+// next, and mostly not over a rule and an area at once.
+bool LineCrossesCleanly(const KeyBitmap& picture, Axis axis, int line) {
+  constexpr int kShortest = 3;
+  constexpr float kMostCommon = 0.2f;
+  if (!picture.Any<IsGraphicPixel>(picture.Line(axis, line))) return true;
+  CJXQDFLR_IntRangeSet painted = picture.Runs<IsGraphicOrRulePixel>(axis, line);
+  painted.RemoveShorterThan(kShortest);
+  const int common = picture.Runs<HasRulingAndAreaMark>(axis, line).ExtremeIntLength(Extreme::kLargest);
+  const float most = kMostCommon * static_cast<float>(LineLength(picture, axis));
+  return painted.Count() == 1 && static_cast<float>(common) <= std::max(float{kShortest}, most);
+}
+
+// `bars` shows the bars alone. They are rulings if they make thin lines that run from side to side, also
+// together with what is ruled already; or if other areas leave them alone.
+bool BarsMakeRulings(const KeyBitmap& picture, const KeyBitmap& bars) {
+  constexpr float kNearlyWhole = 0.95f, kMostAdjacent = 0.1f;
+  const RunMaps lines = FindRunMaps(bars);
+  const size_t count = lines.x.size() + lines.y.size();
+  const std::optional<PerAxis<float>> adjacent = AdjacentIndexRatios(LinesOf(lines));
+  if (count == 0 || (adjacent && std::max(adjacent->x, adjacent->y) > kMostAdjacent)) return false;
+
+  const auto least = [&](Axis axis) {
+    return static_cast<int>(kNearlyWhole * static_cast<float>(LineLength(picture, axis)));
+  };
+  size_t short_lines = 0, still_short = 0;
+  for (const Axis axis : base::kAxes) {
+    for (const auto& [line, length] : lines[axis]) {
+      if (length >= least(axis)) continue;
+      ++short_lines;
+      CJXQDFLR_IntRangeSet ruled = bars.Runs<IsRulePixel>(axis, line);
+      ruled.AddAll(picture.Runs<IsRulePixel>(axis, line));
+      still_short += ruled.ExtremeIntLength(Extreme::kLargest) < least(axis);
+    }
+  }
+  if (short_lines == 0) return true;
+  if (short_lines == count && still_short > count / 2) return false;
+  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
+    return std::ranges::all_of(
+        lines[axis], [&](const auto& line) { return LineCrossesCleanly(picture, axis, line.first); });
+  });
+}
+
+// ---- Chains
+
+struct HairlineChain {
+  void Add(const CJXQDFLR_Rect& element_box, ElementMark& mark, Axis axis) {
+    pieces.push_back(&mark);
+    box.Union(element_box);
+    pixels.Union(mark.place.box);
+    places.InsertRange(Across(element_box, axis));
+  }
+
+  bool IsRuling(const KeyBitmap& picture, Axis axis) const {
+    constexpr float kThickest = 2, kLeastLength = 0.2f;
+    return places.Count() == 1 &&
+           places.Front().Length()<kThickest&& static_cast<float>(std::max(pixels.width, pixels.height))>
+                   kLeastLength *
+               static_cast<float>(LineLength(picture, axis)) &&
+           std::min(pixels.width, pixels.height) == 1 && IsHairlineOnMarks(picture, pixels) &&
+           box.IsRuleLike();
+  }
+
+  std::vector<ElementMark*> pieces;
+  CJXQDFLR_Rect box;
+  PixelRect pixels;
+  CJXQDFLR_RangeList places;  // across the line
+};
+
+bool IsHairlinePiece(const ElementMarks::Entry& entry) {
+  constexpr float kThickest = 2;
+  const ElementMark& mark = entry.marks.front();
+  return entry.marks.size() == 1 && IsFill(entry, mark) &&
+         std::min(mark.place.box.width, mark.place.box.height) <= 1 &&
+         !(mark.place.rect.Width() > kThickest && mark.place.rect.Height() > kThickest);
+}
+
+}  // namespace
+
+void PromoteThinFillBars(TableRegion& region) {
+  if (!IsLargeEnoughForThinFills(region)) return;
+  std::vector<ElementMark*> bars;
+  for (ElementMarks::Entry& entry : region.marks.entries()) {
+    for (ElementMark& mark : entry.marks) {
+      if (IsBar(mark.place.rect) && IsFill(entry, mark)) bars.push_back(&mark);
+    }
+  }
+  const LayerBitmap alone = bars.empty() ? nullptr : CreateBitmapLike(region.picture());
+  if (!alone) return;
+  for (const ElementMark* bar : bars) FillPixelRect(*alone, kKeyRule, bar->place.box);
+  if (!BarsMakeRulings(region.picture(), *alone)) return;
+  for (ElementMark* bar : bars) region.PromoteOver(*bar);
+}
+
+void PromoteHairlineChains(TableRegion& region) {
+  constexpr float kTolerance = 0.1f;
+  if (!IsLargeEnoughForThinFills(region)) return;
+  PerAxis<std::vector<ElementMarks::Entry*>> pieces;
+  for (ElementMarks::Entry& entry : region.marks.entries()) {
+    if (!IsHairlinePiece(entry)) continue;
+    const CJXQDFLR_Rect& rect = entry.marks.front().place.rect;
+    pieces[rect.Width() > rect.Height() ? Axis::X : Axis::Y].push_back(&entry);
+  }
+
+  std::vector<ElementMark*> rulings;
+  for (const Axis axis : base::kAxes) {
+    CJXQDFLR_RangeList lines;
+    const auto place_of = [axis](const ElementMarks::Entry& piece) {
+      return Across(piece.marks.front().place.rect, axis);
+    };
+    for (const ElementMarks::Entry* piece : pieces[axis])
+      lines.InsertRange(place_of(*piece).Inflated(kTolerance, kTolerance));
+    std::vector<HairlineChain> chains(lines.Count());
+    for (ElementMarks::Entry* piece : pieces[axis]) {
+      const int line = lines.FindContainingRange(place_of(*piece));
+      if (line >= 0) chains[line].Add(BoxOf(*piece->element), piece->marks.front(), axis);
+    }
+    for (const HairlineChain& chain : chains) {
+      if (chain.IsRuling(region.picture(), axis))
+        rulings.insert(rulings.end(), chain.pieces.begin(), chain.pieces.end());
+    }
+  }
+  for (ElementMark* ruling : rulings) region.PromoteOver(*ruling);
+}
+
+bool IsHairlineOnMarks(const KeyBitmap& bitmap, const PixelRect& box) {
+  constexpr int kLong = 20;
+  if (!bitmap.Bounds().Contains(box) || (box.width >= 2 && box.height >= 2)) return false;
+  if (bitmap.Any<IsMereTextPixel>(box)) return false;
+  const int length = std::max(box.width, box.height), gaps = bitmap.Count<Lacks<IsMarkedPixel>>(box);
+  return length >= kLong ? gaps <= length / kLong : gaps < 2;
+}
+
+}  // namespace layout
