@@ -1,6 +1,7 @@
 #include "layout/generators/tables/frame/framed_section.h"
 
 #include "layout/elements/scans/ruled_edges.h"
+#include "layout/generators/tables/frame/region_shape_tests.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/mark_tests.h"
 
@@ -148,7 +149,7 @@ bool CheckGridFillsBitmap(const TableRegion& region) {
     if (!is_free(Axis::X, row) && (frame.LinesBehind(Axis::X) != 1 || !LastTextEndsAtLastRule(region)))
       return false;
   }
-  return true;
+  return !HasFramedInnerTable(region);
 }
 
 }  // namespace layout

@@ -1,8 +1,13 @@
 #include "layout/generators/tables/frame/region_shape_tests.h"
 
+#include <unordered_set>
+
 #include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/path_element.h"
 #include "layout/generators/tables/cuts/element_sharing.h"
+#include "layout/generators/tables/grid/corner_closing.h"
 #include "layout/generators/tables/mark_tests.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {
@@ -13,6 +18,21 @@ bool AreFramed(const TableRegion& region, ElementSpan elements) {
       .detail = true, .wide_tolerance = true, .text_rules = true, .underline_only = true};
   const TrimmedBitmap look = CJXQDFLR_ThumbnailColourOrigin(region.grid(), kLook).RenderTrimmed(elements);
   return look && IsRectOutlineSet(*look.bitmap);
+}
+
+// Whether most paths that draw rulings are boxes.
+bool RulingsAreBoxes(const TableRegion& region) {
+  constexpr int kFewOthers = 10;
+  constexpr float kMany = 0.8f;
+  std::unordered_set<int> seen;
+  int boxes = 0, others = 0;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
+    if (!path || !region.marks.ElementHasLineRecord(*path) || !seen.insert(path->GetPageObjectIndex()).second)
+      continue;
+    ++(path->GetPathObject().path.AsRect() ? boxes : others);
+  }
+  return others > kFewOthers && static_cast<float>(boxes) > kMany * static_cast<float>(others);
 }
 
 }  // namespace
@@ -32,6 +52,26 @@ bool HasFramedInnerTable(const TableRegion& region) {
   const std::optional<PixelRect> place = region.PixelBox(*outside.front());
   const PixelRect within_frame{frame.x + 1, frame.y + 1, frame.width - 2, frame.height - 2};
   return place && place->Intersection(within_frame).IsEmpty() && AreFramed(region, inside);
+}
+
+bool HasFewLooseEnds(const TableRegion& region) {
+  constexpr float kFew = 60, kMany = 0.8f;
+  if (!region.HasPicture()) return false;
+  const auto& [rows, columns] = region.rulings.positions;
+  int going_on = 0, loose = 0;
+  for (size_t row = 1; row + 1 < rows.size(); ++row) {
+    for (size_t column = 1; column + 1 < columns.size(); ++column) {
+      const PixelPoint crossing{columns[column], rows[row]};
+      if (!IsRulePixel(region.picture().At(crossing.x, crossing.y))) continue;
+      const PerSide<bool> arms = GetCrossingArms(region.picture(), crossing);
+      const int count = arms.left + arms.right + arms.top + arms.bottom;
+      const bool goes_on = (arms.left && arms.right) || (arms.top && arms.bottom);
+      going_on += goes_on;
+      loose += count > 0 && !goes_on;
+    }
+  }
+  return !(static_cast<float>(loose) > std::max(kFew, kMany * static_cast<float>(going_on))) ||
+         !RulingsAreBoxes(region);
 }
 
 bool HasRowStructure(const TableRegion& region) {

@@ -9,6 +9,10 @@ namespace layout {
 // The frame is one path around content that has a closed frame of its own.
 bool HasFramedInnerTable(const TableRegion& region);
 
+// At most crossings within the grid rulings go on, as in a table. Where they end in corners instead, and many
+// of them are the sides of boxes, the region is a drawing.
+bool HasFewLooseEnds(const TableRegion& region);
+
 // The rulings that were there from the first make more than two rows.
 bool HasRowStructure(const TableRegion& region);
 

@@ -1,6 +1,7 @@
 #include "layout/generators/tables/grid/ruled_grid.h"
 
 #include "layout/framework/verdicts.h"
+#include "layout/generators/tables/cuts/blank_bands.h"
 #include "layout/generators/tables/fill/ruled_fill.h"
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/ruled_drawings.h"
@@ -18,9 +19,6 @@
 
 namespace layout {
 namespace {
-
-// Blank bands that part a grid are not sought yet.
-bool FindGapBands(TableRegion&) { return false; }
 
 struct GridStage {
   TableRegion& region;

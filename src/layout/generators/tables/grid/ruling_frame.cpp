@@ -8,6 +8,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/element_tests.h"
+#include "layout/generators/tables/frame/thick_bars.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/mark_tests.h"
@@ -122,6 +123,10 @@ bool ReextractFromFrame(TableRegion& region, ElementList frame, bool keep_out) {
     return refuse(before);
   }
   if (const auto adjacent = AdjacentIndexRatios(region.rulings.positions)) {
+    if (std::optional<ElementList> rulings = RetryWithoutThickBars(region, frame)) {
+      region.frame_elements = std::move(*rulings);
+      return true;
+    }
     if (std::min(adjacent->x, adjacent->y) > kMany) return refuse(before);
     ReviewRulingGrid(region, /*check_adjacency=*/false);
   }
