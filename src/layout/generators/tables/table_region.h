@@ -140,7 +140,7 @@ class TableRegion {
   bool text_only = false;          // the section's own picture shows neither rules nor areas
   bool single_cross = false;       // one line each way, through the middle
   bool single_bottom_rule = false;
-  bool gutter_grid = false;          // each cell has its own frame, with gutters between them
+  bool gutter_grid = false;          // all rules are double; one line stands for the two
   bool separators_accepted = false;  // the review was content: missing lines need not be sought
   bool rows_stop_short = false;      // by one pixel, of the frame at the left or right
   bool may_leave_tree = false;  // graphics over the region: if it is no table, they go to their neighbour

@@ -4,7 +4,6 @@
 
 #include "layout/generators/tables/grid/axis_completion.h"
 #include "layout/generators/tables/grid/corner_closing.h"
-#include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
 
@@ -34,6 +33,7 @@ void ExpectMended(std::span<const MendedPicture> cases) {
 }
 
 void CompleteRows(TableRegion& region) { CompleteAxisLines(region, Axis::X, {}); }
+void CloseAllCorners(TableRegion& region) { CloseCorners(region); }
 
 TEST(LineRepair, ClosesWhatBrokeOff) {
   const MendedPicture cases[] = {
@@ -42,13 +42,13 @@ TEST(LineRepair, ClosesWhatBrokeOff) {
        {"...#......#....",  //
         "...#......#....",  //
         "...#......#....",  //
-        "###.#####......",  //
+        "###.######.....",  //
         "...#...........",  //
         "...#..........."},
        {"...#......#....",  //
         "...#......#....",  //
         "...#......#....",  //
-        "#########......",  //
+        "##########.....",  //
         "...#...........",  //
         "...#..........."}},
       {"a row of dots is a ruling, one of dashes is not",
@@ -73,6 +73,44 @@ TEST(LineRepair, ClosesWhatBrokeOff) {
         "............",  //
         "............",  //
         "####.TT.####"}},
+      {"where many columns end, a row is missing",
+       CompleteRows,
+       {"#.#.#.#.#.#",  //
+        "#.#.#.#.#.#",  //
+        "#.#.#.#.#.#",  //
+        "#.#.#.#.#.#",  //
+        "...........",  //
+        "...........",  //
+        "...........",  //
+        "###########"},
+       {"###########",  //
+        "#.#.#.#.#.#",  //
+        "#.#.#.#.#.#",  //
+        "###########",  //
+        "...........",  //
+        "...........",  //
+        "...........",  //
+        "###########"}},
+      {"a corner of lines goes on the shorter way; the box in a cell is a drawing",
+       CloseAllCorners,
+       {"#####################",  //
+        "#......#............#",  //
+        "#......#.....#####..#",  //
+        "#......#.....#...#..#",  //
+        "########.....#...#..#",  //
+        "#............#####..#",  //
+        "#...................#",  //
+        "#...................#",  //
+        "#####################"},
+       {"#####################",  //
+        "#......#............#",  //
+        "#......#.....#####..#",  //
+        "#......#.....#...#..#",  //
+        "########.....#...#..#",  //
+        "#......#.....#####..#",  //
+        "#......#............#",  //
+        "#......#............#",  //
+        "#####################"}},
   };
   ExpectMended(cases);
 }
