@@ -8,7 +8,6 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
-#include "pdf/writing/resource_names.h"
 
 namespace pdf {
 namespace {
@@ -17,7 +16,14 @@ namespace {
 // several widgets.
 struct OwnAppearances {
   std::unordered_set<const CJXQPDF_Object*> streams;
-  std::unordered_map<const CJXQPDF_Object*, uint32_t> numbered_fonts;  // copies of direct dictionaries
+};
+
+// Loaded fonts are known by their dictionaries, so none may go with an appearance that is replaced. What is
+// no numbered object of the document gets a numbered copy: there, or here for a document that must not
+// change.
+struct FontCopies {
+  CJXQPDF_IndirectObjects unstored;
+  std::unordered_map<const CJXQPDF_Object*, uint32_t> stored_numbers, unstored_numbers;
 };
 
 // A numbered dictionary may belong to others as well, so it is replaced by a copy.
@@ -37,19 +43,23 @@ CJXQPDF_Stream& OwnStreamFor(CJXQPDF_Document& document, CJXQPDF_Dictionary& hol
   return *stream;
 }
 
-// Loaded fonts are known by their dictionaries, so none may go with an appearance that is replaced.
-uint32_t NumberOfFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font) {
-  if (font.GetObjNum() != 0) return font.GetObjNum();
-  uint32_t& number = document.GetService<OwnAppearances>().numbered_fonts[&font];
-  if (number == 0) number = NumberOfResource(document, font);
-  return number;
+std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
+                                                   FontAccess access) {
+  if (font.GetObjNum() != 0) return NewPdfReference(&document, font.GetObjNum());
+  FontCopies& copies = document.GetService<FontCopies>();
+  const bool may_add = access == FontAccess::MayAdd;
+  CJXQPDF_IndirectObjects& holder = may_add ? document : copies.unstored;
+  uint32_t& number = (may_add ? copies.stored_numbers : copies.unstored_numbers)[&font];
+  if (number == 0) number = holder.AddIndirectObject(font.CloneDict())->GetObjNum();
+  return NewPdfReference(&holder, number);
 }
 
-std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJXQPDF_Document& document) {
+std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJXQPDF_Document& document,
+                                                FontAccess access) {
   auto resources = NewPdfDictionary();
   for (const auto& [name, font] : canvas.fonts()) {
-    const uint32_t number = NumberOfFont(document, *font->GetFontDict());
-    resources->GetOrCreateDictFor("Font")->SetReferenceFor(name, &document, number);
+    resources->GetOrCreateDictFor("Font")->SetFor(name,
+                                                  ReferenceToFont(document, *font->GetFontDict(), access));
   }
   for (const auto& [name, form] : canvas.forms()) {
     resources->GetOrCreateDictFor("XObject")->SetFor(name, form->ReferenceOrClone(&document));
@@ -58,14 +68,14 @@ std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJX
 }
 
 void WriteAppearance(CJXQPDF_Stream& stream, const WidgetLook& look, const ContentCanvas& canvas,
-                     CJXQPDF_Document& document) {
+                     CJXQPDF_Document& document, FontAccess access) {
   auto dictionary = NewPdfDictionary();
   dictionary->SetNameFor("Type", "XObject");
   dictionary->SetNameFor("Subtype", "Form");
   dictionary->SetIntegerFor("FormType", 1);
   dictionary->SetRectFor("BBox", look.window);
   if (!look.matrix.IsIdentity()) dictionary->SetMatrixFor("Matrix", look.matrix);
-  dictionary->SetFor("Resources", ResourcesOf(canvas, document));
+  dictionary->SetFor("Resources", ResourcesOf(canvas, document, access));
   stream.InitStream(base::ToBytes(base::AsBytes(canvas.content())), std::move(dictionary));
   stream.MarkChanged();
 }
@@ -76,7 +86,8 @@ void Store(CJXQPDF_FormControl& control, const WidgetLook& look, const ContentCa
   CJXQPDF_Document& document = control.GetField().GetForm().GetDocument();
   CJXQPDF_Dictionary& appearances = OwnDictionaryFor(control.GetWidget(), "AP");
   CJXQPDF_Dictionary& holder = state.empty() ? appearances : OwnDictionaryFor(appearances, mode);
-  WriteAppearance(OwnStreamFor(document, holder, state.empty() ? mode : state), look, canvas, document);
+  WriteAppearance(OwnStreamFor(document, holder, state.empty() ? mode : state), look, canvas, document,
+                  FontAccess::MayAdd);
   control.GetWidget().MarkChanged();
 }
 
@@ -178,6 +189,6 @@ std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document,
     pdf::DrawListBox(canvas, control, fonts);
   }
   auto stream = NewPdfStream();
-  pdf::WriteAppearance(*stream, pdf::ReadWidgetLook(control), canvas, document);
+  pdf::WriteAppearance(*stream, pdf::ReadWidgetLook(control), canvas, document, pdf::FontAccess::Read);
   return stream;
 }

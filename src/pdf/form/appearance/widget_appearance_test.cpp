@@ -8,9 +8,12 @@
 #include "pdf/core/objects/object_writer.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/edit/edit_provider.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
+#include "pdf/page/form.h"
+#include "pdf/page/text_object.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -168,15 +171,14 @@ TEST(FieldAppearance, SharedStreamsStayAsTheyAre) {
 
 TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
   OneField f("/FT/Tx/V(seen)");
-  CJXQPDF_Dictionary& fonts =
-      *f.document().GetRoot()->GetDictFor("AcroForm")->GetDictFor("DR")->GetDictFor("Font");
-  const CJXQPDF_Object* const font = f.document().AddIndirectObject(fonts.RemoveFor("Helv"));
-  fonts.SetReferenceFor("Helv", &f.document(), font->GetObjNum());
   const uint32_t last_object = f.document().GetLastObjNum();
   std::string before, after;
   WritePdfObject(before, &f.widget());
   const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
-  EXPECT_THAT(std::string(CJXQPDF_StreamReader(look.get()).GetText()), HasSubstr("(seen) Tj"));
+  CJXQPDF_Form shown(&f.document(), look.get());
+  shown.ParseContent();
+  ASSERT_EQ(shown.CountObjects(), 1u);
+  EXPECT_EQ(shown.GetObjects().front()->AsText()->GetFont()->GetBaseFont(), "Helvetica");
   WritePdfObject(after, &f.widget());
   EXPECT_EQ(before, after);
   EXPECT_EQ(f.document().GetLastObjNum(), last_object);

@@ -70,8 +70,7 @@ FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
       form ? form->GetDictFor("DR") : nullptr, pdf::As<CJXQPDF_Dictionary>(page_resources)};
   for (const CJXQPDF_Dictionary* const place : places) {
     CJXQPDF_Dictionary* const dictionary = FontIn(place, name);
-    if (FontPtr font = dictionary && MayUse(*dictionary) ? document_.LoadFont(dictionary) : nullptr)
-      return font;
+    if (FontPtr font = dictionary ? document_.LoadFont(dictionary) : nullptr) return font;
   }
   return nullptr;
 }
@@ -80,14 +79,16 @@ void CBA_FontMap::InitDefaultFont() {
   const CJXQ_ByteString name =
       CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;
   FontPtr font = FindDefaultFont(name);
-  if (!font && MayAdd()) font = FormFontAddStandardFont(document_, StandardFontOfKey(name));
+  if (!font) font = StandardFont(StandardFontOfKey(name));
   const FontCharset charset = font ? CharsetOf(*font) : FontCharset::kDefault;
   AddEntry(font, charset, name);
-  if (charset != FontCharset::kAnsi && MayAdd())
-    AddEntry(FormFontAddStandardFont(document_, "Helvetica"), FontCharset::kAnsi);
+  if (charset != FontCharset::kAnsi) AddEntry(StandardFont("Helvetica"), FontCharset::kAnsi);
+}
+
+FontPtr CBA_FontMap::StandardFont(std::string_view name) const {
+  return MayAdd() ? FormFontAddStandardFont(document_, name) : GetStockStandardFont(name);
 }
 
 FontPtr CBA_FontMap::FindResourceFontByCharset(FontCharset charset) {
-  const FontPtr font = FormFontFindByCharset(document_, FormDict(), charset).font;
-  return font && MayUse(*font->GetFontDict()) ? font : nullptr;
+  return FormFontFindByCharset(document_, FormDict(), charset).font;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "pdf/core/objects/object.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 // The fonts of one widget or free text. The first is that of its default appearance; others come from the
@@ -18,8 +17,7 @@ class CBA_FontMap final : public CPWL_FontMap {
  private:
   void InitDefaultFont();
   pdf::FontPtr FindDefaultFont(const CJXQ_ByteString& name) const;
-  // Content that is no part of the document can only refer to numbered fonts.
-  bool MayUse(const CJXQPDF_Dictionary& font) const { return MayAdd() || font.GetObjNum() != 0; }
+  pdf::FontPtr StandardFont(std::string_view name) const;
   const CJXQPDF_Dictionary* FormDict() const;  // null unless this is a widget
 
   CJXQPDF_Document& document_;
