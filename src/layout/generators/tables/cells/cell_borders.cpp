@@ -6,6 +6,7 @@
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
+#include "layout/elements/paths/ruling_pieces.h"
 
 namespace layout {
 namespace {
@@ -69,7 +70,8 @@ const CellBorderChooser::Look& CellBorderChooser::LookOf(const BorderPiece& piec
     const CJXQDFLR_ContentElement& element = *piece.element;
     entry->second = {GetRulingColour(element).value_or(kOpaqueBlack), MeasureRulingStyle(element)};
     if (element.IsPath()) {
-      entry->second.path_width = MeasureRulingWidth(element, BoxOf(element));
+      // One that draws several borders is measured border by border.
+      if (IsRuleOrDot(BoxOf(element))) entry->second.path_width = MeasureRulingWidth(element, BoxOf(element));
       entry->second.object_box = element.link()->GetBBox(Space::kPage);
     }
   }

@@ -15,13 +15,18 @@ constexpr float kNoExtent = std::numeric_limits<float>::epsilon();
 
 bool HasNoExtent(const CJXQDFLR_Rect& box) { return box.Width() < kNoExtent && box.Height() < kNoExtent; }
 
-// The boxes of the parts into which the region has taken a ruling; nothing for one that it has left whole.
+// The boxes of the lines that one path draws; nothing for a ruling that is one line.
 std::optional<std::vector<CJXQDFLR_Rect>> PartsOfRuling(const TableRegion& region,
                                                         const CJXQDFLR_ContentElement& ruling) {
   const std::span<const ElementMark> marks = region.marks.Of(ruling);
-  if (marks.empty() || !marks.front().HasSegments()) return std::nullopt;
+  if (!ruling.IsPath() || marks.empty() || (marks.size() == 1 && !marks[0].HasSegments()))
+    return std::nullopt;
   std::vector<CJXQDFLR_Rect> parts;
-  for (const GridPlace& segment : marks.front().segments) parts.push_back(segment.rect);
+  for (const ElementMark& mark : marks) {
+    if (marks.size() > 1 && !mark.IsRule()) continue;
+    if (!mark.HasSegments()) parts.push_back(mark.place.rect);
+    for (const GridPlace& segment : mark.segments) parts.push_back(segment.rect);
+  }
   return parts;
 }
 
@@ -119,7 +124,7 @@ std::vector<FrameStroke> StrokesOfRuling(const TableRegion& region, const CJXQDF
   constexpr float kThickest = 6;
   const CJXQDFLR_Rect box = BoxOf(ruling);
   std::vector<FrameStroke> strokes;
-  const auto parts = ruling.IsPath() ? PartsOfRuling(region, ruling) : std::nullopt;
+  const auto parts = PartsOfRuling(region, ruling);
   if (!parts) {
     if (const std::optional<float> width = MeasureRulingWidth(ruling, box)) {
       const Axis axis = LongAxis(box);

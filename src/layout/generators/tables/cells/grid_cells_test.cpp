@@ -4,9 +4,9 @@
 
 #include <sstream>
 
-#include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/drawn_table.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -57,23 +57,6 @@ TEST(GridCells, HaveTheirSpansAndTexts) {
   }
 }
 
-// All that has been drawn on a page.
-struct PageTable {
-  explicit PageTable(test::TestPage& page, TableKind kind = TableKind::kRuled)
-      : section(NewLeaf(page.context(), StructureType::kGroup, page.Elements())),
-        recipe(MakeSectionRecipe(section)),
-        attempt(section, *recipe, candidates),
-        region(attempt, kind) {
-    region.EnsurePrepared();
-  }
-
-  CJXQDFLR_StructureElement& section;
-  RecipeRef recipe;
-  LayerList candidates;
-  Attempt attempt;
-  TableRegion region;
-};
-
 // Rows are 20 units high, columns 60 wide, and the first cell begins at (20, 20).
 void DrawGrid(test::TestPage& page, int rows, int columns) {
   const float right = 20 + 60.f * columns, top = 20 + 20.f * rows;
@@ -88,10 +71,30 @@ TEST(GridCells, CutTextAtTheirBorders) {
     test::TestPage page(240, 80, edition);
     DrawGrid(page, 2, 3);
     page.Text("one       two      three", {.x = 30, .y = 45});
-    PageTable table(page);
+    test::DrawnTable table(page);
     ASSERT_TRUE(BuildTable(table.region));
     EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 one", "0,1 two", "0,2 three", "1,0", "1,1", "1,2"));
-    EXPECT_EQ(Content(table.section).size(), 7 + 3u);
+    EXPECT_EQ(Content(table.region.section()).size(), 7 + 3u);
+  }
+}
+
+TEST(GridCells, KnowTheirDiagonals) {
+  test::TestPage page(240, 80);
+  DrawGrid(page, 2, 3);
+  page.Line({20, 60}, {80, 40}, 0.5f, 0xFF0000);  // falls through the first cell
+  page.Line({80, 20}, {140, 40}, 2);              // rises through the middle one below
+  page.Line({140, 30}, {200, 40}, 2);             // does not begin in a corner
+  test::DrawnTable table(page);
+  ASSERT_TRUE(BuildTable(table.region));
+  LayerList cells = table.region.recipe().layers;
+  std::erase_if(cells, [](const LayerRef& layer) { return layer->type != StructureType::kTableCell; });
+  ASSERT_EQ(cells.size(), 6u);
+  EXPECT_EQ(cells[0]->attributes.GetAttr(attr::kTL2BR), 0.5f);
+  EXPECT_EQ(cells[0]->attributes.GetAttr(attr::kTL2BRColor), 0xFFFF0000u);
+  EXPECT_EQ(cells[4]->attributes.GetAttr(attr::kTR2BL), 2);
+  for (const int other : {1, 2, 3, 5}) {
+    EXPECT_FALSE(cells[other]->attributes.HasAttr(attr::kTL2BR));
+    EXPECT_FALSE(cells[other]->attributes.HasAttr(attr::kTR2BL));
   }
 }
 

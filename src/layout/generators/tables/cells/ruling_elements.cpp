@@ -100,9 +100,11 @@ class RulingCollector {
   // ---- One element
 
   bool Place(CJXQDFLR_ContentElement& element) {
-    const ElementMark& mark = region_.marks.Of(element).front();
-    const PixelRect& box = mark.place.box;
-    if (CJXQDFLR_PathElement* path = AsPathElement(&element)) return PlacePath(*path, mark);
+    const std::span<const ElementMark> marks = region_.marks.Of(element);
+    if (CJXQDFLR_PathElement* path = AsPathElement(&element)) {
+      return marks.size() == 1 ? PlacePath(*path, marks[0]) : PlaceStrokes(*path, marks);
+    }
+    const PixelRect& box = marks[0].place.box;
     if (!(element.IsText() || element.IsImage() || element.IsShading()) || box.IsEmpty()) return false;
     // Without any rulings, a full stop is a full stop.
     if (region_.kind == TableKind::kBorderless && element.IsText() && box.Area() == 1) return false;
@@ -129,6 +131,17 @@ class RulingCollector {
     if (IsCornerArcPath(path, box, region_.picture().Bounds())) return Accept(path, {});
     const std::optional<GridLine> line = MatchDoubleRule(path, box);
     return line && Accept(path, {&*line, 1});
+  }
+
+  // A path that draws several lines, each painted by itself.
+  bool PlaceStrokes(CJXQDFLR_PathElement& path, std::span<const ElementMark> marks) {
+    std::vector<GridLine> lines;
+    for (const ElementMark& mark : marks) {
+      if (!mark.IsRule()) continue;
+      const std::span<const GridPlace> whole(&mark.place, 1);
+      line_of_part_.MatchEdgeRectsToGridLines(path, mark.HasSegments() ? mark.segments : whole, lines);
+    }
+    return !lines.empty() && Accept(path, lines);
   }
 
   std::optional<GridLine> MatchDoubleRule(const CJXQDFLR_PathElement& path, const PixelRect& box) const {

@@ -9,6 +9,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/path_parts.h"
 #include "layout/elements/paths/rule_patterns.h"
+#include "layout/elements/paths/ruling_pieces.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/element_tests.h"
 
@@ -28,6 +29,8 @@ constexpr float kThinnestRuling = 0.25f, kThickestPathRuling = 6, kThickestTextR
 
 float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
   constexpr float kThickestSparePath = 3;
+  if (!IsRuleOrDot(BoxOf(path)) && box != BoxOf(path))
+    return std::clamp(box.ShortSide(), kThinnestRuling, kThickestPathRuling);
   const CJXQDFLR_IntRange segments = path.GetSegmentRange();
   CJXQDFLR_Rect drawn = segments.HasLength() ? CJXQDFLR_Rect() : box;
   for (int i = segments.begin; i < segments.end; ++i) {

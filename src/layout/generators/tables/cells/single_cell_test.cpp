@@ -1,0 +1,66 @@
+#include "layout/generators/tables/cells/single_cell.h"
+
+#include <gmock/gmock.h>
+
+#include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/drawn_table.h"
+
+namespace layout {
+namespace {
+
+bool BuildFrame(TableRegion& region) {
+  if (!ExtractRulingLines(region)) return false;
+  RebuildSegments(region);
+  return BuildSingleCellTable(region);
+}
+
+TEST(SingleCell, IsAFrameWithItsBorders) {
+  struct Case {
+    const char* what;
+    void (*draw)(test::TestPage& page);
+    PerSide<BorderStyle> styles;
+    PerSide<float> widths;
+  };
+  using enum BorderStyle;
+  const Case cases[] = {
+      {"a stroked box",
+       [](test::TestPage& page) {
+         page.Box({20, 180, 20, 100}, {.fill = std::nullopt, .stroke = 0x0000FF, .line_width = 2});
+       },
+       {kSolid, kSolid, kSolid, kSolid},
+       {2, 2, 2, 2}},
+      {"four strokes, one of them dashed",
+       [](test::TestPage& page) {
+         for (const float x : {20.f, 180.f}) page.Line({x, 20}, {x, 100}, 1, 0x0000FF);
+         page.Line({20, 100}, {180, 100}, 3, 0x0000FF);
+         page.Draw("0 0 1 RG [4 2] 0 d 20 20 m 180 20 l S");
+       },
+       {kSolid, kDashed, kSolid, kSolid},
+       {1, 1, 1, 3}},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(200, 120, edition);
+      c.draw(page);
+      page.Text("Please note", {.x = 40, .y = 60});
+      test::DrawnTable table(page);
+      ASSERT_TRUE(BuildFrame(table.region));
+      const CJXQDFLR_SectRecipe& recipe = table.region.recipe();
+      EXPECT_EQ(recipe.type, StructureType::kFrame);
+      ASSERT_EQ(recipe.layers.size(), 2u);
+      EXPECT_EQ(recipe.layers[0]->type, StructureType::kRulings);
+      EXPECT_EQ(recipe.layers[1]->elements[0]->GetText().UTF8Encode(), "Please note");
+      EXPECT_EQ(recipe.attributes.GetAttr(attr::kBorderStyle), c.styles);
+      for (const Side side : base::kSides) {
+        EXPECT_NEAR(recipe.attributes.GetAttr(attr::kBorderThickness)[side], c.widths[side], 0.5f);
+        EXPECT_EQ(recipe.attributes.GetAttr(attr::kBorderColor)[side], 0xFF0000FFu);
+      }
+      EXPECT_FALSE(recipe.attributes.HasAttr(attr::kRoundedCorner));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout
