@@ -26,6 +26,18 @@ TEST(TextElement, CoversTheAskedCharactersWithoutBlanksAtTheEnds) {
   EXPECT_EQ(blank.GetText(), u"");
 }
 
+// Many fonts call the hyphen at the end of a line a soft one, which is a control character.
+TEST(TextElement, KeepsInkWhateverItSays) {
+  TestPage page;
+  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " +
+                        page.pdf.AddStream("",
+                                           "1 begincodespacerange <00> <FF> endcodespacerange "
+                                           "1 beginbfchar <2D> <00AD> endbfchar") +
+                        ">>");
+  page.Draw("BT /F 10 Tf (docu-) Tj ET");
+  EXPECT_EQ(page.TextElement(0).GetCharCount(), 5);
+}
+
 TEST(TextElement, KerningsHaveAnIndexButNeitherTextNorBox) {
   TestPage page;
   page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");

@@ -191,7 +191,9 @@ struct DirectionVotes {
 
 bool IsBlank(const CJXQDFLR_PageObjectElement& link) {
   const CJXQPDF_TextObject& text = *GetTextObjectOfElement(link);
-  return !GetElementFontUtils(link).TrimIgnorableChars(text, {0, text.CountItems()}).HasLength();
+  return !GetElementFontUtils(link)
+              .TrimIgnorableChars(text, {0, text.CountItems()}, CJXQDFLR_FontUtils::Trim::kUnreadableToo)
+              .HasLength();
 }
 
 int TurnWantedBy(const CJXQDFLR_PageObjectElement& link) {

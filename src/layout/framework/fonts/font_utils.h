@@ -110,7 +110,11 @@ class CJXQDFLR_FontUtils {
                                      TextUnits units = TextUnits::kTextSpace);
 
   // Without the kernings, spaces and inkless glyphs at both ends; has no length if there is nothing else.
-  [[nodiscard]] CJXQDFLR_IntRange TrimIgnorableChars(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range);
+  // Signs that say nothing, such as a bullet for which the font names a control character, stay unless asked
+  // for.
+  enum class Trim : uint8_t { kBlanks, kUnreadableToo };
+  [[nodiscard]] CJXQDFLR_IntRange TrimIgnorableChars(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
+                                                     Trim trim = Trim::kBlanks);
 
   // See characters/text_recognizers.h.
   std::unique_ptr<CJXQDFLR_TextRecognizer> CreateTextRecognizer(RecognizerKind kind);

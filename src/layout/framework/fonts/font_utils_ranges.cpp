@@ -401,12 +401,13 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeCoreRect(const CJXQPDF_TextObject&
 }
 
 CJXQDFLR_IntRange CJXQDFLR_FontUtils::TrimIgnorableChars(const CJXQPDF_TextObject& text,
-                                                         CJXQDFLR_IntRange range) {
+                                                         CJXQDFLR_IntRange range, Trim trim) {
   const auto is_ignorable = [&, font = text.GetFont()](int index) {
     const int code = static_cast<int>(text.GetItems()[index].code);
-    // No text at all counts as a space too.
-    return IsInvalidCharCode(code) || !GetCharBBox(font, code).HasArea() ||
-           IsSpaceChar(GetCharUnicode(font, code));
+    if (IsInvalidCharCode(code) || !GetCharBBox(font, code).HasArea()) return true;
+    const char32_t character = GetCharUnicode(font, code);
+    return trim == Trim::kUnreadableToo ? IsSpaceChar(character)
+                                        : base::MajorClassOf(character) == base::MajorClass::Separator;
   };
   auto [begin, end] = WithinObject(text, range);
   while (begin < end && is_ignorable(begin)) ++begin;
