@@ -135,5 +135,29 @@ TEST(GridLineMatcher, FindsTheLinesAroundABox) {
   }
 }
 
+TEST(AreaGroups, JoinWhatTouches) {
+  test::TestPage page(400, 400);
+  const CJXQDFLR_Rect areas[] = {
+      {50, 100, 300, 350},  {102, 150, 300, 350},  // with less than a pixel between
+      {250, 350, 300, 350}, {50, 350, 50, 80},    {50, 350, 220, 250}, {50, 80, 80, 220}};
+  for (const CJXQDFLR_Rect& area : areas) page.Box(area, {.fill = 0xDDDDDD});
+  test::DrawnTable table(page);
+  const std::vector<GridPlace> groups = GroupAreaElements(table.region, /*only_boxes=*/true);
+  ASSERT_THAT(groups, SizeIs(3));
+  EXPECT_EQ(groups[0].rect, (CJXQDFLR_Rect{50, 150, 300, 350}));
+  EXPECT_EQ(groups[1].rect, areas[2]);
+  EXPECT_EQ(groups[2].rect, (CJXQDFLR_Rect{50, 350, 50, 250}));
+}
+
+TEST(RuledGrid, IsNotMadeOfAFramedPicture) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 400, edition);
+    page.Image({52, 348, 52, 348}, {"#.#.", ".#.#", "##..", "..##"});
+    page.Path("50 50 300 300 re 51 51 298 298 re f*");
+    test::DrawnTable table(page);
+    EXPECT_FALSE(BuildRuledGrid(table.region));
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -116,24 +116,24 @@ bool IsTextureRegion(const TableRegion& region) {
   return adjacent && adjacent->x > kMostlyAdjacent && adjacent->y > kMostlyAdjacent;
 }
 
-bool IsDenseImageGrid(const TableRegion& region) {
+bool CheckImageGrid(const TableRegion& region) {
   constexpr size_t kDense = 60;
   constexpr float kMostAdjacent = 0.5f;
-  if (region.rulings.rows().size() < kDense || region.rulings.columns().size() < kDense) return false;
+  if (region.rulings.rows().size() < kDense || region.rulings.columns().size() < kDense) return true;
   ElementList images;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     if (entry.element->IsImage() && region.marks.ElementHasLineRecord(*entry.element)) {
       images.push_back(entry.element);
     }
   }
-  if (images.empty()) return false;
+  if (images.empty()) return true;
 
   TableRegion look(region.attempt, TableKind::kRuled);
   look.PreCheck({.elements = images});
   ExtractRulingLines(look);
   const auto adjacent = AdjacentIndexRatios(look.rulings.positions);
-  if (adjacent && (adjacent->x > kMostAdjacent || adjacent->y > kMostAdjacent)) return true;
-  return HasMostlyShortLines(look, Axis::X) || HasMostlyShortLines(look, Axis::Y);
+  if (adjacent && (adjacent->x > kMostAdjacent || adjacent->y > kMostAdjacent)) return false;
+  return !HasMostlyShortLines(look, Axis::X) && !HasMostlyShortLines(look, Axis::Y);
 }
 
 }  // namespace layout

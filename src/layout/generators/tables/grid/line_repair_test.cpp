@@ -115,5 +115,65 @@ TEST(LineRepair, ClosesWhatBrokeOff) {
   ExpectMended(cases);
 }
 
+TEST(LineRepair, FindsASecondFrameInsideTheEdges) {
+  struct Case {
+    const char* what;
+    PictureRows picture;
+    PerSide<int> insets;
+  };
+  const Case cases[] = {
+      {"a frame two pixels inside at the top and left, one at the right",
+       {"..............",  //
+        "..............",  //
+        "..###########.",  //
+        "..#.........#.",  //
+        "..#.........#.",  //
+        "..#.........#.",  //
+        "..#.........#.",  //
+        "..###########."},
+       {.left = 2, .right = 1, .top = 2}},
+      {"a line that reaches the edges shows that nothing is missing there",
+       {"....#.........",  //
+        "....#.........",  //
+        "..###########.",  //
+        "..#.#.......#.",  //
+        "..#.#.......#.",  //
+        "..#.#.......#.",  //
+        "..#.#.......#.",  //
+        "..###########."},
+       {.left = 2, .right = 1, .top = 0}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestMarks marks(c.picture);
+    ASSERT_TRUE(ExtractRulingLines(marks.region));
+    FindFrameInsets(marks.region, Rulings::kPartial);
+    EXPECT_EQ(marks.region.frame_insets, c.insets);
+  }
+}
+
+TEST(LineRepair, DrawsNoSegmentThroughTextOrBesideARule) {
+  struct Case {
+    const char* what;
+    PictureRows picture;  // the segment would run along its middle row
+    bool is_drawn;
+  };
+  const Case cases[] = {
+      {"a free row", {"TTTTTTTT", "........", "#......#", "........", "TTTTTTTT"}, true},
+      {"through a line of text", {"..TT....", "..TT....", "#.TT.T.#", "..TT.T..", "........"}, false},
+      {"through an area", {"........", ".GGGGGG.", "#GGGGGG#", ".GGGGGG.", "........"}, false},
+      {"along an area's edge", {"........", "........", "#GGGGGG#", ".GGGGGG.", "........"}, true},
+      {"beside a short rule", {"........", "..##....", "#......#", "........", "........"}, true},
+      {"beside a longer one", {"........", "..###...", "#......#", "........", "........"}, false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const LayerBitmap bitmap = test::KeyPicture(c.picture);
+    const PixelRect segment{0, 2, 7, 1};
+    EXPECT_EQ(DrawGridSegment(*bitmap, segment, AreaCheck::kMustNotBeCut), c.is_drawn);
+    EXPECT_EQ(KeyBitmap(*bitmap).AllMatch<IsRulePixel>(segment), c.is_drawn);
+  }
+}
+
 }  // namespace
 }  // namespace layout

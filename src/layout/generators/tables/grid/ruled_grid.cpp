@@ -142,7 +142,7 @@ constexpr GridRule kMakesGrid[] = {
     {"no slanted paths", [](GridStage& stage) { return !DetectSlantedPathFigure(stage.region); }},
     {"no bar chart", [](GridStage& stage) { return !DetectBarChartGrid(stage.region); }},
     {"bars are areas", [](GridStage& stage) { return ConvertSolidBands(stage.region), true; }},
-    {"no grid of pictures", [](GridStage& stage) { return !IsDenseImageGrid(stage.region); }},
+    {"no grid of pictures", [](GridStage& stage) { return CheckImageGrid(stage.region); }},
     {"review of the lines", PassesReview},
     {"two lines each way", HasLinesBothWays},
 };

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/drawn_table.h"
 #include "testing/test_table.h"
 
@@ -106,6 +108,17 @@ TEST(RuledGrid, IsTheSameHoweverRulesAreDrawn) {
       }
     }
   }
+}
+
+// Dashes have no long run, but are a long line together.
+TEST(RuledGrid, CountsDashesAsSolidLines) {
+  test::TestMarks marks({"####################",  //
+                         "....................",  //
+                         "####.####.####.####.",  //
+                         "....................",  //
+                         "####................"});
+  ASSERT_TRUE(ExtractRulingLines(marks.region, {.accept_single_lines = true}));
+  EXPECT_EQ(CountSolidLines(marks.region), (PerAxis<int>{2, 0}));
 }
 
 }  // namespace
