@@ -6,7 +6,9 @@
 //   TestMarks marks({"#####", "#.T.#", "#####"});   // it has no elements but a word
 //   table.region.rulings
 //   RowsOf(table.region.picture())
+//   PageTable drawn(page);                           // all that a TestPage shows
 
+#include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/tables/table_region.h"
 #include "testing/test_picture.h"
 #include "testing/test_region.h"
@@ -45,6 +47,28 @@ class TestMarks : public TestTable {
     const auto width = static_cast<float>(picture->width()), height = static_cast<float>(picture->height());
     region.SetPicture(std::move(picture), {{0, width, 0, height}, 1}, {});
   }
+};
+
+// The section is the only one of its page.
+class PageTable {
+ public:
+  explicit PageTable(TestPage& page, layout::TableKind kind = layout::TableKind::kRuled)
+      : section(layout::NewLeaf(page.context(), layout::StructureType::kGroup, page.Elements())),
+        recipe(layout::MakeSectionRecipe(section)),
+        attempt(section, *recipe, candidates_),
+        region(attempt, kind) {
+    page.context().result_root = &layout::NewGroup(page.context(), layout::StructureType::kRoot, {&section});
+    region.EnsurePrepared();
+  }
+
+ private:
+  layout::LayerList candidates_;
+
+ public:
+  layout::CJXQDFLR_StructureElement& section;
+  layout::RecipeRef recipe;
+  layout::Attempt attempt;
+  layout::TableRegion region;
 };
 
 }  // namespace test

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/tables/mark_tests.h"
 #include "layout/generators/tables/region_queries.h"
 #include "testing/test_table.h"
@@ -12,21 +11,6 @@ namespace {
 
 using test::PictureRows;
 using test::RowsOf;
-
-// All that a test draws, in one region.
-struct DrawnRegion {
-  explicit DrawnRegion(test::TestPage& page, TableKind kind = TableKind::kRuled)
-      : section(NewLeaf(page.context(), StructureType::kGroup, page.Elements())),
-        recipe(MakeSectionRecipe(section)),
-        attempt(section, *recipe, candidates),
-        region(attempt, kind) {}
-
-  CJXQDFLR_StructureElement& section;
-  RecipeRef recipe;
-  LayerList candidates;
-  Attempt attempt;
-  TableRegion region;
-};
 
 TEST(TableRegion, ShowsRulesBetweenTexts) {
   for (const Edition edition : kEditions) {
@@ -58,8 +42,8 @@ TEST(TableRegion, HoldsOutRulesUnderALaterFill) {
     page.Line({30, 60}, {170, 60});  // hidden
     page.Line({30, 40}, {190, 40});  // its end is not
     page.Box({25, 175, 30, 90}, {.fill = 0xDDDDDD});
-    DrawnRegion drawn(page);
-    ASSERT_TRUE(drawn.region.EnsurePrepared());
+    test::PageTable drawn(page);
+    ASSERT_TRUE(drawn.region.HasPicture());
     const size_t hidden = edition == Edition::Full ? 1 : 0;
     ASSERT_EQ(drawn.region.held_out_elements.size(), hidden);
     EXPECT_EQ(drawn.region.elements.size(), 5 - hidden);
@@ -89,8 +73,8 @@ TEST(TableRegion, TellsUnderlinesFromRulings) {
       page.Box({20, 180, 20, 180}, {.fill = std::nullopt, .stroke = 0});
       page.Text("underlined", {.x = 50, .y = 98});
       page.Line({c.begin, c.y}, {c.end, c.y}, 0.5f);
-      DrawnRegion drawn(page);
-      ASSERT_TRUE(drawn.region.EnsurePrepared());
+      test::PageTable drawn(page);
+      ASSERT_TRUE(drawn.region.HasPicture());
       const CJXQDFLR_ContentElement& line = *drawn.region.elements.back();
       const ElementMark* mark = drawn.region.marks.OnlyOf(line);
       ASSERT_TRUE(mark && mark->IsRule());

@@ -6,7 +6,7 @@
 
 namespace layout {
 
-// The frame is one path around content that has a closed frame of its own.
+// A lone rule stands outside the grid, which has a closed frame of its own.
 bool HasFramedInnerTable(const TableRegion& region);
 
 // At most crossings within the grid rulings go on, as in a table. Where they end in corners instead, and many
