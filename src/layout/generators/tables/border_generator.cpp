@@ -3,38 +3,62 @@
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/cells/single_cell.h"
+#include "layout/generators/tables/cuts/blank_bands.h"
+#include "layout/generators/tables/cuts/blank_ranges.h"
+#include "layout/generators/tables/cuts/split_gap.h"
+#include "layout/generators/tables/frame/frame_tests.h"
 #include "layout/generators/tables/frame/framed_section.h"
+#include "layout/generators/tables/frame/section_detachment.h"
+#include "layout/generators/tables/grid/edge_frame.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/hidden_rules.h"
+#include "layout/generators/tables/marks/mark_pass.h"
 
 namespace layout {
 namespace {
 
-bool IsFramed(TableRegion& region) { return DetectFramedSection(region, region.picture()); }
+bool IsFramed(TableRegion& region) {
+  if (DetectFramedSection(region, region.picture())) return true;
+  if (IsOpenFramedFillTable(region)) {
+    CompleteMissingFrameAxis(region);
+    return true;
+  }
+  return (HasCompleteFrame(region) && PromoteEdgeFramePaths(region)) || CloseFrameGaps(region);
+}
 
-bool IsMoreThanInk(TableRegion& region) {
+bool LeavesRoom(TableRegion& region) {
   return !region.picture().AllMatch<IsRulePixel>(region.picture().Bounds());
 }
 
 bool BuildCells(TableRegion& region) {
-  if (region.gap_split_pending) return false;
+  if (region.gap_split_pending) return SplitAtGapBand(region);
   const bool is_single = region.rulings.rows().size() <= 2 && region.rulings.columns().size() <= 2;
   return is_single ? BuildSingleCellTable(region) : BuildGridCells(region);
 }
 
-constexpr Rule<bool(TableRegion&)> kMakesTable[] = {
+constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
+    {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
     {"rulings frame it", IsFramed},
-    {"rulings leave room", IsMoreThanInk},
+    {"rulings leave room", LeavesRoom},
+};
+constexpr Rule<bool(TableRegion&)> kHasCells[] = {
     {"its rulings make a grid", BuildRuledGrid},
     {"the grid has cells", BuildCells},
 };
+
+bool MakeTable(TableRegion& region) {
+  if (!AllOf(region.context(), kIsOneTable, region)) return false;
+  const std::optional<SplitGap> gap = FindSplitGap(region);
+  if (gap && SplitAtRange(region, *gap)) return region.split_result;
+  return AllOf(region.context(), kHasCells, region);
+}
 
 }  // namespace
 
 bool CJXQDFLR_BorderGenerator::Run(Attempt& attempt) {
   TableRegion region(attempt, TableKind::kRuled);
-  if (!AllOf(region.context(), kMakesTable, region)) return false;
+  if (!MakeTable(region)) return region.may_leave_tree && DetachSectionFromParent(region);
   CommitHeldOutElements(region);
   return true;
 }
