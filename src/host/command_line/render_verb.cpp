@@ -6,6 +6,7 @@
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/page.h"
 #include "pdf/render/page/optional_content.h"
@@ -47,6 +48,7 @@ void RunRender(const Arguments& arguments) {
   options.flags = pdf::render_flag::kThirdPixelText;
   options.OptionalContent = &optional_content;
   CJXQPDF_AnnotList annotations(page);
+  pdf::StandardAppearances().ShowMissingAppearances(annotations);
   CJXQPDF_RenderContext context;
   context.Init(page);
   context.AddLayer(page, PageToPicture(page, scale));

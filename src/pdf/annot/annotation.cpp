@@ -37,7 +37,7 @@ std::shared_ptr<CJXQPDF_Form> NewForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& 
                                       CJXQPDF_Stream& stream) {
   struct FormWithStream {
     FormWithStream(CJXQPDF_Annot& annot, const CJXQPDF_Page& page, CJXQPDF_Stream& stream)
-        : unstored(annot.appearances.unstored),
+        : unstored(annot.appearances.unstored ? annot.appearances.unstored->stream : nullptr),
           form(annot.GetDocument(), &stream, {.page = page.GetResources()}) {}
 
     std::shared_ptr<CJXQPDF_Stream> unstored;  // no document keeps this one alive
@@ -70,13 +70,19 @@ CJXQPDF_Stream* AnnotGetAppearanceStream(const CJXQPDF_Dictionary& annotation, A
   return states ? states->GetStreamFor(PresentState(annotation, *states)) : appearances->GetStreamFor(key);
 }
 
+CJXQ_FloatRect AnnotGetShownRect(const CJXQPDF_Annot& annot) {
+  const std::optional<pdf::UnstoredAppearance>& unstored = annot.appearances.unstored;
+  const bool shows_unstored = unstored && unstored->stream && !AnnotGetAppearanceStream(annot.GetDict());
+  return shows_unstored ? unstored->rect : AnnotGetRectFromDict(annot);
+}
+
 std::shared_ptr<CJXQPDF_Form> AnnotGetAppearanceForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
                                                      AppearanceMode mode) {
   const std::scoped_lock lock(annot.GetMutex());
   if (!annot.GetOwnerList()) return nullptr;
   pdf::AppearanceCache& cache = annot.appearances;
   CJXQPDF_Stream* stream = AnnotGetAppearanceStream(annot.GetDict(), mode);
-  if (!stream) stream = cache.unstored.get();
+  if (!stream && cache.unstored) stream = cache.unstored->stream.get();
   if (!stream) return nullptr;
   for (const auto& [parsed_stream, form] : cache.forms) {
     if (parsed_stream == stream) return form;

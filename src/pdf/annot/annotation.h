@@ -4,12 +4,15 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "base/geometry.h"
 #include "base/private_data.h"
+#include "graphics/raster/path_data.h"
 #include "pdf/annot/fwd.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/page/fwd.h"
@@ -23,12 +26,17 @@ enum class AppearanceMode {
   Checked = 3,  // the state "Yes" of the normal appearance; for storing only
 };
 
+// Stands for an appearance that the file does not store. It never becomes part of the document.
+struct UnstoredAppearance {
+  std::shared_ptr<CJXQPDF_Stream> stream;
+  CJXQ_FloatRect rect;  // where it lies on the page; the annotation's own may be too small
+};
+
 // What an annotation remembers of its appearances, under its mutex.
 struct AppearanceCache {
   std::vector<std::pair<const CJXQPDF_Stream*, std::shared_ptr<CJXQPDF_Form>>> forms;
-  std::shared_ptr<CJXQPDF_Form> border_form;  // built by the display
-  // Shown where the file has no appearance, without becoming part of the document.
-  std::shared_ptr<CJXQPDF_Stream> unstored;
+  std::shared_ptr<CJXQPDF_Form> border_form;   // built by the display
+  std::optional<UnstoredAppearance> unstored;  // empty until somebody asked whether one is needed
   // Streams that nobody else shows, and that may therefore be rewritten.
   std::vector<const CJXQPDF_Stream*> own_streams;
 };
@@ -51,6 +59,7 @@ class CJXQPDF_Annot : public CJXQ_PrivateData {
 
   pdf::AppearanceCache appearances;
   float cloud_inset = 0.5f;  // how far a cloudy border reaches in
+  CJXQ_PathData ink_path;    // what a pen drew, in place of "InkList"
 
  private:
   friend class CJXQPDF_AnnotList;
@@ -64,6 +73,9 @@ class CJXQPDF_Annot : public CJXQ_PrivateData {
 // The stored appearance for the mode and the annotation's present state; null if there is none.
 CJXQPDF_Stream* AnnotGetAppearanceStream(const CJXQPDF_Dictionary& annotation,
                                          pdf::AppearanceMode mode = pdf::AppearanceMode::Normal);
+
+// Where the appearance that shows at present lies on the page.
+CJXQ_FloatRect AnnotGetShownRect(const CJXQPDF_Annot& annot);
 
 // That appearance, parsed once. Keep the pointer for as long as the form or its objects are used: the cache
 // may be cleared at any time. Null also for an annotation outside a list.

@@ -30,7 +30,7 @@ bool IsShown(const CJXQPDF_Annot& annot, const AnnotDisplay& display) {
   IJXQPDF_OCContext* layers = display.options ? display.options->OptionalContent : nullptr;
   if (layers && !layers->IsGroupVisible(annot.GetDict().GetDictFor("OC"))) return false;
   if (!display.clip) return true;
-  const CJXQ_IntRect box = display.user_matrix.TransformRect(AnnotGetRectFromDict(annot)).GetOuterRect();
+  const CJXQ_IntRect box = display.user_matrix.TransformRect(AnnotGetShownRect(annot)).GetOuterRect();
   return !box.Intersected(*display.clip).IsEmpty();
 }
 
@@ -125,7 +125,7 @@ pdf::PlacedAppearance AnnotGetAppearanceFormAndMatrix(const CJXQPDF_Page& page, 
   if (!form) return {};
   const CJXQPDF_Dictionary& dictionary = *form->GetDict();
   const CJXQ_FloatRect box = dictionary.GetMatrixFor("Matrix").TransformRect(dictionary.GetRectFor("BBox"));
-  const CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
+  const CJXQ_FloatRect rect = AnnotGetShownRect(annot);
   CJXQ_Matrix to_page;
   to_page.MatchRect(rect, box);
   if (no_zoom == NoZoom::Ignore || !(AnnotGetFlags(annot) & pdf::kAnnotNoZoom)) {

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <memory>
-
 #include "pdf/annot/fwd.h"
-#include "pdf/core/objects/object.h"
+#include "pdf/core/objects/fwd.h"
 
 namespace pdf {
 
@@ -12,10 +10,10 @@ class AppearanceMaker {
  public:
   virtual ~AppearanceMaker() = default;
 
-  // For a page that is only looked at: leaves the document as it is. Null if there is nothing to show.
-  virtual std::unique_ptr<CJXQPDF_Stream> BuildAppearance(const CJXQPDF_Annot& /*annot*/) { return nullptr; }
-  // Stores the appearance in the annotation; `kinds` selects which generators may run.
-  virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/, int /*kinds*/) { return false; }
+  // For a page that is only looked at: gives each annotation what it lacks, and leaves the document as it is.
+  virtual void ShowMissingAppearances(CJXQPDF_AnnotList& /*list*/) {}
+  // Stores a new appearance in the annotation. False if it then has none.
+  virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/) { return false; }
   virtual void GenerateWidgetAppearance(CJXQPDF_Document& /*document*/, CJXQPDF_Dictionary& /*widget*/) {}
 };
 

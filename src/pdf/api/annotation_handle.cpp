@@ -78,13 +78,13 @@ bool CVQZ_PDFAnnotHandle::HasNormalAppearance() const {
   return HasDictionary() && AnnotHasNormalAppearance(*annot_);
 }
 
-bool CVQZ_PDFAnnotHandle::GenerateAppearance(int kinds) {
+bool CVQZ_PDFAnnotHandle::GenerateAppearance() {
   const pdf::AnnotPtr annot = GetAnnot();
   if (!annot || !page_ || !annot->GetOwnerList()) return false;
   // The editor of free text writes the appearance as it takes the annotation up.
   if (AnnotIsFreeTextOrCallout(*annot)) return page_->GetSdkAnnot(*annot) != nullptr;
   if (AnnotIsFormControlWidget(*annot)) return RegenerateWidgetAppearance();
-  return page_->GetOwner()->GetHelpers().GenerateAppearance(*annot, kinds);
+  return page_->GetOwner()->GetHelpers().GenerateAppearance(*annot);
 }
 
 bool CVQZ_PDFAnnotHandle::RegenerateWidgetAppearance() {

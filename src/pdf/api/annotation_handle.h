@@ -56,8 +56,8 @@ class CVQZ_PDFAnnotHandle {
   float GetBorderWidth() const;
 
   bool HasNormalAppearance() const;
-  // Stores a new appearance; `kinds` goes to the appearance maker.
-  bool GenerateAppearance(int kinds);
+  // Stores a new appearance. False if there is none afterwards.
+  bool GenerateAppearance();
   bool RegenerateWidgetAppearance();
 
   // In annotation_placement.cpp. An index that is negative or past the end appends. Answers the position, or

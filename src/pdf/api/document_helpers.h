@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "pdf/annot/appearance_maker.h"
+#include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/api/fwd.h"
 #include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
@@ -49,7 +49,7 @@ class PageText {
   virtual std::unique_ptr<PageTextFind> MakeFind() = 0;
 };
 
-class DocumentHelpers : public AppearanceMaker {
+class DocumentHelpers : public StandardAppearances {
  public:
   virtual CPDFXFA_App& GetXfaApp();
   virtual std::unique_ptr<FormFillHolder> MakeFormFillHolder(CVQZ_PDFDocument&) {

@@ -91,7 +91,7 @@ LoadState CVQZ_PDFPage::Load() {
   } else if (!IsValid() || !MakePageData()) {
     return LoadState::Failed;
   }
-  ShowMissingAppearances();
+  if (data_->annotations) owner_->GetHelpers().ShowMissingAppearances(*data_->annotations);
   return GetLoadState();
 }
 
@@ -110,15 +110,6 @@ bool CVQZ_PDFPage::MakePageData() {
   }
   data_ = std::move(data);
   return true;
-}
-
-void CVQZ_PDFPage::ShowMissingAppearances() {
-  if (!data_->annotations) return;
-  for (const pdf::AnnotPtr& annot : data_->annotations->GetAnnots()) {
-    const std::scoped_lock lock(annot->GetMutex());
-    if (annot->appearances.unstored || AnnotHasNormalAppearance(*annot)) continue;
-    annot->appearances.unstored = owner_->GetHelpers().BuildAppearance(*annot);
-  }
 }
 
 LoadState CVQZ_PDFPage::ContinueLoad(int milliseconds) {

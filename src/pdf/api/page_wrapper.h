@@ -112,7 +112,6 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   friend class CVQZ_PDFDocument;
 
   bool MakePageData();
-  void ShowMissingAppearances();
   void DropPageData();
   void Release();
   bool IsLaidOut() const;

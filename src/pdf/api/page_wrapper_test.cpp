@@ -76,9 +76,6 @@ struct Helpers : pdf::DocumentHelpers {
     return std::make_unique<Holder>();
   }
   std::unique_ptr<pdf::PageText> MakePageText(CVQZ_PDFDocument&) override { return std::make_unique<Text>(); }
-  std::unique_ptr<CJXQPDF_Stream> BuildAppearance(const CJXQPDF_Annot&) override {
-    return test::ParseStream("<<>>", "0 0 1 1 re f");
-  }
 
   CPDFXFA_App app;
   std::vector<pdf::PageElement> told;
@@ -109,7 +106,7 @@ TEST(PageWrapper, KnowsItsSizeWithoutLoading) {
 TEST(PageWrapper, LoadingTellsEditorsOnceAndLeavesTheDocumentAlone) {
   using enum pdf::PageElement;
   Helpers helpers;
-  WrappedDocument document(OnePage("/Annots[<</Subtype/Square>>]"), helpers);
+  WrappedDocument document(OnePage("/Annots[<</Subtype/Square/Rect[0 0 9 9]/C[1 0 0]>>]"), helpers);
   const uint32_t last_number = document.GetDocument()->GetLastObjNum();
   const pdf::PagePtr page = document.GetPage(0);
   EXPECT_EQ(page->Load(), LoadState::Parsing);

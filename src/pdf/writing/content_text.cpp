@@ -95,6 +95,13 @@ ContentText& ContentText::WriteNumber(float value, int digits) {
     Digits buffer;
     return Raw(Format(buffer, value, std::min(digits, kMostDigits)));
   }
+  if (format_ == NumberFormat::Brief) {
+    Digits buffer;
+    std::string_view number = Format(buffer, value, kParameterDigits);
+    number = number.substr(0, number.find_last_not_of('0') + 1);
+    if (number.ends_with('.')) number.remove_suffix(1);
+    return Raw(number == "-0" ? "0" : number);
+  }
   AppendExact(text_, value, digits);
   return *this;
 }

@@ -26,6 +26,7 @@ enum class NumberFormat : uint8_t {
   Exact,  // a fraction has the digits asked for, and more if it takes them to read the same number back
   Fixed,  // always the digits asked for
   Short,  // about six significant digits, no trailing zeros
+  Brief,  // rounded to thousandths, no trailing zeros
 };
 
 // Digits behind the point.

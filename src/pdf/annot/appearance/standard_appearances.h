@@ -1,0 +1,16 @@
+#pragma once
+
+#include "pdf/annot/appearance_maker.h"
+
+namespace pdf {
+
+// Appearances from the entries of annotations and fields.
+class StandardAppearances : public AppearanceMaker {
+ public:
+  void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
+  // Free text is left to its editor: the answer only tells whether it has an appearance.
+  bool GenerateAppearance(CJXQPDF_Annot& annot) override;
+  void GenerateWidgetAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) override;
+};
+
+}  // namespace pdf

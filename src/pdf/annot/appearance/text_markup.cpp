@@ -1,0 +1,192 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "base/limits.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/appearance/generators.h"
+#include "pdf/annot/appearance/line_frame.h"
+
+using pdf::Appearance;
+using pdf::ContentText;
+using pdf::Ink;
+using pdf::LineFrame;
+using pdf::MaybeAppearance;
+
+namespace {
+
+constexpr float kTextHeightPerLineWidth = 12.84375f;
+
+// The box of a piece of text, in the order in which programs write it.
+struct TextQuad {
+  CJXQ_PointF upper_start, upper_end, base_start, base_end;
+
+  float Height() const { return std::hypot(upper_start.x - base_start.x, upper_start.y - base_start.y); }
+  float LineWidth() const { return std::max(Height() / kTextHeightPerLineWidth, 1.0f); }
+};
+
+std::vector<TextQuad> QuadsOf(const CJXQPDF_Annot& annot) {
+  const std::vector<CJXQ_PointF> points = pdf::PointsOf(annot.GetDict().GetArrayFor("QuadPoints"));
+  std::vector<TextQuad> quads(points.size() / 4);
+  for (size_t i = 0; i < quads.size(); ++i)
+    quads[i] = {points[4 * i], points[4 * i + 1], points[4 * i + 2], points[4 * i + 3]};
+  return quads;
+}
+
+// A highlight without any width would be invisible.
+void WidenNarrowHighlight(CJXQPDF_Annot& annot) {
+  constexpr float kNarrowest = 0.01f;
+  CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
+  if (rect.Width() >= kNarrowest) return;
+  rect.right = rect.left + 2;
+  CJXQPDF_Dictionary& dictionary = annot.GetDict();
+  dictionary.SetRectFor("Rect", rect);
+  if (const CJXQPDF_Array* const shared = dictionary.GetArrayFor("QuadPoints"))
+    dictionary.SetFor("QuadPoints", shared->CloneArray());
+  AnnotAddQuadPoints(annot, rect);
+}
+
+void WriteRectPath(ContentText& content, const CJXQPDF_Annot& annot) {
+  const CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
+  content.Rect({rect.left, rect.bottom}, {rect.Width(), rect.Height()});
+}
+
+// Strokes something for each piece of text or, where none is given, the annotation's rectangle.
+template <class DrawQuad>
+Appearance StrokeQuads(const CJXQPDF_Annot& annot, DrawQuad draw) {
+  Appearance markup = pdf::StartAppearance(annot);
+  pdf::WriteColourOrBlack(markup.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
+  const std::vector<TextQuad> quads = QuadsOf(annot);
+  for (const TextQuad& quad : quads) draw(markup.content, quad);
+  if (quads.empty()) {
+    WriteRectPath(markup.content, annot);
+    markup.content.Operator("S");
+  }
+  return markup;
+}
+
+// ---- Squiggles ----
+
+// A zigzag beside the baseline, on the side of the letters.
+struct Squiggle {
+  float half_wave;  // along the line
+  float first, second;
+};
+
+// In upright text the waves are twice as large.
+Squiggle SquiggleOf(const TextQuad& quad) {
+  constexpr float kLeastStep = 0.1f;
+  const float step = std::max(quad.Height() / 4, kLeastStep);
+  const bool is_upright = std::abs(quad.base_start.x - quad.base_end.x) < 0.1f;
+  return is_upright ? Squiggle{step, step, 0} : Squiggle{step / 2, step / 4, step * 3 / 4};
+}
+
+void WriteSquiggle(ContentText& content, const TextQuad& quad, int& waves_left) {
+  const std::optional<LineFrame> baseline = LineFrame::Between(quad.base_start, quad.base_end);
+  if (!baseline) return;
+  content.Width(std::max(quad.Height() / 20, 0.5f));
+
+  const auto [half_wave, first, second] = SquiggleOf(quad);
+  const int count = base::CeilToInt(baseline->length() / half_wave) - 1;  // of corners between the ends
+  content.Move(baseline->At(0, first));
+  if (count > waves_left) {
+    content.Line(baseline->At(baseline->length(), first)).Operator("S");
+    return;
+  }
+  waves_left -= count;
+  for (int i = 1; i <= count; ++i) content.Line(baseline->At(i * half_wave, i % 2 == 0 ? first : second));
+  const float last = count % 2 == 0 ? first : second, next = first + second - last;
+  const float rest = baseline->length() / half_wave - count;
+  content.Line(baseline->At(baseline->length(), last + (next - last) * rest)).Operator("S");
+}
+
+// ---- Carets ----
+
+// A caret keeps the turn of the appearance that it had.
+void TurnCaret(Appearance& caret, const CJXQPDF_Annot& annot, CJXQ_FloatRect& box) {
+  const CJXQPDF_Stream* const present = AnnotGetAppearanceStream(annot.GetDict());
+  if (!present) return;
+  const CJXQ_Matrix matrix = present->GetDict()->GetMatrixFor("Matrix");
+  const float angle = VectorAngleDegrees({matrix.a, matrix.b});
+  if (matrix.IsOffDiagonalDominant()) {
+    const CJXQ_PointF centre = box.Center();
+    const float half_width = box.Width() / 2, half_height = box.Height() / 2;
+    box = {centre.x - half_height, centre.x + half_height, centre.y - half_width, centre.y + half_width};
+  }
+  caret.SetBox(box);
+  caret.form->SetMatrixFor("Matrix", MakeRectCenterRotationMatrix(box, angle));
+}
+
+}  // namespace
+
+MaybeAppearance AnnotBuildHighlightAppearance(CJXQPDF_Annot& annot) {
+  WidenNarrowHighlight(annot);
+  Appearance highlight = pdf::StartAppearance(annot, "Multiply");
+  highlight.form->SetFor("Group", [] {
+    auto group = NewPdfDictionary();
+    group->SetNameFor("S", "Transparency");
+    group->SetNameFor("Type", "Group");
+    return group;
+  }());
+  pdf::WriteColourOrBlack(highlight.content, pdf::ColourOf(annot, "C"), Ink::Fill);
+  const std::vector<TextQuad> quads = QuadsOf(annot);
+  for (const TextQuad& quad : quads) {
+    highlight.content.Move(quad.upper_start).Line(quad.upper_end).Line(quad.base_end).Line(quad.base_start);
+    highlight.content.Operator("h").Operator("f");
+  }
+  if (quads.empty()) {
+    WriteRectPath(highlight.content, annot);
+    highlight.content.Operator("f");
+  }
+  return highlight;
+}
+
+MaybeAppearance AnnotBuildUnderlineAppearance(CJXQPDF_Annot& annot) {
+  CJXQ_FloatRect room;
+  Appearance underline = StrokeQuads(annot, [&](ContentText& content, const TextQuad& quad) {
+    const float width = quad.LineWidth();
+    const CJXQ_PointF below{0, -width / 2};
+    content.Width(width).Move(quad.base_start + below).Line(quad.base_end + below).Operator("S");
+    CJXQ_FloatRect box =
+        BoundingRectOfPoints(std::array{quad.upper_start, quad.upper_end, quad.base_start, quad.base_end});
+    box.Inflate(width, width);
+    room.UnionNonEmpty(box);
+  });
+  if (!room.IsEmpty()) {
+    annot.GetDict().SetRectFor("Rect", room);
+    underline.SetBox(room);
+  }
+  return underline;
+}
+
+MaybeAppearance AnnotBuildStrikeOutAppearance(CJXQPDF_Annot& annot) {
+  return StrokeQuads(annot, [](ContentText& content, const TextQuad& quad) {
+    content.Width(quad.LineWidth())
+        .Move((quad.upper_start + quad.base_start) * 0.5f)
+        .Line((quad.upper_end + quad.base_end) * 0.5f)
+        .Operator("S");
+  });
+}
+
+MaybeAppearance AnnotBuildSquigglyAppearance(CJXQPDF_Annot& annot) {
+  return StrokeQuads(annot, [waves_left = base::limits::kMaxBorderWaves](ContentText& content,
+                                                                         const TextQuad& quad) mutable {
+    WriteSquiggle(content, quad, waves_left);
+  });
+}
+
+MaybeAppearance AnnotBuildCaretAppearance(CJXQPDF_Annot& annot) {
+  Appearance caret = pdf::StartAppearance(annot);
+  CJXQ_FloatRect box = AnnotGetRectFromDict(annot);
+  if (box.IsEmpty()) return std::nullopt;
+  TurnCaret(caret, annot, box);
+  pdf::WriteColourOrBlack(caret.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
+  const float width = box.Height() / (box.Width() < box.Height() ? 9.5f : 4.5f);
+  caret.content.Width(width)
+      .Move({box.left + width, box.bottom})
+      .Line({box.Center().x, box.top - width})
+      .Line({box.right - width, box.bottom})
+      .Operator("S");
+  return caret;
+}
