@@ -1,16 +1,21 @@
 #pragma once
 
-// Reasons why a section with text is a drawing or a table all the same.
+// Reasons why a section with text is a drawing or a table all the same. `grid` is that of the section's
+// picture.
 
+#include "layout/elements/layers/pixel_grid.h"
 #include "layout/generators/text/section_content.h"
 
 namespace layout {
 
-// Nothing looks for them yet, so that graphics stay beside the text.
-inline bool HasConnectedRotatedLabels(const SectionContent&) { return false; }
-inline bool IsTextCoveredByFrame(const SectionContent&) { return false; }
-inline bool HasDominantGraphic(const SectionContent&) { return false; }
-inline bool HasTableLikeGraphic(const SectionContent&) { return false; }
+// Labels at many angles that drawn paths join.
+bool HasConnectedRotatedLabels(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
+// A path painted over the text covers most of it, such as a panel with a title of its own.
+bool IsTextCoveredByFrame(const SectionContent& content);
+// Rulings that hang together take about half of the section.
+bool HasDominantGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
+// Rulings make a frame around the section, or a grid in a good part of it.
+bool HasTableLikeGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
 
 // Whether graphics that no line has taken are none that a line could take, and no grounds either. Until the
 // steps that find those exist, graphics over most of the text say nothing about it.

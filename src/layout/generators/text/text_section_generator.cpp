@@ -27,15 +27,18 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
 
   const bool is_all_upright = content_.CountTurnedAndOutsized() == 0;
   if (is_all_upright && !content_.HasUprightText()) return false;
-  if (HasConnectedRotatedLabels(content_)) return false;
+  const CJXQDFLR_PixelGrid& grid = recipe().canvas->grid;
+  if (HasConnectedRotatedLabels(content_, grid)) return false;
   if (is_all_upright && IsTextCoveredByFrame(content_)) return false;
   if (EmitMixedSectionLayers(layers)) return true;
 
   ResolveTextRotation();
   TextThumbnail thumbnail = MakeThumbnail();
   SiftLeaderCharacters(content_, attempt.edition());
-  if (HasDominantGraphic(content_) || !thumbnail.Render(content_.text) || HasTableLikeGraphic(content_))
+  if (HasDominantGraphic(content_, grid) || !thumbnail.Render(content_.text) ||
+      HasTableLikeGraphic(content_, grid)) {
     return false;
+  }
   AttachAnnotationGroups(content_.annotation_texts, marks_);
   MakeParentAnnotDecorations();
 

@@ -83,11 +83,13 @@ std::vector<PixelRect> TextThumbnail::MakeLineStrips() const {
 
 // ---- Graphics
 
+BorderThumbnail::BorderThumbnail(const CJXQDFLR_PixelGrid& grid)
+    : CJXQDFLR_ThumbnailColourOrigin(
+          grid, {.detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true}) {}
+
 TrimmedBitmap RenderBorderThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
                                     CJXQDFLR_ThumbnailColourProfile* profile) {
-  constexpr CJXQDFLR_ThumbnailOptions kByRulings{
-      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
-  return CJXQDFLR_ThumbnailColourOrigin(grid, kByRulings).RenderTrimmed(elements, profile);
+  return BorderThumbnail(grid).RenderTrimmed(elements, profile);
 }
 
 TrimmedBitmap RenderUnityThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements) {

@@ -65,6 +65,10 @@ class TextThumbnail {
 // ---- Graphics, as those see them who look for marks and frames among them
 
 // By their rulings: filled frames, grids and rows of dashes are taken apart.
+class BorderThumbnail final : public CJXQDFLR_ThumbnailColourOrigin {
+ public:
+  explicit BorderThumbnail(const CJXQDFLR_PixelGrid& grid);
+};
 TrimmedBitmap RenderBorderThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
                                     CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
 // Each as a whole.
