@@ -173,11 +173,19 @@ bool GridLineMatcher::ContinuesToLine(const CJXQDFLR_ContentElement& element, co
     return false;
   }
   // Rows of pixels go down, and the page's y goes up.
-  CJXQDFLR_Rect reach = BoxOf(element);
   const bool towards_high = axis == Axis::X ? lies_behind : lies_before;
-  const Side side = towards_high ? base::HighSide(Other(axis)) : base::LowSide(Other(axis));
-  base::EdgeOf(reach, side) += towards_high ? kHalfLine : -kHalfLine;
-  return paths_->IsRectCoveredByRules(element, reach);
+  return OtherRulesLeadOn(element, towards_high ? base::HighSide(Other(axis)) : base::LowSide(Other(axis)));
+}
+
+bool GridLineMatcher::OtherRulesLeadOn(const CJXQDFLR_ContentElement& element, Side side) const {
+  if (std::exchange(last_element_, &element) != &element) last_answers_ = {};
+  std::optional<bool>& answer = last_answers_[side];
+  if (!answer) {
+    CJXQDFLR_Rect reach = BoxOf(element);
+    base::EdgeOf(reach, side) += side == base::HighSide(base::AxisOf(side)) ? kHalfLine : -kHalfLine;
+    answer = paths_->IsRectCoveredByRules(element, reach);
+  }
+  return *answer;
 }
 
 std::optional<GridLine> GridLineMatcher::FindGridLineInBand(PixelPoint point, Axis axis) const {

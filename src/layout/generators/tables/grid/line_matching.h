@@ -47,9 +47,13 @@ class GridLineMatcher {
   PixelRect PlaceOfLine(Axis axis, int position, const PixelRect& edge) const;
   bool ContinuesToLine(const CJXQDFLR_ContentElement& element, const PixelRect& edge, const PixelRect& line,
                        Axis axis) const;
+  bool OtherRulesLeadOn(const CJXQDFLR_ContentElement& element, Side side) const;
 
   TableRegion& region_;  // its `line_members.ink` keeps what has been measured
   const PathNeighbours* paths_;
+  // What OtherRulesLeadOn has answered for one element, which may have many edges.
+  mutable const CJXQDFLR_ContentElement* last_element_ = nullptr;
+  mutable PerSide<std::optional<bool>> last_answers_;
 };
 
 }  // namespace layout
