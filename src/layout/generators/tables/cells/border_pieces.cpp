@@ -75,7 +75,12 @@ bool HasBorderElements(const TableRegion& region, const CJXQDFLR_TableCell& cell
 BorderPieces::BorderPieces(const TableRegion& region, ElementSpan elements)
     : pieces_(CollectBorderPieces(region, elements)),
       boxes_(AsBox(region.picture().Bounds()), pieces_.size()) {
-  for (const BorderPiece& piece : pieces_) boxes_.Add(AsBox(piece.place.box));
+  for (const BorderPiece& piece : pieces_) {
+    const PixelRect& box = piece.place.box;
+    boxes_.Add(AsBox(box));
+    if (box.width >= box.height) ++counts_.x[box.y];
+    if (box.height >= box.width) ++counts_.y[box.x];
+  }
 }
 
 std::vector<const BorderPiece*> BorderPieces::Near(const PixelRect& box) const {
@@ -84,6 +89,15 @@ std::vector<const BorderPiece*> BorderPieces::Near(const PixelRect& box) const {
   for (const int index : boxes_.Meeting(AsBox(box).Inflated(kReach, kReach)))
     found.push_back(&pieces_[index]);
   return found;
+}
+
+int BorderPieces::CountOnLine(Axis axis, int line) const {
+  int count = 0;
+  for (const int position : {line - 1, line, line + 1}) {
+    const auto found = counts_[axis].find(position);
+    if (found != counts_[axis].end()) count += found->second;
+  }
+  return count;
 }
 
 }  // namespace layout

@@ -3,6 +3,8 @@
 // The pieces of rulings that draw the borders of cells, found by where they lie. A table may be drawn with
 // one rule for each line, one for each cell, or all in one path.
 
+#include <unordered_map>
+
 #include "layout/basics/box_grid.h"
 #include "layout/generators/tables/table_region.h"
 
@@ -28,10 +30,13 @@ class BorderPieces {
 
   // Those that lie in the box or at most two pixels beside it, element by element.
   std::vector<const BorderPiece*> Near(const PixelRect& box) const;
+  // How many pieces draw the line of pixels, or the ones beside it, from one end of the table to the other.
+  int CountOnLine(Axis axis, int line) const;
 
  private:
   std::vector<BorderPiece> pieces_;
   BoxGrid boxes_;
+  PerAxis<std::unordered_map<int, int>> counts_;  // by line of pixels
 };
 
 }  // namespace layout

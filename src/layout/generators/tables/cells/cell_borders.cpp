@@ -104,8 +104,8 @@ std::optional<Side> CellBorderChooser::SideOf(const BorderPiece& piece, const Pi
 }
 
 SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Question& question, Side side,
-                                           Argb last_colour, Borders& borders) {
-  constexpr size_t kManySamples = 20;  // the side is drawn dot by dot
+                                           Argb last_colour, Borders& borders) const {
+  constexpr int kManyPieces = 20;  // the line is drawn dot by dot
   constexpr float kNearlyAll = 0.9f, kShortShare = 0.05f, kShort = 0.5f;
   if (samples.empty()) {
     borders.colours[side] = question.fill;
@@ -116,7 +116,11 @@ SideColour CellBorderChooser::ChooseSample(const Samples& samples, const Questio
   };
   const bool has_one_colour = all_are(samples[0].colour);
   const CJXQDFLR_FloatRange border = Along(question.rect, Other(AxisOf(side)));
-  const float shortest = samples.size() > kManySamples ? 0 : 1;
+  const int line = side == Side::Left     ? question.pixels.x
+                   : side == Side::Bottom ? question.pixels.Rows().end
+                   : side == Side::Right  ? question.pixels.Columns().end
+                                          : question.pixels.y;
+  const float shortest = pieces_.CountOnLine(Other(AxisOf(side)), line) > kManyPieces ? 0 : 1;
   const float alike = std::min(kShortShare * border.Length(), kShort);
 
   float best_length = 0, best_area = 0;

@@ -46,8 +46,8 @@ class CellBorderChooser {
   std::optional<Side> SideOf(const BorderPiece& piece, const PixelRect& cell) const;
   void ChooseBorderSides(std::span<const BorderPiece* const> pieces, const Question& question,
                          Borders& borders);
-  static SideColour ChooseSample(const Samples& samples, const Question& question, Side side,
-                                 Argb last_colour, Borders& borders);
+  SideColour ChooseSample(const Samples& samples, const Question& question, Side side, Argb last_colour,
+                          Borders& borders) const;
 
   const TableRegion& region_;
   const std::span<const Argb> fills_;

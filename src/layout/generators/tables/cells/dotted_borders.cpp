@@ -113,10 +113,8 @@ const DottedBorders::Line& DottedBorders::Measure(Axis axis, int position) {
     if (!IsRuleOrDot(box)) continue;
     const float length = Along(box, axis).Length();
     const bool is_dot = std::fabs(box.Width() - box.Height()) <= kDotSize;
-    if (!is_dot) {
-      line.strokes.push_back(box);
-      line.longest_stroke = std::max(line.longest_stroke, length);
-    }
+    line.boxes.push_back(box);
+    line.longest_box = std::max(line.longest_box, length);
     if (!is_dot && length >= kLongPiece) {
       line.long_pieces.push_back({Across(box, axis), static_cast<int>(std::lround(length))});
       continue;
@@ -131,7 +129,7 @@ const DottedBorders::Line& DottedBorders::Measure(Axis axis, int position) {
   }
   line.short_pieces = Sorted(std::move(line.short_pieces));
   line.long_pieces = Sorted(std::move(line.long_pieces));
-  std::ranges::stable_sort(line.strokes, {}, [&](const CJXQDFLR_Rect& box) { return Along(box, axis).lo; });
+  std::ranges::stable_sort(line.boxes, {}, [&](const CJXQDFLR_Rect& box) { return Along(box, axis).lo; });
   return line;
 }
 
@@ -192,11 +190,11 @@ std::optional<CellPlace> DottedBorders::Locate(const CJXQDFLR_TableCell& cell, c
     const CJXQDFLR_FloatRange extent = Along(place.rect, axis);
     CJXQDFLR_RangeList drawn;
     for (const Line* line : {lines[axis].first, lines[axis].second}) {
-      const auto begin_of = [&](const CJXQDFLR_Rect& stroke) { return Along(stroke, axis).lo; };
-      auto stroke = std::ranges::lower_bound(line->strokes, extent.lo - line->longest_stroke, {}, begin_of);
-      for (; stroke != line->strokes.end() && begin_of(*stroke) < extent.hi; ++stroke) {
-        const CJXQDFLR_FloatRange thickness = Across(*stroke, axis).Inflated(kHalfThickness, kHalfThickness);
-        if (thickness.ContainsValue(place.rect.Edge(side))) drawn.InsertRange(Along(*stroke, axis));
+      const auto begin_of = [&](const CJXQDFLR_Rect& piece) { return Along(piece, axis).lo; };
+      auto piece = std::ranges::lower_bound(line->boxes, extent.lo - line->longest_box, {}, begin_of);
+      for (; piece != line->boxes.end() && begin_of(*piece) < extent.hi; ++piece) {
+        const CJXQDFLR_FloatRange thickness = Across(*piece, axis).Inflated(kHalfThickness, kHalfThickness);
+        if (thickness.ContainsValue(place.rect.Edge(side))) drawn.InsertRange(Along(*piece, axis));
       }
     }
     place.styles[side] = BorderStyleFromSegments(extent, drawn);

@@ -27,10 +27,10 @@ class DottedBorders {
 
   struct Line {
     int members = 0, pieces = 0;
-    float length = 0;                    // of the pieces
-    Tallies short_pieces, long_pieces;   // the latter count their length
-    std::vector<CJXQDFLR_Rect> strokes;  // all that are no dots, by where they begin
-    float longest_stroke = 0;
+    float length = 0;                   // of the pieces
+    Tallies short_pieces, long_pieces;  // the latter count their length
+    std::vector<CJXQDFLR_Rect> boxes;   // of all pieces, by where they begin
+    float longest_box = 0;
   };
   struct Pair {  // the two lines on opposite sides of a cell
     const Line *first, *second;

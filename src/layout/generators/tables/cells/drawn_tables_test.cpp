@@ -36,7 +36,7 @@ struct PlannedTable {
   }
 };
 
-enum class Drawn : uint8_t { kBorderByBorder, kAsThinFills, kLineByLine, kInOnePath, kCellByCell };
+enum class Drawn : uint8_t { kBorderByBorder, kAsThinFills, kLineByLine, kInOnePath, kCellByCell, kDotByDot };
 
 class Planner {
  public:
@@ -144,6 +144,16 @@ void DrawStrokes(test::TestPage& page, std::span<const DrawnBorder> borders) {
   page.Draw(content.str() + "S");
 }
 
+// Squares with as much room between them.
+void DrawDots(test::TestPage& page, const DrawnBorder& border) {
+  const auto& [from, to, look] = border;
+  const float half = look.width / 2;
+  for (float x = from.x, y = from.y; x <= to.x && y >= to.y;) {
+    page.Box(CJXQDFLR_Rect{x, x, y, y}.Inflated(half, half), {.fill = look.colour});
+    (from.x == to.x ? y : x) += (from.x == to.x ? -2 : 2) * look.width;
+  }
+}
+
 void DrawPlan(test::TestPage& page, const PlannedTable& table, Drawn how) {
   const std::vector<DrawnBorder> borders = ListBorders(table, how);
   if (how == Drawn::kInOnePath) {
@@ -159,6 +169,8 @@ void DrawPlan(test::TestPage& page, const PlannedTable& table, Drawn how) {
       if (how == Drawn::kAsThinFills) {
         const float half = look.width / 2;
         page.Box(CJXQDFLR_Rect{from.x, to.x, to.y, from.y}.Inflated(half, half), {.fill = look.colour});
+      } else if (how == Drawn::kDotByDot) {
+        DrawDots(page, border);
       } else {
         DrawStrokes(page, {&border, 1});
       }
@@ -172,7 +184,7 @@ void DrawPlan(test::TestPage& page, const PlannedTable& table, Drawn how) {
 // ---- Comparing
 
 void ExpectCell(const CJXQDFLR_SectRecipeLayer& layer, const PlannedCell& cell, const PlannedTable& table,
-                bool has_styles) {
+                std::optional<BorderStyle> style) {
   SCOPED_TRACE(cell.text);
   const CellSpan span = layer.attributes.GetAttr(attr::kRowColSpan);
   EXPECT_EQ(span.rows, cell.rows);
@@ -187,7 +199,7 @@ void ExpectCell(const CJXQDFLR_SectRecipeLayer& layer, const PlannedCell& cell, 
   const auto widths = layer.attributes.GetAttr(attr::kBorderThickness);
   for (const Side side : base::kSides) {
     SCOPED_TRACE(static_cast<int>(side));
-    EXPECT_EQ(styles[side], has_styles ? looks[side]->style : BorderStyle::kSolid);
+    EXPECT_EQ(styles[side], style.value_or(looks[side]->style));
     EXPECT_EQ(colours[side], kOpaqueBlack | looks[side]->colour);
     EXPECT_NEAR(widths[side], looks[side]->width, 0.5f);
     EXPECT_NEAR(layer.aux_rect.Edge(side), table.BoxOf(cell).Edge(side), 1);
@@ -198,20 +210,27 @@ TEST(DrawnTables, ComeOutAsTheyWerePlanned) {
   struct Case {
     const char* what;
     Drawn how;
-    bool has_styles, has_many_looks;
+    std::optional<BorderStyle> style;  // as planned, if not given
+    bool has_many_looks;
   };
   const Case cases[] = {
-      {"a stroke for each border", Drawn::kBorderByBorder, true, true},
-      {"a thin fill for each border", Drawn::kAsThinFills, false, true},
-      {"a stroke for each line", Drawn::kLineByLine, true, true},
-      {"one path", Drawn::kInOnePath, false, false},
-      {"a box for each cell", Drawn::kCellByCell, false, false},
+      {"a stroke for each border", Drawn::kBorderByBorder, {}, true},
+      {"a thin fill for each border", Drawn::kAsThinFills, BorderStyle::kSolid, true},
+      {"a stroke for each line", Drawn::kLineByLine, {}, true},
+      {"one path", Drawn::kInOnePath, BorderStyle::kSolid, false},
+      {"a box for each cell", Drawn::kCellByCell, BorderStyle::kSolid, false},
+      {"dots", Drawn::kDotByDot, BorderStyle::kDashed, false},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     for (int seed = 0; seed < 20; ++seed) {
       SCOPED_TRACE(seed);
-      const PlannedTable plan = Planner(seed).Plan(!c.has_many_looks);
+      PlannedTable plan = Planner(seed).Plan(!c.has_many_looks);
+      if (c.how == Drawn::kDotByDot) {  // a few large dots are not told from strokes
+        for (std::vector<LineLook>* lines : {&plan.looks.x, &plan.looks.y}) {
+          for (LineLook& look : *lines) look.width = 0.5f;
+        }
+      }
       test::TestPage page(595, 842, seed % 2 ? Edition::Lite : Edition::Full);
       DrawPlan(page, plan, c.how);
       test::DrawnTable table(page);
@@ -220,7 +239,7 @@ TEST(DrawnTables, ComeOutAsTheyWerePlanned) {
       LayerList cells = table.region.recipe().layers;
       std::erase_if(cells, [](const LayerRef& layer) { return layer->type != StructureType::kTableCell; });
       ASSERT_EQ(cells.size(), plan.cells.size());
-      for (size_t i = 0; i < cells.size(); ++i) ExpectCell(*cells[i], plan.cells[i], plan, c.has_styles);
+      for (size_t i = 0; i < cells.size(); ++i) ExpectCell(*cells[i], plan.cells[i], plan, c.style);
     }
   }
 }
