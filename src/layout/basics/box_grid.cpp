@@ -3,10 +3,10 @@
 namespace layout {
 namespace {
 
-constexpr int kMostCellsPerSide = 256;
+constexpr int kMostCells = 1 << 16, kMostCellsPerSide = 512;
 constexpr double kBoxesPerCell = 4;
 // A rule across the whole page still goes into cells; a background does not.
-constexpr int kMostCellsPerBox = 2 * kMostCellsPerSide;
+constexpr int kMostCellsPerBox = kMostCellsPerSide;
 
 CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
   CJXQDFLR_Rect area;
@@ -14,6 +14,17 @@ CJXQDFLR_Rect AreaOf(std::span<const CJXQDFLR_Rect> boxes) {
     if (!box.IsInvalid() && std::isfinite(box.Width() + box.Height())) area.Union(box);
   }
   return area;
+}
+
+// Cells are about square: the rows of a long table would else share few of them.
+PerAxis<int> CountCells(const CJXQDFLR_Rect& area, size_t expected_count) {
+  const double cells = std::min<double>(expected_count / kBoxesPerCell, kMostCells);
+  const double ratio = area.HasArea() ? double{area.Width()} / area.Height() : 1;
+  const auto count = [](double squared) {
+    return std::clamp(base::CeilToInt(std::sqrt(std::min<double>(squared, kMostCells * 16.0))), 1,
+                      kMostCellsPerSide);
+  };
+  return {count(cells * ratio), count(cells / ratio)};
 }
 
 }  // namespace
@@ -24,9 +35,8 @@ BoxGrid::BoxGrid(std::span<const CJXQDFLR_Rect> boxes) : BoxGrid(AreaOf(boxes), 
 
 BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
     : area_(area),
-      cells_per_side_(
-          std::clamp(base::CeilToInt(std::sqrt(expected_count / kBoxesPerCell)), 1, kMostCellsPerSide)),
-      cells_(cells_per_side_ * cells_per_side_) {
+      cell_count_(CountCells(area, expected_count)),
+      cells_(static_cast<size_t>(cell_count_.x) * cell_count_.y) {
   boxes_.reserve(expected_count);
 }
 
@@ -42,7 +52,7 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   }
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      cells_[row * cells_per_side_ + column].push_back(index);
+      cells_[row * cell_count_.x + column].push_back(index);
     }
   }
   return index;
@@ -61,7 +71,7 @@ std::vector<int> BoxGrid::Meeting(const CJXQDFLR_Rect& box) const {
   const PixelRect cells = CellsUnder(box);
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      look_among(cells_[row * cells_per_side_ + column]);
+      look_among(cells_[row * cell_count_.x + column]);
     }
   }
   std::ranges::sort(found);
@@ -74,8 +84,8 @@ PixelRect BoxGrid::CellsUnder(const CJXQDFLR_Rect& box) const {
     const CJXQDFLR_FloatRange whole = Along(area_, axis);
     if (!whole.HasLength() || !std::isfinite(whole.Length())) return {0, 1};
     const auto cell_at = [&](double value) {
-      return std::clamp(base::FloorToInt((value - whole.lo) / whole.Length() * cells_per_side_), 0,
-                        cells_per_side_ - 1);
+      return std::clamp(base::FloorToInt((value - whole.lo) / whole.Length() * cell_count_[axis]), 0,
+                        cell_count_[axis] - 1);
     };
     return {cell_at(Along(box, axis).lo), cell_at(Along(box, axis).hi) + 1};
   };

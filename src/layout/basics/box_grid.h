@@ -28,7 +28,7 @@ class BoxGrid {
   PixelRect CellsUnder(const CJXQDFLR_Rect& box) const;
 
   CJXQDFLR_Rect area_;
-  int cells_per_side_;
+  PerAxis<int> cell_count_;  // of columns (x) and of rows (y)
   std::vector<CJXQDFLR_Rect> boxes_;
   std::vector<std::vector<int>> cells_;  // row by row
   std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
