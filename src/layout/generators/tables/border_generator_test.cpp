@@ -1,0 +1,227 @@
+#include "layout/generators/tables/border_generator.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/generator_rows.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+// ---- A table between two paragraphs:
+//
+//   +--------+--------------+
+//   | Region | Sales        |
+//   |        +-------+------+
+//   |        | 2021  | 2022 |
+//   +--------+-------+------+
+//   | North  | 12    | 15   |
+//   +--------+-------+------+
+
+// With a blank after each.
+std::string Write(const auto&... parts) {
+  std::ostringstream text;
+  ((text << parts << ' '), ...);
+  return text.str();
+}
+
+struct Line {
+  float x0, y0, x1, y1;
+};
+constexpr Line kLines[] = {{50, 250, 350, 250},  {150, 230, 350, 230}, {50, 210, 350, 210},
+                           {50, 190, 350, 190},  {50, 190, 50, 250},   {150, 190, 150, 250},
+                           {250, 190, 250, 230}, {350, 190, 350, 250}};
+
+std::string Stroke(const Line& line, std::string_view style) {
+  return Write("q 0.5 w", style, line.x0, line.y0, "m", line.x1, line.y1, "l S Q");
+}
+std::string Fill(const Line& line) {
+  constexpr float kHalf = 0.25f;
+  return Write(line.x0 - kHalf, line.y0 - kHalf, line.x1 - line.x0 + 2 * kHalf, line.y1 - line.y0 + 2 * kHalf,
+               "re f");
+}
+std::string Chain(const Line& line) {
+  constexpr int kLinks = 20;
+  const float dx = (line.x1 - line.x0) / kLinks, dy = (line.y1 - line.y0) / kLinks;
+  std::string links;
+  for (int i = 0; i < kLinks; ++i) {
+    const float x = line.x0 + dx * i, y = line.y0 + dy * i;
+    links += Fill({x, y, x + dx, y + dy});
+  }
+  return links;
+}
+
+std::string TableDrawnAs(std::string (*draw)(const Line&)) {
+  std::string content;
+  for (const Line& line : kLines) content += draw(line);
+  const auto text = [&](float x, float y, std::string_view words) {
+    content += Write("BT /Courier 10 Tf", x, y, "Td (") + std::string(words) + ") Tj ET ";
+  };
+  text(55, 226, "Region");
+  text(155, 236, "Sales");
+  text(155, 216, "2021");
+  text(255, 216, "2022");
+  text(55, 196, "North");
+  text(155, 196, "12");
+  text(255, 196, "15");
+  for (const float y : {290.0f, 278.0f, 160.0f, 148.0f}) text(50, y, "some words of text around the table");
+  return content;
+}
+
+// "row column rows columns text" of each cell.
+std::vector<std::string> CellsOf(const CJXQDFLR_StructureElement& root) {
+  std::vector<std::string> cells;
+  for (const CJXQDFLR_StructureElement* cell : CollectChildrenOfKind(root, StructureType::kTableCell)) {
+    const CellSpan span = cell->GetAttr(attr::kRowColSpan);
+    std::string text;
+    for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*cell)) {
+      text += element->GetText().UTF8Encode().c_str();
+    }
+    cells.push_back(Write(span.rows.begin, span.columns.begin, span.rows.Length(), span.columns.Length()) +
+                    text);
+  }
+  return cells;
+}
+
+TEST(BorderGenerator, OneTableComesOutTheSameHoweverItIsDrawn) {
+  const struct {
+    const char* what;
+    std::string (*draw)(const Line&);
+  } ways[] = {
+      {"strokes", [](const Line& line) { return Stroke(line, ""); }},
+      {"thin fills", Fill},
+      {"chains of hairlines", Chain},
+      {"dashes", [](const Line& line) { return Stroke(line, "[3 2] 0 d"); }},
+  };
+  const struct {
+    const char* what;
+    float width, height;
+    std::string_view matrix;
+  } places[] = {
+      {"as it is", 400, 320, "1 0 0 1 0 0 cm"},
+      {"turned", 320, 400, "0 1 -1 0 320 0 cm"},
+      {"half as large", 200, 160, "0.5 0 0 0.5 0 0 cm"},
+      {"three times as large", 1200, 960, "3 0 0 3 0 0 cm"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& way : ways) {
+      for (const auto& place : places) {
+        SCOPED_TRACE(Write(way.what, place.what));
+        test::TestPage page(place.width, place.height, edition);
+        page.AddFont("Courier", "<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>");
+        page.Draw(Write(place.matrix, TableDrawnAs(way.draw)));
+        EXPECT_THAT(CellsOf(*page.Recognize().root),
+                    testing::ElementsAre("0 0 2 1 Region", "0 1 1 2 Sales", "1 1 1 1 2021", "1 2 1 1 2022",
+                                         "2 0 1 1 North", "2 1 1 1 12", "2 2 1 1 15"));
+      }
+    }
+  }
+}
+
+TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
+  const struct {
+    const char* what;
+    void (*draw)(test::TestPage&);
+  } cases[] = {
+      {"a framed picture",
+       [](test::TestPage& page) {
+         page.Image({60, 240, 60, 240}, 0x336699);
+         page.Box({50, 250, 50, 250}, {.fill = std::nullopt, .stroke = 0});
+       }},
+      {"underlined text",
+       [](test::TestPage& page) {
+         for (float y = 60; y < 240; y += 20) {
+           page.Text("an underlined line of text", {.x = 50, .y = y});
+           page.Line({50, y - 2}, {206, y - 2}, 0.5f);
+         }
+       }},
+      {"boxes to tick",
+       [](test::TestPage& page) {
+         for (float y = 60; y < 240; y += 20) {
+           page.Box({50, 60, y, y + 10}, {.fill = std::nullopt, .stroke = 0});
+           page.Text("tick this if it applies", {.x = 70, .y = y + 2});
+         }
+       }},
+      {"a bar chart",
+       [](test::TestPage& page) {
+         for (float y = 60; y < 240; y += 30) page.Line({50, y}, {250, y}, 0.5f);
+         page.Line({50, 60}, {50, 240});
+         for (int i = 0; i < 6; ++i) {
+           const float x = 60 + 30.0f * static_cast<float>(i);
+           page.Box({x, x + 20, 60, 100 + 20 * static_cast<float>(i % 4)}, {.fill = 0x336699});
+           page.Text("Q" + std::to_string(i), {.x = x, .y = 45});
+         }
+       }},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(300, 300, edition);
+      c.draw(page);
+      EXPECT_THAT(CellsOf(*page.Recognize().root), testing::IsEmpty());
+    }
+  }
+}
+
+// Old rules under the shading of a cell leave the table, and stay in the tree.
+TEST(BorderGenerator, HiddenRulesAreSetAside) {
+  for (const bool has_text_around : {false, true}) {
+    test::TestPage page(300, 300);
+    if (has_text_around) {
+      for (const float y : {270.0f, 258.0f}) page.Text("some words above the table", {.x = 50, .y = y});
+    }
+    page.Line({60, 110}, {140, 110}, 0.5f);  // hidden
+    page.Box({50, 150, 100, 150}, {.fill = 0xDDDDDD});
+    page.Box({50, 250, 100, 200}, {.fill = std::nullopt, .stroke = 0});
+    page.Line({50, 150}, {250, 150});
+    page.Line({150, 100}, {150, 200});
+    for (const float x : {60.0f, 160.0f}) {
+      for (const float y : {120.0f, 170.0f}) page.Text("cell", {.x = x, .y = y});
+    }
+    const size_t drawn = page.Elements().size();
+    const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+    EXPECT_EQ(CellsOf(root).size(), 4u);
+    EXPECT_EQ(GetContentElementsDeep(root).size(), drawn);
+    const CJXQDFLR_StructureElement* const artifacts = FindArtifactGroup(root.GetRecognizeContext());
+    ASSERT_TRUE(artifacts);
+    ASSERT_EQ(GetContentElementsDeep(*artifacts).size(), 1u);
+    EXPECT_NEAR(BoxOf(*artifacts).Center().y, 110, 1e-3);
+  }
+}
+
+bool RunAndRefuse(Attempt& attempt) {
+  EXPECT_TRUE(CJXQDFLR_BorderGenerator::Run(attempt));
+  return false;
+}
+
+TEST(BorderGenerator, ARefusalAtTheLastMomentLeavesTheSectionAsItWas) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(300, 300, edition);
+    page.Box({50, 250, 100, 200}, {.fill = std::nullopt, .stroke = 0});
+    page.Line({50, 150}, {250, 150});
+    page.Line({150, 100}, {150, 200});
+    page.Text("runs across the cells", {.x = 90, .y = 170});  // is cut
+    CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
+    const RecipeRef recipe = MakeSectionRecipe(section);
+    LayerList candidates;
+    Attempt attempt(section, *recipe, candidates);
+    const ElementList before(Content(section).begin(), Content(section).end());
+    const CJXQDFLR_IntRange range = before.back()->GetCharIntRange();
+    const CJXQDFLR_Rect grid = recipe->canvas->grid.rect;
+
+    const GeneratorRow rows[] = {{"test", LRMode::kBordered, InFullEdition::kAlways, InLiteEdition::kAlways,
+                                  [](Attempt&) { return Worth::kTry; }, RunAndRefuse}};
+    CJXQDFLR_RecipeGenerator::Run(attempt, rows);
+    EXPECT_EQ(ElementList(Content(section).begin(), Content(section).end()), before);
+    EXPECT_EQ(before.back()->GetCharIntRange(), range);
+    EXPECT_EQ(recipe->canvas->grid.rect, grid);
+    EXPECT_EQ(recipe->type, StructureType::kGroup);
+  }
+}
+
+}  // namespace
+}  // namespace layout
