@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
 namespace {
@@ -48,15 +49,13 @@ BlockAlignment AlignmentAcrossLines(const Misfit& misfit) {
 
 void AlignDataCell(CJXQDFLR_StructureElement& cell) {
   const CJXQDFLR_Rect box = BoxOf(cell);
+  const StructureList lines = CollectChildrenOfKind(cell, StructureType::kLine);
+  if (lines.empty()) return;
   PerAxis<Misfit> misfit;
-  bool has_lines = false;
-  for (const CJXQDFLR_StructureElement* line : Children(cell)) {
-    if (!line->Is(StructureType::kLine)) continue;
-    has_lines = true;
+  for (const CJXQDFLR_StructureElement* line : lines) {
     const CJXQDFLR_Rect content = GetContentUnionRect(*line);
     for (const Axis axis : base::kAxes) misfit[axis].Add(Along(content, axis), Along(box, axis));
   }
-  if (!has_lines) return;
   cell.SetAttr(attr::kLineAlignment, AlignmentAlongLines(misfit.x));
   cell.SetAttr(attr::kBlockAlignment, AlignmentAcrossLines(misfit.y));
 }

@@ -1,8 +1,9 @@
 #include "layout/processors/cell_alignment.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -13,37 +14,30 @@ CJXQDFLR_StructureElement& Line(test::TestPage& page, size_t text) {
 }
 
 TEST(CellAlignment, TellsWhereTheLinesOfACellStand) {
-  struct Case {
-    const char* what;
-    std::vector<CJXQ_PointF> lines;  // "word" is 24 wide and some 7 high
-    LineAlignment along;
-    BlockAlignment across;
-  };
-  // The cell is 100 by 60, with its corner at (50, 50).
-  const Case cases[] = {
-      {"top left", {{52, 100}}, LineAlignment::kStart, BlockAlignment::kBefore},
-      {"bottom right", {{124, 52}}, LineAlignment::kEnd, BlockAlignment::kAfter},
-      {"two lines in the middle", {{88, 83}, {88, 71}}, LineAlignment::kCentre, BlockAlignment::kCentre},
-      {"no lines", {}, LineAlignment::kNone, BlockAlignment::kNone},
-  };
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.what);
-    test::TestPage page(200, 200, Edition::Lite);
-    for (const CJXQ_PointF place : c.lines) page.Text("word", {.x = place.x, .y = place.y});
-    StructureList lines;
-    for (size_t i = 0; i < c.lines.size(); ++i) lines.push_back(&Line(page, i));
-    CJXQDFLR_RecognizeContext& context = page.context();
-    CJXQDFLR_StructureElement& cell = NewGroup(context, StructureType::kTableCell, lines);
-    cell.SetRect({50, 150, 50, 110});
-    CJXQDFLR_StructureElement& row = NewGroup(context, StructureType::kTableRow, {&cell});
-    context.result_root =
-        &NewGroup(context, StructureType::kRoot, {&NewGroup(context, StructureType::kTable, {&row})});
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 100, edition);
+    page.Box({20, 380, 20, 80}, {.fill = std::nullopt, .stroke = 0});
+    for (const float x : {110.f, 200.f, 290.f}) page.Line({x, 20}, {x, 80});
+    page.Text("word", {.x = 24, .y = 70});   // at the top left
+    page.Text("word", {.x = 143, .y = 53});  // in the middle, with a second line
+    page.Text("word", {.x = 143, .y = 41});
+    page.Text("word", {.x = 264, .y = 23});  // at the bottom right
+    const StructureList cells = CollectChildrenOfKind(*page.Recognize().root, StructureType::kTableCell);
+    ASSERT_EQ(cells.size(), 4u);
 
-    CJXQDFLR_TableDataCellAlignProcessor step;
-    step.Start(ContextRef(&context));
-    EXPECT_EQ(step.Continue(nullptr), kFinished);
-    EXPECT_EQ(cell.GetAttr(attr::kLineAlignment), c.along);
-    EXPECT_EQ(cell.GetAttr(attr::kBlockAlignment), c.across);
+    using Alignment = std::pair<LineAlignment, BlockAlignment>;
+    std::vector<Alignment> found;
+    for (const CJXQDFLR_StructureElement* cell : cells) {
+      found.emplace_back(cell->GetAttr(attr::kLineAlignment), cell->GetAttr(attr::kBlockAlignment));
+    }
+    const Alignment none;
+    if (edition == Edition::Full) {
+      EXPECT_THAT(found, testing::Each(none));
+    } else {
+      EXPECT_THAT(found, testing::ElementsAre(Alignment{LineAlignment::kStart, BlockAlignment::kBefore},
+                                              Alignment{LineAlignment::kCentre, BlockAlignment::kCentre},
+                                              Alignment{LineAlignment::kEnd, BlockAlignment::kAfter}, none));
+    }
   }
 }
 
