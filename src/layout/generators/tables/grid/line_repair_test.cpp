@@ -4,6 +4,7 @@
 
 #include "layout/generators/tables/grid/axis_completion.h"
 #include "layout/generators/tables/grid/corner_closing.h"
+#include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
 
@@ -172,6 +173,45 @@ TEST(LineRepair, DrawsNoSegmentThroughTextOrBesideARule) {
     const PixelRect segment{0, 2, 7, 1};
     EXPECT_EQ(DrawGridSegment(*bitmap, segment, AreaCheck::kMustNotBeCut), c.is_drawn);
     EXPECT_EQ(KeyBitmap(*bitmap).AllMatch<IsRulePixel>(segment), c.is_drawn);
+  }
+}
+
+// A large grid, in which small stretches have lost their pixels.
+TEST(GridCompletion, CompletesNearlyFullLines) {
+  struct Case {
+    const char* what;
+    std::vector<PixelRect> lost;
+    char found_there;
+    PerEdition<bool> is_mended;
+  };
+  const Case cases[] = {
+      {"of the left edge", {{0, 60, 1, 6}}, '.', kBothEditions},
+      {"every other pixel of the top edge", {}, '.', kBothEditions},
+      {"where an inner column begins", {{30, 1, 1, 2}}, '.', kBothEditions},
+      {"the same, but there is text", {{30, 1, 1, 2}}, 'T', {false, false}},
+      {"single pixels of an inner column",
+       {{30, 20, 1, 1}, {30, 70, 1, 1}, {30, 150, 1, 1}},
+       '.',
+       kBothEditions},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      std::vector<PixelRect> lost = c.lost;
+      for (int x = 1; c.lost.empty() && x < 100; x += 2) lost.push_back({x, 0, 1, 1});
+      PictureRows picture(201, std::string(101, '.'));
+      for (const int row : {0, 50, 100, 200}) picture[row].assign(101, '#');
+      for (std::string& row : picture) row[0] = row[30] = row[100] = '#';
+      for (const PixelRect& box : lost) {
+        for (int y = box.y; y < box.Rows().end; ++y) picture[y][box.x] = c.found_there;
+      }
+      test::TestMarks marks(picture, {.edition = edition});
+      ASSERT_TRUE(ExtractRulingLines(marks.region));
+      CompleteGrid(marks.region, Rulings::kComplete);
+      for (const PixelRect& box : lost) {
+        EXPECT_EQ(marks.region.picture().AllMatch<IsRulePixel>(box), c.is_mended[edition]);
+      }
+    }
   }
 }
 

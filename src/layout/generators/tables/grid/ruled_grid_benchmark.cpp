@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "host/own_host.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
 #include "testing/drawn_table.h"
@@ -10,6 +11,7 @@ namespace layout {
 namespace {
 
 void RuledTable(benchmark::State& state) {
+  host::InstallOwnHost();
   constexpr float kRowHeight = 20, kColumns[] = {50, 150, 250, 400};
   const auto rows = static_cast<int>(state.range(0));
   const float top = 50 + kRowHeight * static_cast<float>(rows);
