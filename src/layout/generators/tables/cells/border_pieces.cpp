@@ -9,16 +9,6 @@
 namespace layout {
 namespace {
 
-// The rulings that one mark stands for. A large filled path is one only in parts, or because a stage of the
-// region has found it to be.
-std::span<const GridPlace> RulingsIn(const CJXQDFLR_ContentElement& element, const ElementMark& mark) {
-  if (!mark.IsRule() || mark.place.box.IsEmpty()) return {};
-  const std::span<const GridPlace> whole(&mark.place, 1);
-  if (!element.IsPath() || IsRuleOrDot(mark.place.rect)) return whole;
-  if (mark.HasSegments()) return mark.segments;
-  return mark.was_promoted ? whole : std::span<const GridPlace>();
-}
-
 std::vector<BorderPiece> CollectBorderPieces(const TableRegion& region, ElementSpan elements) {
   std::vector<BorderPiece> pieces;
   for (const CJXQDFLR_ContentElement* element : elements) {
@@ -37,6 +27,14 @@ CJXQDFLR_Rect AsBox(const PixelRect& pixels) {
 }
 
 }  // namespace
+
+std::span<const GridPlace> RulingsIn(const CJXQDFLR_ContentElement& element, const ElementMark& mark) {
+  if (!mark.IsRule() || mark.place.box.IsEmpty()) return {};
+  const std::span<const GridPlace> whole(&mark.place, 1);
+  if (!element.IsPath() || IsRuleOrDot(mark.place.rect)) return whole;
+  if (mark.HasSegments()) return mark.segments;
+  return mark.was_promoted ? whole : std::span<const GridPlace>();
+}
 
 ElementList ElementsOfLines(const LineMembers& members) {
   ElementList elements;

@@ -19,6 +19,10 @@ int GetBorderLine(const RulingGrid& rulings, const CJXQDFLR_TableCell& cell, Sid
 // Whether any element draws one of them.
 bool HasBorderElements(const TableRegion& region, const CJXQDFLR_TableCell& cell);
 
+// The rulings that one mark stands for. A large filled path is one only in parts, or because a stage of the
+// region has found it to be.
+std::span<const GridPlace> RulingsIn(const CJXQDFLR_ContentElement& element, const ElementMark& mark);
+
 struct BorderPiece {
   const CJXQDFLR_ContentElement* element;
   GridPlace place;

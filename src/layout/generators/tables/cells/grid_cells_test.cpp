@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/ruled_grid.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/drawn_table.h"
 #include "testing/test_table.h"
@@ -76,6 +77,57 @@ TEST(GridCells, CutTextAtTheirBorders) {
     EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 one", "0,1 two", "0,2 three", "1,0", "1,1", "1,2"));
     EXPECT_EQ(Content(table.region.section()).size(), 7 + 3u);
   }
+}
+
+// As web browsers print tables: each cell has its own frame.
+TEST(GridCells, WithAGutterBetweenHaveDoubleBorders) {
+  test::TestPage page(300, 180);
+  page.Box({20, 280, 20, 144}, {.fill = std::nullopt, .stroke = 0});
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const float left = 22 + 86.f * column, bottom = 113.5f - 30.5f * row;
+      page.Box({left, left + 84, bottom, bottom + 28.5f}, {.fill = std::nullopt, .stroke = 0});
+      page.Text(std::to_string(3 * row + column), {.x = left + 4, .y = bottom + 10});
+    }
+  }
+  test::DrawnTable table(page);
+  ASSERT_TRUE(BuildRuledGrid(table.region) && BuildGridCells(table.region));
+  EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 0", "0,1 1", "0,2 2", "1,0 3", "1,1 4", "1,2 5",
+                                                 "2,0 6", "2,1 7", "2,2 8", "3,0 9", "3,1 10", "3,2 11"));
+  constexpr BorderStyle kDouble = BorderStyle::kDouble;
+  for (const LayerRef& layer : table.region.recipe().layers) {
+    if (layer->type != StructureType::kTableCell) continue;
+    EXPECT_EQ(layer->attributes.GetAttr(attr::kBorderStyle),
+              (PerSide<BorderStyle>{kDouble, kDouble, kDouble, kDouble}));
+  }
+}
+
+// What lies in no cell is told apart by when it was painted.
+TEST(GridCells, LieOnTheirGround) {
+  test::TestPage page(240, 80);
+  page.Box({15, 205, 15, 65}, {.fill = 0xDDEEFF});
+  DrawGrid(page, 2, 3);
+  page.Text("word", {.x = 30, .y = 45});
+  test::DrawnTable table(page);
+  ASSERT_TRUE(BuildTable(table.region));
+  const CJXQDFLR_SectRecipeLayer& last = *table.region.recipe().layers.back();
+  EXPECT_EQ(last.type, StructureType::kGroup);
+  EXPECT_EQ(last.attributes.GetAttr(attr::kPlacement), Placement::kBackground);
+  EXPECT_EQ(last.attributes.GetAttr(attr::kColor), 0xFFDDEEFFu);
+}
+
+// The shading of several cells may be one path.
+TEST(GridCells, CutScatteredPathsAtTheirBorders) {
+  test::TestPage page(240, 80);
+  DrawGrid(page, 2, 3);
+  page.Path("30 45 30 10 re 90 45 30 10 re 150 45 30 10 re 150 25 30 10 re");
+  test::DrawnTable table(page, TableKind::kShaded);
+  ASSERT_TRUE(BuildTable(table.region));
+  EXPECT_THAT(CellsOf(table.region), ElementsAre("0,0 ?", "0,1 ?", "0,2 ?", "1,0", "1,1", "1,2 ?"));
+  // The outlines of the pieces are parts as well, which nobody sees.
+  const CJXQDFLR_SectRecipeLayer& first = *table.region.recipe().layers.front();
+  EXPECT_EQ(first.type, StructureType::kArtifacts);
+  EXPECT_EQ(Content(table.region.section()).size(), 7 + 4 + first.elements.size());
 }
 
 TEST(GridCells, KnowTheirDiagonals) {

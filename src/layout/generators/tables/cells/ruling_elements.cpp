@@ -6,6 +6,7 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/path_element.h"
+#include "layout/generators/tables/cells/border_pieces.h"
 #include "layout/generators/tables/grid/line_matching.h"
 
 namespace layout {
@@ -66,10 +67,7 @@ class RulingCollector {
   ElementList CollectOnGutterGrid() {
     ElementList content;
     for (CJXQDFLR_ContentElement* element : source_) {
-      const ElementMark* mark = element->IsPath() ? region_.marks.OnlyOf(*element) : nullptr;
-      const bool is_ruling = mark && mark->IsRule() && !IsSmallSquare(mark->place.rect) &&
-                             !mark->place.box.IsEmpty() && PlaceOnGutterGrid(*element, mark->place.box);
-      if (!is_ruling) content.push_back(element);
+      if (!element->IsPath() || !PlaceOnGutterGrid(*element)) content.push_back(element);
     }
     ReturnContent(std::move(content));
     return std::move(rulings_);
@@ -135,6 +133,7 @@ class RulingCollector {
 
   // A path that draws several lines, each painted by itself.
   bool PlaceStrokes(CJXQDFLR_PathElement& path, std::span<const ElementMark> marks) {
+    if (IsSmallSquareElement(path, BoxOf(path))) return false;
     std::vector<GridLine> lines;
     for (const ElementMark& mark : marks) {
       if (!mark.IsRule()) continue;
@@ -178,17 +177,29 @@ class RulingCollector {
            std::fabs(rect.Width() - rect.Height()) < kTolerance;
   }
 
-  bool PlaceOnGutterGrid(CJXQDFLR_ContentElement& element, const PixelRect& box) {
+  bool PlaceOnGutterGrid(CJXQDFLR_ContentElement& element) {
+    std::vector<GridLine> lines;
+    for (const ElementMark& mark : region_.marks.Of(element)) {
+      if (IsSmallSquare(mark.place.rect)) continue;
+      for (const GridPlace& piece : RulingsIn(element, mark)) {
+        if (const std::optional<GridLine> line = MatchGutterLine(piece)) lines.push_back(*line);
+      }
+    }
+    return !lines.empty() && Accept(element, lines);
+  }
+
+  std::optional<GridLine> MatchGutterLine(const GridPlace& piece) const {
     constexpr float kLong = 3;
-    const CJXQDFLR_Rect rect = BoxOf(element, Measure::kFontClipped);
-    const bool may_be_row =
-        box.width > box.height || (box.width == box.height && rect.Height() <= kLong * rect.Width());
-    const bool may_be_column =
-        box.height > box.width || (box.width == box.height && rect.Width() <= kLong * rect.Height());
+    const auto& [rect, box] = piece;
+    const bool is_square = box.width == box.height;
     std::optional<GridLine> line;
-    if (may_be_row) line = line_of_piece_.FindGridLineContainingRect(box, Axis::X);
-    if (!line && may_be_column) line = line_of_piece_.FindGridLineContainingRect(box, Axis::Y);
-    return line && Accept(element, {&*line, 1});
+    if (box.width > box.height || (is_square && rect.Height() <= kLong * rect.Width())) {
+      line = line_of_piece_.FindGridLineContainingRect(box, Axis::X);
+    }
+    if (!line && (box.height > box.width || (is_square && rect.Width() <= kLong * rect.Height()))) {
+      line = line_of_piece_.FindGridLineContainingRect(box, Axis::Y);
+    }
+    return line;
   }
 
   // ---- Strays
