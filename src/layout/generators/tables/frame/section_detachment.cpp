@@ -7,22 +7,6 @@
 namespace layout {
 namespace {
 
-// Among what has been set aside from the page.
-void FileAsArtifacts(CJXQDFLR_StructureElement& root, ElementList elements) {
-  CJXQDFLR_StructureElement* const artifacts = GetStructureSubtreeRoot(root);
-  if (!artifacts) {
-    SortInPaintingOrder(elements);
-    ChildEdit page(root);
-    page.items.insert(page.items.begin(),
-                      &NewLeaf(root.GetRecognizeContext(), StructureType::kArtifacts, std::move(elements)));
-    return;
-  }
-  ElementList all = DetachContentElementsDeep(*artifacts);
-  all.insert(all.end(), elements.begin(), elements.end());
-  SortInPaintingOrder(all);
-  StoreChildren(*artifacts, std::move(all));
-}
-
 // One child takes the place of its parent.
 void DissolveGroup(CJXQDFLR_StructureElement& group) {
   CJXQDFLR_StructureElement* const above = group.GetOwner();
@@ -35,9 +19,8 @@ void DissolveGroup(CJXQDFLR_StructureElement& group) {
 bool DetachSectionFromParent(TableRegion& region) {
   CJXQDFLR_StructureElement& section = region.section();
   CJXQDFLR_StructureElement* const parent = section.GetOwner();
-  CJXQDFLR_StructureElement* const root = GetRootStructureElement(section);
-  if (!parent || !root) return false;
-  FileAsArtifacts(*root, DetachContentElementsDeep(section));
+  const ElementList content = GetContentElementsDeep(section);
+  if (!parent || !ReinsertHeldBackElements(region.context(), content)) return false;
   region.elements.clear();
   region.held_out_elements.clear();
   ChildEdit(*parent).Remove(section);
