@@ -62,5 +62,32 @@ TEST(SingleCell, IsAFrameWithItsBorders) {
   }
 }
 
+TEST(SingleCell, MayHaveRoundedCorners) {
+  test::TestPage page(200, 120);
+  const test::PathStyle line{.fill = std::nullopt, .stroke = 0};
+  for (const float x : {20.f, 180.f}) page.Line({x, 28}, {x, 92});
+  for (const float y : {20.f, 100.f}) page.Line({28, y}, {172, y});
+  page.Path("20 28 m 20 23.6 23.6 20 28 20 c", line);
+  page.Path("172 20 m 176.4 20 180 23.6 180 28 c", line);
+  page.Path("180 92 m 180 96.4 176.4 100 172 100 c", line);
+  page.Path("28 100 m 23.6 100 20 96.4 20 92 c", line);
+  page.Text("word", {.x = 40, .y = 60});
+  test::DrawnTable table(page);
+  ASSERT_TRUE(BuildFrame(table.region));
+  const AttributeMap& attributes = table.region.recipe().attributes;
+  EXPECT_EQ(attributes.GetAttr(attr::kRoundedCorner), 1);
+  EXPECT_NEAR(attributes.GetAttr(attr::kCornerRadius), 8, 1);
+}
+
+// All of it is painted: no paper shows, and so there is nothing that the lines would frame.
+TEST(SingleCell, IsNoFilledArea) {
+  test::TestPage page(200, 120);
+  page.Box({23, 177, 23, 97}, {.fill = 0x336699});
+  for (const float y : {20.f, 97.f}) page.Box({20, 180, y, y + 3}, {.fill = 0x336699});
+  for (const float x : {20.f, 177.f}) page.Box({x, x + 3, 20, 100}, {.fill = 0x336699});
+  test::DrawnTable table(page);
+  EXPECT_FALSE(BuildFrame(table.region));
+}
+
 }  // namespace
 }  // namespace layout
