@@ -232,14 +232,16 @@ void CompleteAxisLines(TableRegion& region, Axis axis, std::span<const PixelRect
 
 bool IsGapFillable(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRange gap,
                    const std::vector<int>& lines_across) {
-  const auto goes_through = [&](int across) {
-    if (!std::ranges::binary_search(lines_across, across)) return false;
+  const auto is_line = [&](int across) { return std::ranges::binary_search(lines_across, across); };
+  // Of a line two pixels thick only one is in the grid, and that may be the one further away.
+  const auto goes_through = [&](int across, int outwards) {
+    if (!is_line(across) && !is_line(across + outwards)) return false;
     return std::ranges::all_of(std::array{line - 1, line + 1}, [&](int beside) {
       const PixelPoint pixel = axis == Axis::X ? PixelPoint{across, beside} : PixelPoint{beside, across};
       return !bitmap.Bounds().Contains(pixel) || IsRulePixel(bitmap.At(pixel.x, pixel.y));
     });
   };
-  return !(goes_through(gap.begin - 1) && goes_through(gap.end));
+  return !(goes_through(gap.begin - 1, -1) && goes_through(gap.end, 1));
 }
 
 }  // namespace layout

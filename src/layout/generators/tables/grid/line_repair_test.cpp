@@ -215,5 +215,20 @@ TEST(GridCompletion, CompletesNearlyFullLines) {
   }
 }
 
+// A heading over several columns may be so low that these lack a single pixel.
+TEST(GridCompletion, LeavesALowHeadingOpen) {
+  const LayerBitmap picture = test::KeyPicture({"#########",  //
+                                                "#.......#",  //
+                                                "#########",  //
+                                                "#########",  //
+                                                "#...#...#"});
+  const auto is_fillable = [&](std::vector<int> rows) {
+    return IsGapFillable(*picture, Axis::Y, 4, {1, 2}, rows);
+  };
+  EXPECT_FALSE(is_fillable({0, 2}));
+  EXPECT_FALSE(is_fillable({0, 3})) << "the second row of a thick line stands for it as well";
+  EXPECT_TRUE(is_fillable({0, 4}));
+}
+
 }  // namespace
 }  // namespace layout
