@@ -1,13 +1,19 @@
 #pragma once
 
-// Drawings whose lines look like the rulings of a table. None of them is recognised yet.
+// Drawings whose lines look like the rulings of a table.
 
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
 
-inline bool DetectScatteredBoxes(const TableRegion&) { return false; }
-inline bool DetectSlantedPathFigure(const TableRegion&) { return false; }
-inline bool DetectBarChartGrid(const TableRegion&) { return false; }
+// Frames here and there, with few other rules between them.
+bool DetectScatteredBoxes(const TableRegion& region);
+
+// A few open lines, mostly slanted, reach over nearly all of the region: curves in a diagram. Of a half-ruled
+// one they need not reach as far.
+bool DetectSlantedPathFigure(const TableRegion& region);
+
+// In a close net of lines, bars of different heights stand on the bottom, or lines that end anywhere.
+bool DetectBarChartGrid(const TableRegion& region);
 
 }  // namespace layout
