@@ -170,7 +170,8 @@ void CellBorderChooser::ChooseBorderSides(std::span<const BorderPiece* const> pi
   Argb last_colour = kOpaqueBlack;
   for (const Side side : base::kSides) {
     known[side] = ChooseSample(samples[side], question, side, last_colour, borders);
-    last_colour = borders.colours[side];
+    constexpr Editions kRemembersFills = kFullOnly;
+    if (!samples[side].empty() || kRemembersFills[region_.edition()]) last_colour = borders.colours[side];
   }
   HarmoniseSideColours(known, borders.colours);
 }

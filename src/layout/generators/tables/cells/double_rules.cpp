@@ -56,14 +56,16 @@ bool IsDoubleRule(const std::array<ElementList, 2>& groups, Axis axis, float sec
 
 void FindDoubleRules(TableRegion& region) {
   if (region.elements.size() > kMostElements) return;
+  constexpr Editions kKnowsLostLines = kFullOnly;  // those that have left the grid since
+  const BitmapLineSet& positions =
+      kKnowsLostLines[region.edition()] ? region.rulings.extracted_positions : region.rulings.positions;
   const KeyBitmap picture = region.picture();
   const CJXQDFLR_Rect section = BoxOf(region.section());
   for (const Axis axis : base::kAxes) {
     std::vector<LineMembers::DoubleRule>& found = region.line_members.double_rules[axis];
     found.clear();
     CJXQDFLR_IntRangeSet lines;
-    for (const int position : region.rulings.extracted_positions[axis])
-      lines.Insert(CJXQDFLR_IntRange::At(position));
+    for (const int position : positions[axis]) lines.Insert(CJXQDFLR_IntRange::At(position));
     for (const CJXQDFLR_IntRange band : lines) {
       if (band.Length() != 2 || !BitmapLineAllStrongBlue(picture, axis, band.begin) ||
           !BitmapLineAllStrongBlue(picture, axis, band.begin + 1)) {

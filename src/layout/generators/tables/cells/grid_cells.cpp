@@ -1,6 +1,6 @@
 #include "layout/generators/tables/cells/grid_cells.h"
 
-#include <cmath>
+#include <cassert>
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_colour.h"
@@ -44,6 +44,8 @@ class TableBuilder {
   explicit TableBuilder(TableRegion& region) : region_(region) {}
 
   bool Build(CellLocator locate_cells) {
+    assert(region_.segments.rows() == std::ssize(region_.rulings.rows()) &&
+           region_.segments.columns() == std::ssize(region_.rulings.columns()));
     rulings_ = CollectRulingElements(region_);
     if (rulings_.empty() && !MayLackRulings()) return false;
     if (IsPaintedArea(region_, rulings_) || !BuildTableCells(region_.segments, region_.cells)) return false;
