@@ -207,18 +207,4 @@ bool IsTextDecorationLine(const TableRegion& region, const PathNeighbours& paths
                                                   : IsLinkUnderline(region, paths, element, line);
 }
 
-const ElementList& CollectCellBorderElements(const TableRegion& region, CJXQDFLR_TableCell& cell) {
-  if (!cell.border_elements.empty()) return cell.border_elements;
-  const auto add_line = [&](Axis axis, int index) {
-    const auto members = region.line_members.lines[axis].find(region.rulings.positions[axis][index]);
-    if (members == region.line_members.lines[axis].end()) return;
-    cell.border_elements.insert(cell.border_elements.end(), members->second.begin(), members->second.end());
-  };
-  add_line(Axis::Y, cell.columns.begin);
-  add_line(Axis::X, cell.rows.end);
-  add_line(Axis::Y, cell.columns.end);
-  add_line(Axis::X, cell.rows.begin);
-  return cell.border_elements;
-}
-
 }  // namespace layout

@@ -23,7 +23,4 @@ bool IsTextDecorationLine(const TableRegion& region, const PathNeighbours& paths
                           const CJXQDFLR_ContentElement& element, const PixelRect& line,
                           TextDecoration decoration);
 
-// The elements that draw the four lines around the cell. Collects them if that has not been done.
-const ElementList& CollectCellBorderElements(const TableRegion& region, CJXQDFLR_TableCell& cell);
-
 }  // namespace layout

@@ -13,8 +13,6 @@ namespace layout {
 struct CJXQDFLR_TableCell {
   // Of the lines around it, by their index in the grid: a cell in the first row has {0, 1}.
   CJXQDFLR_IntRange rows, columns;
-  // That draw its borders. Collected when somebody asks for them.
-  ElementList border_elements = {};
 };
 
 // In the order of their top left corners, row by row. Where two overlap, the later one holds.
