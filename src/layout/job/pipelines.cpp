@@ -9,6 +9,7 @@
 #include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
+#include "layout/processors/watermarks/watermark_processor.h"
 #include "layout/steps/section_walk.h"
 
 namespace layout {
@@ -17,6 +18,7 @@ namespace {
 // The order is the design: each step works on the tree as those before it left it.
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
@@ -26,6 +28,7 @@ constexpr PipelineStep kFullSteps[] = {
 
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
@@ -36,11 +39,13 @@ constexpr PipelineStep kLiteSteps[] = {
 // Only sets aside what is no content: artifacts and watermarks.
 constexpr PipelineStep kLiteArtifactSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
 };
 
 // The same, and then cuts the page into sections.
 constexpr PipelineStep kLiteSectionSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
 };
 

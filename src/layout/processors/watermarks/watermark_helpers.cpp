@@ -1,0 +1,139 @@
+#include "layout/processors/watermarks/watermark_helpers.h"
+
+#include "base/text/unicode_classes.h"
+#include "layout/basics/merge_until_stable.h"
+#include "layout/basics/turns.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/tree/tree_walk.h"
+
+namespace layout {
+namespace {
+
+bool IsTranslucentOrPale(Argb colour) { return AlphaOf(colour) < 255 || IsPale(colour); }
+
+struct GroupWithBox {
+  ElementList elements;
+  CJXQDFLR_Rect box;
+};
+
+bool StandClose(const GroupWithBox& a, const GroupWithBox& b) {
+  constexpr float kShareOfSize = 0.3f;
+  const auto close_along = [&](Axis axis) {
+    const CJXQDFLR_FloatRange first = Along(a.box, axis), second = Along(b.box, axis);
+    const float gap = std::max({first.lo - second.hi, second.lo - first.hi, 0.0f});
+    return gap <= kShareOfSize * std::max(first.Length(), second.Length());
+  };
+  return close_along(Axis::X) && close_along(Axis::Y);
+}
+
+}  // namespace
+
+PaintColours TextColoursOf(const CJXQDFLR_ContentElement& element) {
+  if (!element.IsText()) return {};
+  return {GetTextFillColor(*element.link()), GetTextStrokeColor(*element.link())};
+}
+
+float LightnessOf(Argb colour) {
+  const int red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
+  return static_cast<float>((30 * red + 59 * green + 11 * blue) / 100) / 255;
+}
+
+std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_ContentElement& text) {
+  const auto [fill, stroke] = TextColoursOf(text);
+  if (!fill && !stroke) return std::nullopt;
+  const Argb first = fill.value_or(stroke.value_or(0)), second = stroke.value_or(first);
+  return AlphaAndLightness{std::max(AlphaOf(first), AlphaOf(second)),
+                           std::min(LightnessOf(first), LightnessOf(second))};
+}
+
+bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element) {
+  const auto [fill, stroke] = TextColoursOf(element);
+  if (!fill && !stroke) return false;
+  if (!fill || !stroke) {
+    const Argb colour = fill ? *fill : *stroke;
+    return AlphaOf(colour) != 0 && IsTranslucentOrPale(colour);
+  }
+  const bool fill_passes = AlphaOf(*fill) == 0 ? AlphaOf(*stroke) != 0 : IsTranslucentOrPale(*fill);
+  return fill_passes && IsTranslucentOrPale(*stroke);
+}
+
+int AngleOffAxis(const CJXQDFLR_TextElement& text) {
+  return MatrixQuarterTurnAngle(text.GetMatrixToPage()) % 90;
+}
+
+bool IsTiltedText(const CJXQDFLR_TextElement& text) {
+  const int angle = AngleOffAxis(text);
+  return angle >= 5 && angle <= 85;
+}
+
+int CommonTiltAngle(ElementSpan elements) {
+  int common = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) return 0;
+    if (!IsTiltedText(*text)) continue;
+    const int angle = AngleOffAxis(*text);
+    if (common != 0 && common != angle) return 0;
+    common = angle;
+  }
+  return common;
+}
+
+bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group) {
+  constexpr float kAtCentre = 0.045f, kElsewhere = 0.2f;
+  if (!page.HasArea()) return false;
+  const CJXQDFLR_Rect box = BoxOf(group);
+  const auto in_middle_third = [&](Axis axis) {
+    const CJXQDFLR_FloatRange extent = Along(page, axis);
+    const float third = extent.Length() / 3, centre = box.Center()[axis];
+    return centre > extent.lo + third && centre < extent.lo + 2 * third;
+  };
+  const bool is_central = in_middle_third(Axis::X) && in_middle_third(Axis::Y);
+  return box.Area() > (is_central ? kAtCentre : kElsewhere) * page.Area();
+}
+
+bool PageObjectIndexGapsCovered(CJXQDFLR_RecognizeContext& context, ElementSpan group) {
+  const CJXQDFLR_IntRangeSet indices = CollectElementIndexRanges(group);
+  return indices.Count() == 1 || GapsCoveredByContent(context, indices);
+}
+
+ElementGroups MergeNearbyGroups(const ElementGroups& groups) {
+  std::vector<GroupWithBox> merged;
+  for (const ElementList& group : groups) merged.push_back({group, BoxOf(group)});
+  MergeUntilStable(merged, StandClose, [](GroupWithBox& group, const GroupWithBox& other) {
+    group.elements.insert(group.elements.end(), other.elements.begin(), other.elements.end());
+    group.box.Union(other.box);
+  });
+  ElementGroups result;
+  for (GroupWithBox& group : merged) result.push_back(std::move(group.elements));
+  return result;
+}
+
+ElementGroups MergeNearbyElements(ElementSpan elements) {
+  ElementGroups single;
+  for (CJXQDFLR_ContentElement* element : elements) single.push_back({element});
+  return MergeNearbyGroups(single);
+}
+
+ElementList JoinGroups(const ElementGroups& groups) {
+  ElementList all;
+  for (const ElementList& group : groups) all.insert(all.end(), group.begin(), group.end());
+  return all;
+}
+
+std::u32string ConcatElementText(ElementSpan elements) {
+  std::u32string characters;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) return {};
+    const CJXQDFLR_IntRange range = text->GetCharIntRange();
+    for (int index = range.begin; index < range.end; ++index) {
+      if (text->GetCharCode(index) == -1) continue;
+      const char32_t c = text->GetCharCodePoint(index);
+      if (!IsSpaceChar(c, false)) characters += c;
+    }
+  }
+  return characters;
+}
+
+}  // namespace layout

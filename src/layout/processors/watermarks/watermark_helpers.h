@@ -1,0 +1,64 @@
+#pragma once
+
+// Questions that several watermark rules ask.
+
+#include <optional>
+#include <string_view>
+
+#include "layout/elements/element_access.h"
+#include "layout/elements/layers/element_groups.h"
+#include "layout/elements/text_element.h"
+
+namespace layout {
+
+// ---- How it is painted
+
+struct PaintColours {
+  bool operator==(const PaintColours&) const = default;
+
+  std::optional<Argb> fill, stroke;  // nothing where it is not painted so
+};
+// Of what is no text: neither.
+PaintColours TextColoursOf(const CJXQDFLR_ContentElement& element);
+
+constexpr int AlphaOf(Argb colour) { return static_cast<int>(colour >> 24); }
+float LightnessOf(Argb colour);  // 0 to 1
+// Anything but black, or as good as black.
+inline bool IsPale(Argb colour) { return LightnessOf(colour) > 0.05f; }
+
+struct AlphaAndLightness {
+  int alpha = 255;
+  float lightness = 0;
+};
+// Of text that is both filled and stroked, the higher alpha and the lower lightness.
+std::optional<AlphaAndLightness> GetTextAlphaAndLightness(const CJXQDFLR_ContentElement& text);
+// False for what is no text.
+bool IsLightOrTranslucentText(const CJXQDFLR_ContentElement& element);
+
+// ---- How it stands
+
+// Between 5 and 85 degrees off the axes.
+bool IsTiltedText(const CJXQDFLR_TextElement& text);
+int AngleOffAxis(const CJXQDFLR_TextElement& text);  // 0 to 89
+// The one angle at which all tilted text among the elements stands; 0 if there are several, or there is
+// something else than text.
+int CommonTiltAngle(ElementSpan elements);
+
+// A fifth of the page, or a twentieth around its centre.
+bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group);
+
+// Nothing but set-aside content was painted in between. False without elements.
+bool PageObjectIndexGapsCovered(CJXQDFLR_RecognizeContext& context, ElementSpan group);
+
+// ---- Groups
+
+// Joins groups that are no further apart than 0.3 of the larger one's size.
+ElementGroups MergeNearbyGroups(const ElementGroups& groups);
+ElementGroups MergeNearbyElements(ElementSpan elements);
+
+ElementList JoinGroups(const ElementGroups& groups);
+
+// The characters without blanks; empty if there is something else than text.
+std::u32string ConcatElementText(ElementSpan elements);
+
+}  // namespace layout

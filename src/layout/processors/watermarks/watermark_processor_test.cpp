@@ -1,0 +1,208 @@
+#include "layout/processors/watermarks/watermark_processor.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/processors/watermarks/tilted_line.h"
+#include "layout/processors/watermarks/watermark_helpers.h"
+#include "layout/processors/watermarks/watermark_output.h"
+#include "testing/test_page.h"
+#include "testing/test_tree.h"
+
+namespace layout {
+namespace {
+
+constexpr float kPageWidth = 595, kPageHeight = 842;
+
+// Runs the step alone, on a page whose content is all in its root.
+CJXQDFLR_StructureElement& SetWatermarksApart(test::TestPage& page, IJXQDFLR_CallBack* callback = nullptr) {
+  CJXQDFLR_RecognizeContext& context = page.context();
+  context.result_root = &NewLeaf(context, StructureType::kRoot, page.Elements());
+  CJXQDFLR_WatermarkProcessor step;
+  step.Start(ContextRef(&context));
+  while (step.Continue(callback) == kToBeContinued) {
+  }
+  EXPECT_EQ(step.Continue(callback), kFinished);
+  EXPECT_EQ(CheckTree(*context.result_root), std::nullopt);
+  return *context.result_root;
+}
+
+// "Page(Div24 Decoration18)": types, and of leaves the number of their elements.
+std::string ShapeOf(const CJXQDFLR_StructureElement& element) {
+  std::string shape(TagOf(element.GetType()));
+  if (element.IsLeaf()) return shape + std::to_string(Content(element).size());
+  shape += '(';
+  for (const CJXQDFLR_StructureElement* child : Children(element)) shape += ShapeOf(*child) + ' ';
+  shape.back() = ')';
+  return shape;
+}
+
+// 40 lines of black text.
+void DrawBody(test::TestPage& page) {
+  for (int line = 0; line < 40; ++line) {
+    page.Text("the quick brown fox jumps over the lazy dog and runs away at last",
+              {.x = 60, .y = 760 - 17.0f * line, .size = 11});
+  }
+}
+
+void DrawTiles(test::TestPage& page, const test::TextStyle& style) {
+  for (int row = 0; row < 6; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      test::TextStyle tile = style;
+      tile.x = 20 + 190.0f * column;
+      tile.y = 10 + 140.0f * row;
+      page.Text("DRAFT COPY", tile);
+    }
+  }
+}
+
+TEST(WatermarkProcessor, SetsTextWatermarksApart) {
+  struct Case {
+    const char* what;
+    std::function<void(test::TestPage&)> draw;
+    const char* shape;
+  };
+  const Case cases[] = {
+      {"a text tiled over the page",
+       [](auto& page) { DrawTiles(page, {.size = 20, .angle = 45, .opacity = 0.5f}); },
+       "Page(Div40 Decoration18)"},
+      {"the same painted letter by letter",
+       [](auto& page) {
+         for (int tile = 0; tile < 15; ++tile) {
+           for (int letter = 0; letter < 10; ++letter) {
+             const float along = 10.0f * letter;
+             page.Text(std::string_view("DRAFT COPY").substr(letter, 1),
+                       {.x = 40 + 180.0f * (tile % 3) + along,
+                        .y = 20 + 160.0f * (tile / 3) + along,
+                        .size = 20,
+                        .angle = 45,
+                        .opacity = 0.5f});
+           }
+         }
+       },
+       "Page(Div40 Decoration150)"},
+      {"one diagonal stamp",
+       [](auto& page) {
+         page.Text("CONFIDENTIAL", {.x = 110, .y = 200, .size = 70, .angle = 50, .colour = 0xC0C0C0});
+       },
+       "Page(Div40 Decoration1)"},
+      {"a large pale word across the text",
+       [](auto& page) { page.Text("SAMPLE", {.x = 60, .y = 400, .size = 130, .colour = 0xD0D0D0}); },
+       "Page(Div40 Decoration1)"},
+      {"a large word in the colour of the text",
+       [](auto& page) { page.Text("SAMPLE", {.x = 60, .y = 400, .size = 130}); }, "Page41"},
+      {"a title", [](auto& page) { page.Text("Annual report", {.x = 60, .y = 790, .size = 40}); }, "Page41"},
+      {"a pale title that crosses nothing",
+       [](auto& page) { page.Text("REPORT", {.x = 60, .y = 785, .size = 50, .colour = 0xD0D0D0}); },
+       "Page41"},
+      {"slanted labels as small as the text", [](auto& page) { DrawTiles(page, {.size = 8, .angle = 45}); },
+       "Page58"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(kPageWidth, kPageHeight, edition);
+      DrawBody(page);
+      c.draw(page);
+      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), c.shape);
+    }
+  }
+}
+
+TEST(WatermarkProcessor, GivesTheSameTreeWhenPausedAtEveryQuestion) {
+  test::TestPage page(kPageWidth, kPageHeight);
+  DrawBody(page);
+  DrawTiles(page, {.size = 20, .angle = 45, .opacity = 0.5f});
+  struct : IJXQDFLR_CallBack {
+    bool NeedToPauseNow() override { return true; }
+  } callback;
+  EXPECT_EQ(ShapeOf(SetWatermarksApart(page, &callback)), "Page(Div40 Decoration18)");
+}
+
+CJXQDFLR_StructureElement& Marked(CJXQDFLR_StructureElement& element) {
+  element.SetAttr(attr::kDecoration, Decoration::kWatermark);
+  return element;
+}
+
+TEST(WatermarkProcessor, MergesWhatIsMarkedAlready) {
+  test::TestTree tree;
+  const auto watermark = [&](ElementList content) -> CJXQDFLR_StructureElement& {
+    return Marked(tree.Leaf(StructureType::kDecoration, std::move(content)));
+  };
+  auto& first = watermark({&tree.Box()});
+  auto& root = tree.Root({&first, &tree.Leaf(StructureType::kGroup, {&tree.Box()}),
+                          &watermark({&tree.Box(), &tree.Box()}), &watermark({})});
+  CJXQDFLR_WatermarkProcessor step;
+  step.Start(tree.context_ref());
+  EXPECT_EQ(step.Continue(nullptr), kFinished);
+  EXPECT_EQ(ShapeOf(root), "Page(Div1 Decoration3)");
+  EXPECT_TRUE(first.IsRetired());
+  EXPECT_EQ(CheckTree(root), std::nullopt);
+}
+
+TEST(MarkWatermark, TidiesTheTreeAndTakesNothingTwice) {
+  test::TestTree tree;
+  auto &a = tree.Box(), &b = tree.Box(), &elsewhere = tree.Box();
+  auto& leaf = tree.Leaf(StructureType::kGroup, {&a, &b});
+  auto& other = tree.Leaf(StructureType::kGroup, {&elsewhere});
+  auto& root = tree.Root({&tree.Group(StructureType::kGroup, {&leaf, &other})});
+  MarkWatermark(leaf, {{&b, &a}, {&elsewhere, &a}});
+  EXPECT_EQ(ShapeOf(root), "Page(Div1 Decoration2)");
+  EXPECT_TRUE(leaf.IsRetired());
+  EXPECT_EQ(Content(other).front(), &elsewhere);
+  EXPECT_EQ(CheckTree(root), std::nullopt);
+}
+
+TEST(MarkWatermark, SaysOfEachGroupWhereItLies) {
+  test::TestTree tree;
+  auto &front = tree.Box(), &behind = tree.Box();
+  auto& leaf = tree.Leaf(StructureType::kGroup, {&front, &behind, &tree.Box()});
+  auto& root = tree.Root({&leaf});
+  MarkWatermarkGroups(leaf, /*weak=*/true, {{{&front}, false}, {{&behind}, true}});
+  ASSERT_EQ(ShapeOf(root), "Page(Div1 Decoration(Figure1 Figure1))");
+  const CJXQDFLR_StructureElement& watermark = *Children(root).back();
+  EXPECT_EQ(watermark.GetAttr(attr::kWeakWatermark), 1);
+  EXPECT_TRUE(HasCode(*Children(watermark)[0], attr::kPlacement, Placement::kForeground));
+  EXPECT_TRUE(HasCode(*Children(watermark)[1], attr::kPlacement, Placement::kBackground));
+}
+
+TEST(MergeNearbyGroups, JoinsWhatIsCloserThanAThirdOfItsSize) {
+  test::TestTree tree;
+  const ElementList boxes = {&tree.Box({0, 10, 0, 10}), &tree.Box({23, 33, 0, 10}),
+                             &tree.Box({13, 23, 0, 10}), &tree.Box({40, 50, 0, 10})};
+  const ElementGroups groups = MergeNearbyElements(boxes);
+  // The first three make a wide group, to which the fourth is close.
+  EXPECT_EQ(groups.size(), 1u);
+  EXPECT_EQ(MergeNearbyElements(ElementList{boxes[0], boxes[1]}).size(), 2u);
+}
+
+TEST(TiltedLine, NeedsEvenSteps) {
+  const auto letters = [](std::initializer_list<float> steps, float slope) {
+    std::vector<CJXQDFLR_Rect> boxes;
+    for (const float step : steps) {
+      const float x = 30 * step, y = 300 + slope * x;
+      boxes.push_back({x, x + 20, y, y + 20});
+    }
+    return boxes;
+  };
+  struct Case {
+    const char* what;
+    std::vector<CJXQDFLR_Rect> boxes;
+    bool expected;
+  };
+  const Case cases[] = {
+      {"rising", letters({0, 1, 2, 3}, 0.6f), true},
+      {"falling", letters({0, 1, 2, 3}, -0.6f), true},
+      {"level", letters({0, 1, 2, 3}, 0.1f), false},
+      {"a gap of two steps", letters({0, 1, 2, 4}, 0.6f), true},
+      {"a gap of three steps", letters({0, 1, 2, 5}, 0.6f), false},
+      {"too few", letters({0, 1}, 0.6f), false},
+  };
+  for (const Case& c : cases) EXPECT_EQ(RectsLieOnTiltedLine(c.boxes), c.expected) << c.what;
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,36 @@
+#pragma once
+
+// A rule looks at one leaf of the tree. If it finds a watermark there, it moves that to the end of the page
+// and returns true: the leaf is done.
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/element_access.h"
+#include "layout/elements/layers/pixel_grid.h"
+
+namespace layout {
+
+struct ExaminedLeaf {
+  // The leaf holds content.
+  explicit ExaminedLeaf(CJXQDFLR_StructureElement& element);
+
+  CJXQDFLR_RecognizeContext& context() const { return element.GetRecognizeContext(); }
+  Edition edition() const { return element.GetVersion(); }
+
+  CJXQDFLR_StructureElement& element;
+  ElementList content;  // in the order of the tree
+  ElementList painted;  // the same, in painting order
+  CJXQDFLR_Rect page;
+  CJXQDFLR_PixelGrid grid;  // for pictures of the leaf; a cell is about as large as a letter
+  // The letters of a publisher's banner, which one rule finds and another marks.
+  ElementList banner_glyphs;
+};
+
+// The grid keeps pictures of `element` below some 40,000 pixels.
+CJXQDFLR_PixelGrid MeasureElement(const CJXQDFLR_StructureElement& element, ElementSpan content);
+
+// Text that is translucent, pale, very large or slanted: one stamp, or one text many times.
+bool RecognizeTiltedTextWatermark(ExaminedLeaf& leaf);
+// Level text much larger than the rest, pale or translucent, across text of another colour.
+bool RecognizeLargeContentWatermark(ExaminedLeaf& leaf);
+
+}  // namespace layout
