@@ -11,6 +11,7 @@
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/figures/figure_generator.h"
+#include "layout/generators/header_footer/header_footer_generator.h"
 #include "layout/generators/tables/border_generator.h"
 #include "layout/generators/text/text_section_generator.h"
 
@@ -206,7 +207,8 @@ namespace Grounds = CJXQDFLR_Background2Generator;
 namespace Columns = CJXQDFLR_ColumnSectGenerator_Dispatcher;
 
 constexpr GeneratorRow kGenerators[] = {
-    {"running heads", LRMode::kNone, kOutsideDrawings, Lite::kAlways, MayHaveRunningHead, nullptr},
+    {"running heads", LRMode::kNone, kOutsideDrawings, Lite::kAlways, MayHaveRunningHead,
+     CJXQDFLR_HeaderFooterGenerator::Run},
     {"ruled table", LRMode::kBordered, kOutsideDrawings, Lite::kInMode0, MayBeRuledTable,
      CJXQDFLR_BorderGenerator::Run},
     {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable, nullptr,

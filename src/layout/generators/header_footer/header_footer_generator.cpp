@@ -1,0 +1,196 @@
+#include "layout/generators/header_footer/header_footer_generator.h"
+
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/header_footer/band_layers.h"
+#include "layout/generators/header_footer/band_refinement.h"
+#include "layout/generators/header_footer/band_shapes.h"
+#include "layout/generators/header_footer/footer_tests.h"
+#include "layout/generators/header_footer/framing_rules.h"
+#include "layout/generators/header_footer/header_vetoes.h"
+#include "layout/generators/header_footer/page_numbers.h"
+#include "layout/generators/header_footer/tagged_bands.h"
+#include "layout/generators/header_footer/thumbnail_rows.h"
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+namespace {
+
+// ---- Where on the page the section lies
+
+struct PagePlace {
+  PixelRect page, section;  // in pixels of the picture, counted from the page's corner; empty if unknown
+  int margin = 0;           // rows at either edge in which a band may lie; 0 when the section reaches neither
+};
+
+// Clears what cannot be there: a section far from an edge of the page has no band at it.
+PagePlace LocateSection(const BandSearch& search, WantedBands& wanted) {
+  constexpr PerEdition<float> kEdge{.full = 0.1f, .lite = 0.09f};
+  constexpr float kHalfOfPage = 0.55f;
+  const CJXQDFLR_Rect page_rect = search.context().GetPageRect();
+  const CJXQDFLR_PixelGrid grid{page_rect, search.pixel_size()};
+  const std::optional<PixelRect> page = ClipRectToGrid(grid, page_rect);
+  const std::optional<PixelRect> section = ClipRectToGrid(grid, search.picture.grid.rect);
+  if (!page || !section) return {};
+
+  PagePlace place{.page = *page, .section = *section};
+  const auto is_small = [&](int part, int whole) {
+    return static_cast<float>(part) < kHalfOfPage * static_cast<float>(whole);
+  };
+  if (is_small(section->width, page->width) && is_small(section->height, page->height)) return place;
+  const int margin =
+      std::max(2, static_cast<int>(kEdge[search.edition()] * static_cast<float>(page->height)));
+  wanted.header &= section->y < 2 * margin;
+  wanted.footer &= section->Rows().end > page->height - 2 * margin;
+  if (wanted.header || wanted.footer) place.margin = margin;
+  return place;
+}
+
+bool IsWholePage(const CJXQDFLR_StructureElement& section) {
+  return !section.GetOwner() && section.Is(StructureType::kRoot);
+}
+
+bool IsTallOnPage(const BandSearch& search) {
+  constexpr float kHalfOfPage = 0.55f;
+  return IsWholePage(search.section) ||
+         BoxOf(search.section).Height() > kHalfOfPage * search.context().GetPageRect().Height();
+}
+
+bool BeginsNearTopOfPage(const BandSearch& search) {
+  constexpr float kUpperPart = 0.775f;
+  return IsWholePage(search.section) ||
+         BoxOf(search.section).top > kUpperPart * search.context().GetPageRect().Height();
+}
+
+// ---- The search, from the surest signs to the vaguest
+
+void FindTaggedBands(BandSearch& search, WantedBands& wanted) {
+  constexpr Editions kDoubtsTitles = kFullOnly;
+  if (!wanted.header || !wanted.footer) return;
+  DetectTaggedHeaderFooter(search, wanted);
+  if (wanted.header || !kDoubtsTitles[search.edition()]) return;
+  if (IsHeaderTitleLike({search, BandSide::kHeader, search.header_rows, search.header_elements},
+                        /*low_too=*/true)) {
+    search.contents.insert(search.contents.end(), search.header_elements.begin(),
+                           search.header_elements.end());
+    search.header_elements.clear();
+    search.header_rows = {};
+    wanted.header = true;
+  }
+}
+
+bool FindRuledBands(BandSearch& search, int margin, const RuleRows& rules) {
+  if (!IsTallOnPage(search)) return false;
+  std::optional<Bands> bands = TestFramingRules(search, margin, rules);
+  if (!bands) bands = TestTopRule(search, margin, rules);
+  if (!bands || !ConfirmHeaderBand(search, bands->header)) return false;
+  search.header_rows = bands->header;
+  search.footer_rows = bands->footer;
+  return true;
+}
+
+bool FindRuledHeader(BandSearch& search, int margin, const RuleRows& rules) {
+  if (!BeginsNearTopOfPage(search)) return false;
+  const std::optional<CJXQDFLR_IntRange> header = TestHeaderRuleOnly(search, margin, rules);
+  if (!header || !ConfirmHeaderBand(search, *header)) return false;
+  search.header_rows = *header;
+  return true;
+}
+
+// A number that stands alone in the last row.
+bool EndsInLonePageNumber(const BandSearch& search) {
+  constexpr float kNarrow = 0.05f;
+  constexpr Editions kLooksAbove = kFullOnly;
+  const KeyBitmap& bitmap = search.picture.bitmap;
+  const CJXQDFLR_IntRangeSet runs = bitmap.Runs<IsTextPixel>(Axis::X, bitmap.height() - 1);
+  return !runs.IsEmpty() && runs.Count() <= 2 &&
+         static_cast<float>(runs.TotalLength()) <
+             std::max(2.0f, kNarrow * static_cast<float>(bitmap.width())) &&
+         !(kLooksAbove[search.edition()] && BottomRunsContinueAbove(bitmap, runs)) &&
+         IsPageNumberLineAtBottom(search.contents, BoxOf(search.section), search.pixel_size());
+}
+
+void FindFooter(BandSearch& search, int margin) {
+  RefineBand(search, BandSide::kFooter, margin);
+  const KeyBitmap& bitmap = search.picture.bitmap;
+  if (search.footer_rows.HasLength()) {
+    if (IsContentBelowFooter(search, search.footer_rows)) search.footer_rows = {};
+    return;
+  }
+  if (EndsInLonePageNumber(search)) search.footer_rows = CJXQDFLR_IntRange::At(bitmap.height() - 1);
+  if (FindGreyPatternFooter(search) || IsTextRuleTextBand(bitmap, search.footer_rows, search.edition())) {
+    search.footer_rows = {bitmap.height(), bitmap.height()};
+  }
+}
+
+// False when the section has no bands to look for. Those that it has are in the search.
+bool FindBands(BandSearch& search) {
+  constexpr int kMostRows = 4, kMostRowsReduced = 5;
+  const KeyBitmap& bitmap = search.picture.bitmap;
+  const CJXQDFLR_StructureElement* root = GetRootStructureElement(search.section);
+  if (!root) return false;
+  WantedBands wanted = GetHeaderFooterSearchFlags(*root);
+  if (!wanted.header && !wanted.footer) return false;
+  FindTaggedBands(search, wanted);
+  const bool has_tagged = !search.header_elements.empty() || !search.footer_elements.empty();
+  const PagePlace place = LocateSection(search, wanted);
+  const int margin = place.margin;
+  if (margin == 0 && !has_tagged) return false;
+
+  const RuleRows rules = FindRuleRows(bitmap);
+  if (wanted.header && wanted.footer && FindRuledBands(search, margin, rules)) return true;
+  const bool has_ruled_header = wanted.header && FindRuledHeader(search, margin, rules);
+  if (has_ruled_header) wanted.header = false;
+
+  std::optional<CJXQDFLR_IntRangeSet> occupied = CollectOccupiedRows(bitmap, margin);
+  if (!occupied || occupied->IsEmpty()) return false;
+  search.row_bands = std::move(*occupied);
+  const CJXQDFLR_IntRange first = search.row_bands.Front(), last = search.row_bands.Back();
+  if (!has_ruled_header && !has_tagged &&
+      (search.row_bands.Count() < 2 || std::min(first.Length(), last.Length()) > margin)) {
+    return false;
+  }
+  if (wanted.header && wanted.footer && IsThreeBandPage(search, place.page, place.section, margin)) {
+    search.header_rows = first;
+    search.footer_rows = last;
+    return true;
+  }
+  const int most_rows =
+      std::min(margin, search.context().options.reduced_analysis ? kMostRowsReduced : kMostRows);
+  if (wanted.header) {
+    RefineBand(search, BandSide::kHeader, most_rows);
+    if (search.header_rows.HasLength() && !ConfirmHeaderBand(search, search.header_rows)) {
+      search.header_rows = {};
+    }
+  }
+  if (wanted.footer) FindFooter(search, most_rows);
+  return true;
+}
+
+bool SetBandsApart(Attempt& attempt) {
+  constexpr int kLeastWidth = 5, kLeastHeight = 10;
+  if (!attempt.section.IsLeaf() || attempt.elements().empty()) return false;
+  TableRegion region(attempt, TableKind::kRuled);
+  if (!region.PreCheck({.plain = true}) || region.width() < kLeastWidth || region.height() < kLeastHeight) {
+    return false;
+  }
+  BandSearch search{.section = attempt.section,
+                    .picture = {region.picture(), region.grid(), region.offset()},
+                    .section_pixel_size = region.section_pixel_size(),
+                    .contents = std::move(region.elements)};
+  return FindBands(search) && EmitBandLayers(attempt, search);
+}
+
+}  // namespace
+
+bool CJXQDFLR_HeaderFooterGenerator::Run(Attempt& attempt) {
+  // Bands are told apart by the heights of fonts, so accents and descenders do not close a blank row.
+  RecipeCanvas& canvas = *attempt.recipe.canvas;
+  const Measure measure = std::exchange(canvas.measure, Measure::kFontClipped);
+  const CJXQDFLR_Rect rect = std::exchange(canvas.grid.rect, BoxOf(attempt.section, Measure::kFontClipped));
+  if (SetBandsApart(attempt)) return true;
+  canvas.measure = measure;
+  canvas.grid.rect = rect;
+  return false;
+}
+
+}  // namespace layout

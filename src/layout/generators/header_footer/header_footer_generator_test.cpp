@@ -1,0 +1,149 @@
+#include "layout/generators/header_footer/header_footer_generator.h"
+
+#include <gmock/gmock.h>
+
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/header_footer/page_numbers.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+
+constexpr float kWidth = 595, kHeight = 842;
+
+struct Bands {
+  std::string header, footer;
+
+  bool operator==(const Bands&) const = default;
+};
+
+std::ostream& operator<<(std::ostream& out, const Bands& bands) {
+  return out << "\"" << bands.header << "\", \"" << bands.footer << "\"";
+}
+
+// What the generator sets apart when it is tried on the whole page. Every element must be in one layer.
+Bands FindBands(TestPage& page) {
+  CJXQDFLR_RecognizeContext& context = page.context();
+  CJXQDFLR_StructureElement& section = NewLeaf(context, StructureType::kRoot, page.Elements());
+  context.result_root = &section;
+  const RecipeRef recipe = MakeSectionRecipe(section);
+  LayerList candidates;
+  Attempt attempt(section, *recipe, candidates);
+  Bands bands;
+  if (!CJXQDFLR_HeaderFooterGenerator::Run(attempt)) return bands;
+  size_t count = 0;
+  for (const LayerRef& layer : recipe->layers) {
+    count += layer->elements.size();
+    const std::string text = TextOf(layer->elements).UTF8Encode();
+    if (HasCode(layer->attributes, attr::kDecoration, Decoration::kHeader)) bands.header = text;
+    if (HasCode(layer->attributes, attr::kDecoration, Decoration::kFooter)) bands.footer = text;
+  }
+  EXPECT_EQ(count, GetContentElementsDeep(section).size());
+  return bands;
+}
+
+void DrawBody(TestPage& page, float top = 740, float bottom = 100) {
+  for (float y = top; y > bottom; y -= 14) {
+    page.Text("The quick brown fox jumps over the lazy dog, and goes on to do it again.", {.x = 72, .y = y});
+  }
+}
+
+class HeaderFooterTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(, HeaderFooterTest, testing::ValuesIn(kEditions),
+                         [](const auto& info) { return info.param == Edition::Full ? "Full" : "Lite"; });
+
+TEST_P(HeaderFooterTest, SetsBandsApart) {
+  struct Case {
+    const char* what;
+    void (*draw)(TestPage&);
+    Bands expected;
+  };
+  const Case cases[] = {
+      {"nothing but text", [](TestPage&) {}, {}},
+      {"a page number", [](TestPage& page) { page.Text("- 5 -", {.x = 285, .y = 50}); }, {"", "- 5 -"}},
+      {"a header over a rule, and a page number",
+       [](TestPage& page) {
+         page.Text("Annual report", {.x = 72, .y = 790});
+         page.Line({72, 784}, {504, 784});
+         page.Text("12", {.x = 290, .y = 50});
+       },
+       {"Annual report", "12"}},
+      {"a header over a rule",
+       [](TestPage& page) {
+         page.Text("Annual report", {.x = 72, .y = 790});
+         page.Line({72, 784}, {504, 784});
+       },
+       {"Annual report", ""}},
+      {"the caption of a table over a rule",
+       [](TestPage& page) {
+         page.Text("Table 3", {.x = 72, .y = 790});
+         page.Line({72, 784}, {504, 784});
+       },
+       {}},
+      {"a large title",
+       [](TestPage& page) { page.Text("How the fox jumped", {.x = 72, .y = 780, .size = 28}); },
+       {}},
+      {"a last line that ends the text",
+       [](TestPage& page) { page.Text("and so on.", {.x = 72, .y = 72}); },
+       {}},
+      {"answers to choose from",
+       [](TestPage& page) {
+         page.Text("A 12  B 13  C 14", {.x = 72, .y = 72});
+         page.Text("D 15", {.x = 72, .y = 50});
+       },
+       {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(kWidth, kHeight, GetParam());
+    DrawBody(page);
+    c.draw(page);
+    EXPECT_EQ(FindBands(page), c.expected);
+  }
+}
+
+TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
+  for (const bool is_apart : {true, false}) {
+    TestPage page(kWidth, kHeight, GetParam());
+    page.Draw("/Artifact <</Type /Pagination /Attached [/Top]>> BDC");
+    page.Text("Annual report", {.x = 72, .y = 754});
+    page.Draw("EMC");
+    DrawBody(page, is_apart ? 740 : 768);
+    EXPECT_EQ(FindBands(page), (Bands{is_apart ? "Annual report" : "", ""}));
+  }
+}
+
+TEST(PageNumberText, TellsPageNumbersFromOtherNumbers) {
+  const struct {
+    const char16_t* text;
+    bool expected;
+  } cases[] = {
+      {u"5", true},
+      {u"- 5 -", true},
+      {u"第5页", true},
+      {u"Page 5", true},
+      {u"5/10", true},
+      {u"5 of 10", true},
+      {u"xiv", true},
+      {u"5)", true},
+      {u"3 - 4 -", true},
+      {u"", false},
+      {u"123456", false},
+      {u"xiv.", false},
+      {u"12.3", false},
+      {u"5/10)", false},
+      {u"Chapter 5", false},
+      {u"1    2", true},
+      {u"1          2", false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(IsPageNumberText(c.text), c.expected) << CJXQ_WideString(c.text).UTF8Encode();
+  }
+}
+
+}  // namespace
+}  // namespace layout

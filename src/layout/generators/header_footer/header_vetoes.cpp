@@ -1,0 +1,157 @@
+#include "layout/generators/header_footer/header_vetoes.h"
+
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/scans/bitmap_runs.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
+#include "layout/generators/header_footer/band_elements.h"
+
+namespace layout {
+namespace {
+
+ElementList TextsOf(ElementSpan elements) {
+  ElementList texts;
+  std::ranges::copy_if(elements, std::back_inserter(texts), &CJXQDFLR_ContentElement::IsText);
+  return texts;
+}
+
+bool IsPureRed(Argb colour) { return (colour >> 16 & 0xFF) >= 5 && (colour & 0xFFFF) == 0; }
+
+// All colours that are painted, and there is one.
+bool AreAllRed(std::span<const std::optional<Argb>> colours) {
+  bool any = false;
+  for (const std::optional<Argb>& colour : colours) {
+    if (colour && !IsPureRed(*colour)) return false;
+    any |= colour.has_value();
+  }
+  return any;
+}
+
+// What the characters cover of the line.
+CJXQDFLR_RangeList CollectCharacterRuns(ElementSpan elements) {
+  CJXQDFLR_RangeList runs;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const auto* text = AsTextElement(element);
+    if (!text) continue;
+    const CJXQDFLR_IntRange range = text->GetCharIntRange();
+    for (int i = range.begin; i < range.end; ++i) runs.InsertRange(text->GetCharBBox(i).Horizontal());
+  }
+  return runs;
+}
+
+// From the band down through the next rows with content.
+CJXQDFLR_IntRange NextLinesBelow(const KeyBitmap& bitmap, int first) {
+  constexpr int kRows = 8;
+  int row = first;
+  for (int inked = 0; row < bitmap.height(); ++row) {
+    const PixelRect line = bitmap.Line(Axis::X, row);
+    inked += bitmap.Any<IsTextPixel>(line) || bitmap.Any<IsGraphicPixel>(line);
+    if (inked > kRows) break;
+  }
+  return {first, row};
+}
+
+}  // namespace
+
+float TypicalFontSize(ElementSpan elements) {
+  const float size = MeanFontSize(elements).value_or(0);
+  return size > 0 ? size : kDefaultFontSize;
+}
+
+bool IsHeaderTitleLike(const BandFacts& band, bool low_too) {
+  constexpr int kLow = 5;
+  constexpr float kClearlyLarger = 1.35f, kWholeWidth = 0.95f;
+  if (!low_too && (!band.rows.HasLength() || band.rows.Length() < kLow)) return false;
+  const ElementList& body = band.search.contents;
+  if (kClearlyLarger * TypicalFontSize(body) > TypicalFontSize(band.elements)) return false;
+
+  // A running head stands above a double rule, however large it is.
+  const float width = BoxOf(body).Width();
+  CJXQDFLR_Rect rules, others;
+  int rule_count = 0, other_count = 0;
+  for (const CJXQDFLR_ContentElement* element : band.elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    const bool is_rule = element->IsPath() && box.Width() >= kWholeWidth * width && box.IsRuleLike();
+    (is_rule ? rules : others).Union(box);
+    ++(is_rule ? rule_count : other_count);
+  }
+  return !(rule_count == 2 && other_count > 0 && others.bottom > rules.top);
+}
+
+bool IsRedMastheadBand(const BandFacts& band) {
+  constexpr float kWholeWidth = 0.9f, kMostOfHeight = 0.6f, kSameSize = 0.5f, kLarge = 20;
+  ElementList texts, paths;
+  for (CJXQDFLR_ContentElement* element : band.elements) {
+    if (element->IsText()) texts.push_back(element);
+    if (element->IsPath()) paths.push_back(element);
+  }
+  if (texts.empty() || paths.empty()) return false;
+  const CJXQDFLR_Rect all = BoxOf(band.elements), text_box = BoxOf(texts), path_box = BoxOf(paths);
+  if (kWholeWidth * all.Width() > path_box.Width() || kMostOfHeight * all.Height() > text_box.Height() ||
+      path_box.Vertical().Center() > text_box.Vertical().Center()) {
+    return false;
+  }
+  const std::vector<float> sizes = CollectElementFontSizes(texts);
+  if (sizes.empty()) return false;
+  const auto [smallest, largest] = std::ranges::minmax(sizes);
+  float mean = 0;
+  for (const float size : sizes) mean += size / static_cast<float>(sizes.size());
+  if (largest - smallest > kSameSize || mean < kLarge) return false;
+
+  std::vector<std::optional<Argb>> text_colours, rule_colours;
+  for (const CJXQDFLR_ContentElement* text : texts) {
+    text_colours.push_back(GetTextFillColor(*text->link()));
+    if (IsTextStrokeRenderMode(*text->link())) text_colours.push_back(GetTextStrokeColor(*text->link()));
+  }
+  for (const CJXQDFLR_ContentElement* element : paths) {
+    // A path that is only stroked has a fill colour too, which nobody sees.
+    const auto* path = AsPathElement(element);
+    if (path->IsFilledPath()) rule_colours.push_back(GetPathFillColor(*path->link()));
+    if (path->IsStrokedPath()) rule_colours.push_back(GetPathStrokeColor(*path->link()));
+  }
+  return AreAllRed(text_colours) && AreAllRed(rule_colours);
+}
+
+bool IsSpreadTextBand(const BandFacts& band) {
+  constexpr float kWholeWidth = 0.9f, kVeryWide = 5;
+  constexpr int kFewestGaps = 3, kManyAligned = 2, kManyVeryWide = 3;
+  constexpr Editions kCountsVeryWide = kFullOnly;
+  const KeyBitmap& bitmap = band.bitmap();
+  if (!band.rows.HasLength() || !bitmap.Bounds().Rows().Contains(band.rows) || band.elements.empty()) {
+    return false;
+  }
+  const int rule =
+      FindBitmapRunsInRange(bitmap, Axis::X, band.rows.end - 1, bitmap.Bounds().Columns()).length;
+  if (kWholeWidth * static_cast<float>(bitmap.width()) > static_cast<float>(rule)) return false;
+
+  const CJXQDFLR_RangeList runs = CollectCharacterRuns(band.elements);
+  const float size = TypicalFontSize(TextsOf(band.elements));
+  int gaps = 0;
+  for (int i = 0; i < runs.GapCount(); ++i) gaps += runs.GapAt(i).Length() > size;
+  if (gaps < kFewestGaps) return false;
+
+  const CJXQDFLR_IntRange next_lines = NextLinesBelow(bitmap, band.rows.end);
+  if (!next_lines.HasLength()) return false;
+  const ElementList below = CollectBandElements(band.search, next_lines, BandSide::kHeader);
+  const CJXQDFLR_RangeList runs_below = CollectCharacterRuns(below);
+  if (runs_below.Count() < 2) return false;
+  const float size_below = TypicalFontSize(TextsOf(below));
+
+  int aligned = 0, very_wide = 0;
+  for (int i = 0; i < runs.GapCount(); ++i) {
+    const CJXQDFLR_FloatRange gap = runs.GapAt(i);
+    very_wide += gap.Length() > kVeryWide * size;
+    if (gap.Length() < size) continue;
+    for (int k = 0; k < runs_below.GapCount(); ++k) {
+      const CJXQDFLR_FloatRange gap_below = runs_below.GapAt(k);
+      if (gap_below.Length() >= size_below && gap.Intersects(gap_below)) {
+        ++aligned;
+        break;
+      }
+    }
+  }
+  return aligned > kManyAligned || (kCountsVeryWide[band.edition()] && very_wide > kManyVeryWide);
+}
+
+}  // namespace layout

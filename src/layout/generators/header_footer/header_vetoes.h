@@ -1,0 +1,21 @@
+#pragma once
+
+// What stands at the top of a page and is no running head: titles, mastheads, the heads of tables.
+
+#include "layout/generators/header_footer/band_search.h"
+
+namespace layout {
+
+// The usual size among the elements; that of body text when none has any.
+float TypicalFontSize(ElementSpan elements);
+
+// Clearly larger than the text below. Low bands are never titles, unless `low_too`.
+bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
+
+// The red name of an authority over a red rule.
+bool IsRedMastheadBand(const BandFacts& band);
+
+// Words spread over a rule like the column heads of a table, with the columns going on below.
+bool IsSpreadTextBand(const BandFacts& band);
+
+}  // namespace layout

@@ -1,0 +1,91 @@
+#include "layout/generators/header_footer/page_numbers.h"
+
+#include "base/text/unicode_classes.h"
+#include "layout/elements/text/span_text.h"
+#include "layout/framework/characters/leader_chars.h"
+
+namespace layout {
+namespace {
+
+constexpr bool IsRomanLetter(char16_t c) {
+  return std::u16string_view(u"ivxlcdmIVXLCDM").find(c) != std::u16string_view::npos;
+}
+
+// A closing bracket or a full stop after two numbers belongs to a clause, a dash frames a page number.
+bool EndsInPunctuation(std::u16string_view text) {
+  const auto last = std::find_if_not(text.rbegin(), text.rend(), [](char16_t c) { return IsSpaceChar(c); });
+  if (last == text.rend()) return false;
+  const base::CharClass kind = GetUnicodeCharFlags(*last);
+  return base::MajorOf(kind) == base::MajorClass::Punctuation && kind != base::CharClass::Connector &&
+         kind != base::CharClass::Dash;
+}
+
+}  // namespace
+
+bool IsPageNumberText(std::u16string_view text) {
+  constexpr int kMostOtherChars = 6, kTooLong = 6;
+  constexpr float kLeastShare = 0.3f;
+  CJXQDFLR_IntRangeSet numbers, numerals;
+  bool only_numbers = true;
+  const int length = static_cast<int>(text.size());
+  for (int i = 0; i < length; ++i) {
+    if (i > 0 && only_numbers && IsDotLeaderChar(text[i])) return false;  // "12.3", "xiv."
+    if (IsCharClassGroup19(text[i])) {
+      numbers.Insert(CJXQDFLR_IntRange::At(i));
+    } else if (IsRomanLetter(text[i])) {
+      numerals.Insert(CJXQDFLR_IntRange::At(i));
+    } else {
+      only_numbers = false;
+    }
+  }
+  if (numbers.IsEmpty()) {
+    if (numerals.Count() != 1 || numerals.TotalLength() != length) return false;
+    numbers = numerals;
+  } else if (!numerals.IsEmpty()) {
+    return false;
+  }
+  if (length - numbers.TotalLength() > kMostOtherChars) return false;
+  if (numbers.Count() > 2 || numbers.ExtremeLength(Extreme::kLargest) >= kTooLong) return false;
+  return numbers.Count() == 1 || (!(numbers.CoverageRatio() < kLeastShare) && !EndsInPunctuation(text));
+}
+
+std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
+                                                    float pixel_size) {
+  constexpr size_t kMostOthers = 5;
+  constexpr float kNearlyAll = 0.9f, kWideGap = 5, kMostOfWidth = 0.67f;
+  ElementList texts, others;
+  for (CJXQDFLR_ContentElement* element : elements) {
+    if (BoxOf(*element).bottom - rect.bottom > pixel_size) continue;
+    (element->IsText() ? texts : others).push_back(element);
+  }
+  if (texts.empty() || others.size() > kMostOthers) return std::nullopt;
+
+  const CJXQDFLR_Rect text_box = BoxOf(texts);
+  for (const CJXQDFLR_ContentElement* element : others) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (text_box.bottom > box.top &&
+        FloatRangesOverlapByRatio(box.Horizontal(), text_box.Horizontal(), kNearlyAll)) {
+      return std::nullopt;
+    }
+  }
+  const CJXQDFLR_RangeList columns = ProjectBoxes(texts, Axis::X);
+  const CJXQDFLR_FloatRange gap = columns.GapAt(columns.ExtremeGapIndex(Extreme::kLargest));
+  if (gap.Length() > kWideGap * pixel_size) {
+    const CJXQDFLR_FloatRange extent = columns.Extent();
+    if (extent.Length() > kMostOfWidth * rect.Width() && std::fabs(extent.hi - rect.right) < pixel_size) {
+      return std::nullopt;
+    }
+    if (gap.Contains(ProjectBoxes(others, Axis::X).Extent())) return std::nullopt;
+  }
+  SortElementsByLeft(texts);
+  return IsPageNumberText(TextOf(texts)) ? std::optional(std::move(texts)) : std::nullopt;
+}
+
+void SortElementsByLeft(ElementList& elements) {
+  std::ranges::stable_sort(elements, {}, [](const CJXQDFLR_ContentElement* element) {
+    const float left = BoxOf(*element).left;
+    return std::isnan(left) ? std::numeric_limits<float>::infinity() : left;
+  });
+}
+
+}  // namespace layout

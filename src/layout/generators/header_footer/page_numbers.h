@@ -1,0 +1,23 @@
+#pragma once
+
+// Does a text read as a page number, and does the section end in one?
+
+#include <optional>
+#include <string_view>
+
+#include "layout/elements/element_access.h"
+
+namespace layout {
+
+// Arabic or Roman, with a few words around it: "- 5 -", "xiv", "Page 5 of 12", "第5页".
+bool IsPageNumberText(std::u16string_view text);
+
+// The texts, from left to right, that reach down to the bottom of `rect` if they read as a page number and
+// stand free. Nothing otherwise.
+std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const CJXQDFLR_Rect& rect,
+                                                    float pixel_size);
+
+// By their left edges; elements without a box come last.
+void SortElementsByLeft(ElementList& elements);
+
+}  // namespace layout
