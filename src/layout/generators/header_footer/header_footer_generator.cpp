@@ -4,6 +4,7 @@
 #include "layout/generators/header_footer/band_layers.h"
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/band_shapes.h"
+#include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/footer_tests.h"
 #include "layout/generators/header_footer/framing_rules.h"
 #include "layout/generators/header_footer/header_vetoes.h"
@@ -141,6 +142,10 @@ bool FindBands(BandSearch& search) {
   const bool has_ruled_header = wanted.header && FindRuledHeader(search, margin, rules);
   if (has_ruled_header) wanted.header = false;
 
+  constexpr Editions kKnowsDetectedNumbers = kFullOnly;
+  if (kKnowsDetectedNumbers[search.edition()]) {
+    search.page_number_rows = CollectPageNumberRows(search, DetectedPageNumbers(search.context()));
+  }
   std::optional<CJXQDFLR_IntRangeSet> occupied = CollectOccupiedRows(bitmap, margin);
   if (!occupied || occupied->IsEmpty()) return false;
   search.row_bands = std::move(*occupied);

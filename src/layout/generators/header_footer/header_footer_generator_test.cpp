@@ -5,7 +5,9 @@
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/page_numbers.h"
+#include "layout/generators/tables/table_region.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -87,6 +89,26 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
       {"a large title",
        [](TestPage& page) { page.Text("How the fox jumped", {.x = 72, .y = 780, .size = 28}); },
        {}},
+      {"a table that begins the page",
+       [](TestPage& page) {
+         for (const float y : {812.f, 796.f, 780.f, 764.f}) page.Line({72, y}, {504, y});
+         for (const float x : {72.f, 216.f, 360.f, 504.f}) page.Line({x, 764}, {x, 812});
+         for (const float y : {800.f, 784.f, 768.f}) {
+           for (const float x : {80.f, 224.f, 368.f}) page.Text("cell", {.x = x, .y = y, .size = 8});
+         }
+       },
+       {}},
+      {"a frame around the page",
+       [](TestPage& page) {
+         page.Box({60, 520, 60, 800}, {.fill = std::nullopt, .stroke = 0});
+       },
+       {}},
+      {"a red masthead",
+       [](TestPage& page) {
+         page.Text("CITY COUNCIL", {.x = 72, .y = 790, .size = 30, .colour = 0xFF0000});
+         page.Line({72, 780}, {504, 780}, 2, 0xFF0000);
+       },
+       {}},
       {"a last line that ends the text",
        [](TestPage& page) { page.Text("and so on.", {.x = 72, .y = 72}); },
        {}},
@@ -115,6 +137,29 @@ TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
     DrawBody(page, is_apart ? 740 : 768);
     EXPECT_EQ(FindBands(page), (Bands{is_apart ? "Annual report" : "", ""}));
   }
+}
+
+// As a detection step would name them.
+TEST(DetectedPageNumbers, TakeTheRowsOfTheirLine) {
+  TestPage page(kWidth, kHeight);
+  DrawBody(page);
+  page.Text("Annual report", {.x = 72, .y = 50});
+  page.Text("12", {.x = 480, .y = 50});
+  CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kRoot, page.Elements());
+  const RecipeRef recipe = MakeSectionRecipe(section);
+  LayerList candidates;
+  Attempt attempt(section, *recipe, candidates);
+  TableRegion region(attempt, TableKind::kRuled);
+  ASSERT_TRUE(region.PreCheck({.plain = true}));
+  const BandSearch search{.section = section,
+                          .picture = {region.picture(), region.grid(), region.offset()},
+                          .contents = region.elements};
+  const CJXQDFLR_Rect number{480, 492, 49, 58}, outside{590, 602, 49, 58};
+  EXPECT_TRUE(CollectPageNumberRows(search, {&outside, 1}).IsEmpty());
+  const CJXQDFLR_IntRangeSet rows = CollectPageNumberRows(search, {&number, 1});
+  ASSERT_EQ(rows.Count(), 1);
+  EXPECT_EQ(rows.At(0).end, region.height());
+  EXPECT_LE(rows.At(0).Length(), 3);
 }
 
 TEST(PageNumberText, TellsPageNumbersFromOtherNumbers) {
