@@ -41,7 +41,13 @@ CJXQDFLR_IntRange United(CJXQDFLR_IntRange a, CJXQDFLR_IntRange b) {
   return a;
 }
 
-// False when the elements cannot be told, too.
+// For the observer, in the place of an answer.
+std::nullopt_t Refuse(const BandCandidate& candidate, std::string_view reason) {
+  NoteDecision(candidate.search.context(), reason);
+  return std::nullopt;
+}
+
+// An empty band counts as `if_empty` says.
 bool HoldsBodyContent(const BandCandidate& candidate, bool if_empty) {
   const ElementList elements = CollectBandElements(candidate.search, candidate.band, candidate.side);
   if (elements.empty()) return if_empty;
@@ -144,7 +150,8 @@ std::optional<CJXQDFLR_IntRange> FindPlainHeader(const BandCandidate& candidate,
   if (HeaderSizeContrastTest(candidate.search, candidate.band, inner)) return candidate.band;
   const bool is_numbered =
       candidate.band.Contains(candidate.numbered) && !HoldsBodyContent(candidate, /*if_empty=*/true);
-  return is_numbered ? std::optional(candidate.band) : std::nullopt;
+  if (!is_numbered) return Refuse(candidate, "the header has neither a rule nor smaller text");
+  return candidate.band;
 }
 
 // ---- No rule: the footer
@@ -222,8 +229,11 @@ bool EndsInFullStop(const CJXQDFLR_TextElement& text) {
 // The last line of a paragraph, or an answer to choose, stands at the left as well.
 bool ReadsAsLastLine(const BandCandidate& candidate) {
   constexpr Editions kLooksForChoices = kFullOnly;
+  constexpr size_t kMostElements = 100;  // each look for choices goes through the whole section
   const ElementList elements = CollectBandElements(candidate.search, candidate.band, BandSide::kFooter);
   if (elements.empty()) return false;
+  const bool may_be_choices =
+      kLooksForChoices[candidate.search.edition()] && elements.size() <= kMostElements;
   const CJXQDFLR_Rect all = BoxOf(elements);
   if (!all.HasArea()) return true;
   return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
@@ -231,8 +241,7 @@ bool ReadsAsLastLine(const BandCandidate& candidate) {
     if (!text) return false;
     const CJXQDFLR_Rect box = BoxOf(*text);
     return (FloatNearlyEqual(box.right, all.right) && EndsInFullStop(*text)) ||
-           (kLooksForChoices[candidate.search.edition()] && FloatNearlyEqual(box.left, all.left) &&
-            IsChoiceOptionText(*text));
+           (may_be_choices && FloatNearlyEqual(box.left, all.left) && IsChoiceOptionText(*text));
   });
 }
 
@@ -279,7 +288,7 @@ std::optional<CJXQDFLR_IntRange> FindPlainFooter(BandCandidate candidate) {
     return candidate.band;
   }
   const std::optional<int> taken = GrowUpwards(candidate);
-  if (!taken) return std::nullopt;
+  if (!taken) return Refuse(candidate, "the footer runs into the body");
   const CJXQDFLR_IntRange above = candidate.BandAt(*taken + 1);
 
   if (bitmap.Any<IsTextPixel>(search.picture.Rows(candidate.band))) {
@@ -288,19 +297,21 @@ std::optional<CJXQDFLR_IntRange> FindPlainFooter(BandCandidate candidate) {
     const float wide = candidate.has_detected_number ? kWideWithNumber[search.edition()] : kWide;
     if (runs.ExtremeGap(Extreme::kLargest) >= kColumnGap) {
       runs.MergeCloserThan(kWordGap);
-      if (runs.Count() > 2) return std::nullopt;
+      if (runs.Count() > 2) return Refuse(candidate, "the footer has more than two texts");
       if (const auto number = FindNumberBesideText(candidate, runs)) return number;
     } else if (static_cast<float>(extent.Length()) > wide * width) {
-      return std::nullopt;
+      return Refuse(candidate, "the footer is a long line");
     }
-    if (!IsPlacedLikeFooter(candidate, extent, above)) return std::nullopt;
+    if (!IsPlacedLikeFooter(candidate, extent, above)) {
+      return Refuse(candidate, "the footer is not placed like one");
+    }
   }
   if (candidate.band.Contains(candidate.numbered) && !HoldsBodyContent(candidate, /*if_empty=*/true)) {
     return candidate.band;
   }
   if (above.IsValid() &&
       !IsBandSeparated(search, above, candidate.band, candidate.band, BandGaps::kNarrower)) {
-    return std::nullopt;
+    return Refuse(candidate, "the footer is too close to the body");
   }
   return candidate.band;
 }
@@ -317,7 +328,7 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
                           is_header ? search.page_number_rows.Front() : search.page_number_rows.Back()};
   MatchDetectedNumber(candidate);
   const int most_rows = MostRows(candidate, margin);
-  if (candidate.band.Length() > most_rows) return std::nullopt;
+  if (candidate.band.Length() > most_rows) return Refuse(candidate, "the outermost rows hold too much");
 
   const CJXQDFLR_IntRange inner = candidate.BandAt(candidate.was_merged ? 2 : 1);
   const float ruled = is_header ? kHeaderRule : kFooterRule;
@@ -329,7 +340,9 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
     candidate.limit = kLogoRows;
   }
   if (candidate.has_detected_number) candidate.limit = std::max(candidate.limit, most_rows);
-  if (candidate.band.Length() > candidate.limit) return std::nullopt;
+  if (candidate.band.Length() > candidate.limit) {
+    return Refuse(candidate, "the outermost rows hold too much");
+  }
 
   const auto find_plain = [&] {
     return is_header ? FindPlainHeader(candidate, inner) : FindPlainFooter(candidate);
@@ -347,7 +360,7 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
   const bool ends_in_rule = rule == (is_header ? band.end - 1 : band.begin);
   if (band.Length() > candidate.limit ||
       (!ends_in_rule && band.Length() > kThin && !candidate.has_detected_number)) {
-    return std::nullopt;
+    return Refuse(candidate, "the band does not end in its rule");
   }
   const bool has_evidence = TestCandidateEdge(search, band, side, rule) ||
                             (search.context().options.reduced_analysis && SectionEndsInPageNumber(search)) ||
@@ -356,7 +369,7 @@ std::optional<CJXQDFLR_IntRange> FindOuterBand(const BandSearch& search, BandSid
       (candidate.has_detected_number && HoldsBodyContent(candidate, /*if_empty=*/false)) ||
       (is_header && !candidate.has_detected_number &&
        RuleUnderTextTest(bitmap, band, BandSide::kHeader, search.edition()))) {
-    return std::nullopt;
+    return Refuse(candidate, "nothing parts the band from the body, or it reads as content");
   }
   return band;
 }

@@ -82,8 +82,10 @@ bool IsChoiceOptionText(const CJXQDFLR_TextElement& text) {
   std::erase_if(before, [&](const CJXQDFLR_ContentElement* element) {
     return !element->IsText() || element->GetPageObjectIndex() > text.GetPageObjectIndex();
   });
-  SortInPaintingOrder(before);
-  if (before.size() > kTextsBefore) before.erase(before.begin(), before.end() - kTextsBefore);
+  if (before.size() > kTextsBefore) {
+    std::ranges::nth_element(before, before.end() - kTextsBefore, ElementContentOrderLess);
+    before.erase(before.begin(), before.end() - kTextsBefore);
+  }
   const CJXQ_WideString all = TextOf(before);
   return std::ranges::all_of(std::u16string_view(u"ABCD"), [&](char16_t c) { return all.FindChar(c) >= 0; });
 }

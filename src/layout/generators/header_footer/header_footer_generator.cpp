@@ -1,6 +1,7 @@
 #include "layout/generators/header_footer/header_footer_generator.h"
 
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_layers.h"
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/band_shapes.h"
@@ -114,7 +115,10 @@ void FindFooter(BandSearch& search, int margin) {
   RefineBand(search, BandSide::kFooter, margin);
   const KeyBitmap& bitmap = search.picture.bitmap;
   if (search.footer_rows.HasLength()) {
-    if (IsContentBelowFooter(search, search.footer_rows)) search.footer_rows = {};
+    if (IsContentBelowFooter(search, search.footer_rows)) {
+      NoteDecision(search.context(), "content lies below the footer");
+      search.footer_rows = {};
+    }
     return;
   }
   if (EndsInLonePageNumber(search)) search.footer_rows = CJXQDFLR_IntRange::At(bitmap.height() - 1);
@@ -152,6 +156,7 @@ bool FindBands(BandSearch& search) {
   const CJXQDFLR_IntRange first = search.row_bands.Front(), last = search.row_bands.Back();
   if (!has_ruled_header && !has_tagged &&
       (search.row_bands.Count() < 2 || std::min(first.Length(), last.Length()) > margin)) {
+    NoteDecision(search.context(), "no blank row parts a band from the body");
     return false;
   }
   if (wanted.header && wanted.footer && IsThreeBandPage(search, place.page, place.section, margin)) {
