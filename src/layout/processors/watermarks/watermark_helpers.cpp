@@ -4,6 +4,7 @@
 #include "layout/basics/merge_until_stable.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -95,6 +96,32 @@ bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group) {
 bool PageObjectIndexGapsCovered(CJXQDFLR_RecognizeContext& context, ElementSpan group) {
   const CJXQDFLR_IntRangeSet indices = CollectElementIndexRanges(group);
   return indices.Count() == 1 || GapsCoveredByContent(context, indices);
+}
+
+bool ElementsLookAlike(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b) {
+  constexpr float kTolerance = 0.05f;
+  if (a.GetKind() != b.GetKind()) return false;
+  const auto differ = [](float size, float other) {
+    return size > (1 + kTolerance) * other || size < (1 - kTolerance) * other;
+  };
+  const CJXQDFLR_Rect first = BoxOf(a), second = BoxOf(b);
+  if (differ(first.Area(), second.Area()) || differ(first.Width(), second.Width()) ||
+      differ(first.Height(), second.Height()))
+    return false;
+
+  const CJXQDFLR_IntRange range = a.GetCharIntRange();
+  if (a.IsImage()) return true;
+  if (range != b.GetCharIntRange()) return false;
+  if (a.IsPath()) {
+    const auto counts = AsPathElement(&a)->GetPartCounts(), others = AsPathElement(&b)->GetPartCounts();
+    return counts.straight == others.straight && counts.curved == others.curved &&
+           counts.shapes == others.shapes;
+  }
+  if (!a.IsText()) return false;
+  for (int index = range.begin; index < range.end; ++index) {
+    if (AsTextElement(&a)->GetCharCode(index) != AsTextElement(&b)->GetCharCode(index)) return false;
+  }
+  return true;
 }
 
 ElementGroups MergeNearbyGroups(const ElementGroups& groups) {

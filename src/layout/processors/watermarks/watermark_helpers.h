@@ -50,6 +50,9 @@ bool AcceptGlyphGroup(const CJXQDFLR_Rect& page, ElementSpan group);
 // Nothing but set-aside content was painted in between. False without elements.
 bool PageObjectIndexGapsCovered(CJXQDFLR_RecognizeContext& context, ElementSpan group);
 
+// Whether both are of one kind and size and, if they are text or paths, made of the same pieces.
+bool ElementsLookAlike(const CJXQDFLR_ContentElement& a, const CJXQDFLR_ContentElement& b);
+
 // ---- Groups
 
 // Joins groups that are no further apart than 0.3 of the larger one's size.

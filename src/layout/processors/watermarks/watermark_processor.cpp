@@ -11,7 +11,13 @@ namespace {
 // The first that finds a watermark in a leaf is the last to look at it.
 constexpr Rule<bool(ExaminedLeaf&)> kWatermarkRules[] = {
     {"RecognizeTiltedTextWatermark", RecognizeTiltedTextWatermark},
+    {"RecognizeTiledImageWatermark", RecognizeTiledImageWatermark},
+    {"RecognizeRepeatedSequenceWatermark", RecognizeRepeatedSequenceWatermark},
     {"RecognizeLargeContentWatermark", RecognizeLargeContentWatermark},
+    {"RecognizeImageWatermark", RecognizeImageWatermark},
+    {"RecognizeBackgroundImageWatermark", RecognizeBackgroundImageWatermark},
+    {"RecognizeFaintLargeGraphics", RecognizeFaintLargeGraphics},
+    {"RecognizePaginationArtifactWatermark", RecognizePaginationArtifactWatermark, kFullOnly},
 };
 
 bool IsMarkedWatermark(const CJXQDFLR_StructureElement* element) {

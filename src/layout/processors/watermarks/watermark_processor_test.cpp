@@ -112,6 +112,86 @@ TEST(WatermarkProcessor, SetsTextWatermarksApart) {
   }
 }
 
+// Twenty lines of text in two columns.
+void DrawColumns(test::TestPage& page) {
+  for (int line = 0; line < 20; ++line) {
+    const float y = 700 - 20.0f * line;
+    page.Text("the quick brown fox jumps over", {.x = 60, .y = y, .size = 11});
+    page.Text("the lazy dog and runs away now", {.x = 310, .y = y, .size = 11});
+  }
+}
+
+void DrawPicture(test::TestPage& page, const CJXQDFLR_Rect& box) {
+  page.Image(box, {"rg#b", "#brg", "gr#b", "b#gr"});
+}
+
+void DrawMarked(test::TestPage& page, std::string_view properties) {
+  page.Draw("/Artifact <</Type/Pagination " + std::string(properties) +
+            ">> BDC 0.9 g 0 0 595 842 re f 0.8 g 90 90 400 600 re f EMC");
+}
+
+TEST(WatermarkProcessor, SetsGraphicsApart) {
+  struct Case {
+    const char* what;
+    std::function<void(test::TestPage&)> draw;
+    const char *full, *lite;
+  };
+  const Case cases[] = {
+      {"a picture across which two columns run on",
+       [](auto& page) {
+         DrawPicture(page, {150, 450, 400, 600});
+         DrawColumns(page);
+       },
+       "Page(Div40 Decoration(Figure1))", "Page(Div40 Decoration(Figure1))"},
+      {"a picture with a caption on it",
+       [](auto& page) {
+         DrawPicture(page, {60, 260, 100, 250});
+         page.Text("A small fox", {.x = 90, .y = 110, .size = 11});
+         DrawColumns(page);
+       },
+       "Page42", "Page42"},
+      {"a picture that fills the page but has no text on it",
+       [](auto& page) {
+         DrawPicture(page, {30, 560, 30, 250});
+         DrawColumns(page);
+       },
+       "Page41", "Page41"},
+      {"a background that its producer has marked",
+       [](auto& page) {
+         DrawMarked(page, "/Attached [/Top /Bottom /Left /Right]");
+         DrawColumns(page);
+       },
+       "Page(Div40 Decoration2)", "Page42"},
+      {"a marked header of the same size",
+       [](auto& page) {
+         DrawMarked(page, "/Subtype/Header /Attached [/Top /Bottom /Left /Right]");
+         DrawColumns(page);
+       },
+       "Page42", "Page42"},
+      {"a logo of a picture and a drawing, again and again",
+       [](auto& page) {
+         page.Text("Minutes", {.x = 60, .y = 730});
+         for (int copy = 0; copy < 12; ++copy) {
+           const float x = 20 + 180.0f * (copy % 3), y = 20 + 200.0f * (copy / 3);
+           DrawPicture(page, {x, x + 60, y, y + 60});
+           page.Path(std::to_string(x + 62) + " " + std::to_string(y) + " m " + std::to_string(x + 99) + " " +
+                     std::to_string(y + 9) + " l " + std::to_string(x + 70) + " " + std::to_string(y + 50) +
+                     " l h");
+         }
+         DrawColumns(page);
+       },
+       "Page(Div41 Decoration24)", "Page(Div41 Decoration24)"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(kPageWidth, kPageHeight, edition);
+      c.draw(page);
+      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), edition == Edition::Full ? c.full : c.lite);
+    }
+  }
+}
+
 TEST(WatermarkProcessor, GivesTheSameTreeWhenPausedAtEveryQuestion) {
   test::TestPage page(kPageWidth, kPageHeight);
   DrawBody(page);

@@ -32,5 +32,17 @@ CJXQDFLR_PixelGrid MeasureElement(const CJXQDFLR_StructureElement& element, Elem
 bool RecognizeTiltedTextWatermark(ExaminedLeaf& leaf);
 // Level text much larger than the rest, pale or translucent, across text of another colour.
 bool RecognizeLargeContentWatermark(ExaminedLeaf& leaf);
+// Thousands of tiny images that form a pattern over the text.
+bool RecognizeTiledImageWatermark(ExaminedLeaf& leaf);
+// A few objects that are painted together again and again, over half the page.
+bool RecognizeRepeatedSequenceWatermark(ExaminedLeaf& leaf);
+// Images as large as the page, and smaller ones across which the text runs on.
+bool RecognizeImageWatermark(ExaminedLeaf& leaf);
+// Images painted before everything else on a busy page.
+bool RecognizeBackgroundImageWatermark(ExaminedLeaf& leaf);
+// Images and drawings that can hardly be seen.
+bool RecognizeFaintLargeGraphics(ExaminedLeaf& leaf);
+// What the producer has marked as an artifact attached to all edges of the page.
+bool RecognizePaginationArtifactWatermark(ExaminedLeaf& leaf);
 
 }  // namespace layout

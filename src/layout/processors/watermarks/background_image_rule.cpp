@@ -1,0 +1,88 @@
+// Images at the very beginning of a busy page: a picture behind the content, or its pieces.
+
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/processors/watermarks/watermark_output.h"
+#include "layout/processors/watermarks/watermark_rule.h"
+
+namespace layout {
+namespace {
+
+constexpr float kLargeShare = 0.45f;  // of the page's width and height
+
+constexpr bool IsBareGraphic(Argb pixel) { return pixel == kKeyGraphic; }
+
+size_t FewestElements(const ExaminedLeaf& leaf) {
+  if (leaf.edition() == Edition::Lite) return 90;
+  return leaf.context().GetPageIndex() == 0 ? 10 : 30;  // a cover has little text
+}
+
+// Painted on bare paper, and later painted over.
+ElementList FindLargeImages(const ExaminedLeaf& leaf) {
+  constexpr size_t kFirstElements = 20;
+  const ElementSpan first = ElementSpan(leaf.painted).first(std::min(leaf.painted.size(), kFirstElements));
+  LayerBitmap picture;
+  ElementList found;
+  for (size_t i = 0; i < first.size(); ++i) {
+    const CJXQDFLR_Rect box = BoxOf(*first[i]);
+    if (!first[i]->IsImage() || !(box.Width() >= kLargeShare * leaf.page.Width()) ||
+        !(box.Height() >= kLargeShare * leaf.page.Height()))
+      continue;
+    const auto is_under = [&](const auto* earlier) { return BoxOf(*earlier).Intersects(box); };
+    if (std::ranges::any_of(first.first(i), is_under) || GetElementColour(*first[i])) continue;
+    const std::optional<PixelRect> pixels = ClipRectToGrid(leaf.grid, box);
+    if (!pixels) continue;
+    if (!picture) {
+      picture = CreateLayerBitmap(leaf.grid);
+      if (!picture || !RenderThumbnailColour(*picture, leaf.grid, leaf.painted)) break;
+    }
+    if (!KeyBitmap(*picture).AllMatch<IsBareGraphic>(*pixels)) found.push_back(first[i]);
+  }
+  return found;
+}
+
+// Images spread over a good part of the page, with gaps between them and text on them.
+ElementList FindLeadingImages(const ExaminedLeaf& leaf) {
+  constexpr size_t kMostImages = 50;
+  constexpr float kMostCovered = 0.7f, kLeastSpread = 0.8f;
+  ElementList run;
+  float area = 0;
+  for (CJXQDFLR_ContentElement* element : leaf.painted) {
+    if (run.size() == kMostImages || !element->IsImage()) break;
+    if (GetElementColour(*element)) return {};
+    run.push_back(element);
+    area += BoxOf(*element).Area();
+  }
+  if (run.empty() || run.size() == leaf.painted.size()) return {};
+
+  const CJXQDFLR_Rect box = BoxOf(run);
+  if (!(box.Width() >= kLargeShare * leaf.page.Width() || box.Height() >= kLargeShare * leaf.page.Height()))
+    return {};
+  if (area > kMostCovered * box.Area()) return {};
+  if (!(ProjectBoxes(run, Axis::X).CoverageRatio() >= kLeastSpread &&
+        ProjectBoxes(run, Axis::Y).CoverageRatio() >= kLeastSpread))
+    return {};
+  if (GetElementsColour(run, /*test_edges=*/true)) return {};
+
+  const bool has_text = std::ranges::any_of(leaf.painted, [&](const CJXQDFLR_ContentElement* text) {
+    return text->IsText() &&
+           std::ranges::any_of(run, [&](const auto* image) { return BoxOf(*image).Meets(BoxOf(*text)); });
+  });
+  return has_text ? run : ElementList{};
+}
+
+}  // namespace
+
+bool RecognizeBackgroundImageWatermark(ExaminedLeaf& leaf) {
+  constexpr Editions kFindsPieces = kFullOnly;
+  if (leaf.context().options.reduced_analysis || leaf.painted.size() < FewestElements(leaf)) return false;
+  ElementList found = FindLargeImages(leaf);
+  if (found.empty() && kFindsPieces[leaf.edition()]) found = FindLeadingImages(leaf);
+  if (found.empty()) return false;
+  std::vector<PlacedGroup> groups;
+  for (CJXQDFLR_ContentElement* image : found) groups.push_back({{image}});
+  MarkWatermarkGroups(leaf.element, /*weak=*/leaf.edition() == Edition::Full, groups);
+  return true;
+}
+
+}  // namespace layout
