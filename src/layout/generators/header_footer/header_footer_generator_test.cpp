@@ -5,8 +5,10 @@
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/page_numbers.h"
+#include "layout/generators/header_footer/thumbnail_rows.h"
 #include "layout/generators/tables/table_region.h"
 #include "testing/test_page.h"
 
@@ -139,27 +141,31 @@ TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
   }
 }
 
-// As a detection step would name them.
-TEST(DetectedPageNumbers, TakeTheRowsOfTheirLine) {
+// A page number in a plain running head, as a detection step would name it.
+TEST(DetectedPageNumbers, MakeAPlainLineAHeader) {
   TestPage page(kWidth, kHeight);
   DrawBody(page);
-  page.Text("Annual report", {.x = 72, .y = 50});
-  page.Text("12", {.x = 480, .y = 50});
+  page.Text("Annual report", {.x = 72, .y = 790});
+  page.Text("12", {.x = 480, .y = 790});
   CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kRoot, page.Elements());
   const RecipeRef recipe = MakeSectionRecipe(section);
   LayerList candidates;
   Attempt attempt(section, *recipe, candidates);
   TableRegion region(attempt, TableKind::kRuled);
   ASSERT_TRUE(region.PreCheck({.plain = true}));
-  const BandSearch search{.section = section,
-                          .picture = {region.picture(), region.grid(), region.offset()},
-                          .contents = region.elements};
-  const CJXQDFLR_Rect number{480, 492, 49, 58}, outside{590, 602, 49, 58};
-  EXPECT_TRUE(CollectPageNumberRows(search, {&outside, 1}).IsEmpty());
-  const CJXQDFLR_IntRangeSet rows = CollectPageNumberRows(search, {&number, 1});
-  ASSERT_EQ(rows.Count(), 1);
-  EXPECT_EQ(rows.At(0).end, region.height());
-  EXPECT_LE(rows.At(0).Length(), 3);
+  BandSearch search{.section = section,
+                    .picture = {region.picture(), region.grid(), region.offset()},
+                    .contents = region.elements};
+  constexpr int kMargin = 16, kMostRows = 4;
+  search.row_bands = CollectOccupiedRows(region.picture(), kMargin).value();
+  RefineBand(search, BandSide::kHeader, kMostRows);
+  EXPECT_TRUE(search.header_rows.IsNull());
+
+  const CJXQDFLR_Rect number{480, 492, 789, 798}, off_page{590, 602, 789, 798};
+  EXPECT_TRUE(CollectPageNumberRows(search, {&off_page, 1}).IsEmpty());
+  search.page_number_rows = CollectPageNumberRows(search, {&number, 1});
+  RefineBand(search, BandSide::kHeader, kMostRows);
+  EXPECT_EQ(search.header_rows, search.row_bands.Front());
 }
 
 TEST(PageNumberText, TellsPageNumbersFromOtherNumbers) {
