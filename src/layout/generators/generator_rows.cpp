@@ -13,6 +13,7 @@
 #include "layout/generators/figures/figure_generator.h"
 #include "layout/generators/header_footer/header_footer_generator.h"
 #include "layout/generators/tables/border_generator.h"
+#include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
 #include "layout/generators/text/text_section_generator.h"
 
 namespace layout {
@@ -217,8 +218,8 @@ constexpr GeneratorRow kGenerators[] = {
      MayBeHalfShadedTable, nullptr, StillLooksHalfShaded},
     {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram, nullptr},
     {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry, nullptr},
-    {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable, nullptr,
-     StillLooksHalfRuled},
+    {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable,
+     CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
     {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
      StillLooksLikeMusic},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},

@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/paths/ruling_pieces.h"
+#include "layout/generators/tables/marks/arrow_diagrams.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 #include "pdf/page/path_object.h"
 
@@ -31,9 +32,9 @@ struct ArrowHead {
 // The strokes and triangles of a region that may make arrows.
 class ArrowParts {
  public:
-  explicit ArrowParts(TableRegion& region) {
+  explicit ArrowParts(const TableRegion& region) {
     PerAxis<std::vector<CJXQDFLR_Rect>> boxes;
-    for (ElementMarks::Entry& entry : region.marks.entries()) {
+    for (const ElementMarks::Entry& entry : region.marks.entries()) {
       const CJXQDFLR_PathElement* const path = AsPathElement(entry.element);
       if (!path) continue;
       for (const ElementMark& mark : entry.marks) {
@@ -52,6 +53,7 @@ class ArrowParts {
   }
 
   std::span<const ArrowHead> heads() const { return heads_; }
+  std::span<const CJXQDFLR_PathElement* const> lines(Axis axis) const { return lines_[axis]; }
 
   // The first line that ends in the head; null when there is none.
   const CJXQDFLR_PathElement* FindShaft(const ArrowHead& head) const {
@@ -89,7 +91,63 @@ bool IsOutlinedShape(const TableRegion& region, const CJXQDFLR_ContentElement& e
          !(whole.Height() > kLargest * section.Height());
 }
 
+// The lines that hang together with an arrow, over whatever others, are taken out of `lines` and returned.
+std::vector<CJXQDFLR_Rect> TakeConnectedLines(std::vector<CJXQDFLR_Rect> arrows,
+                                              std::vector<CJXQDFLR_Rect>& lines) {
+  constexpr float kTouching = 0.5f;
+  const BoxGrid grid(lines);
+  std::vector<bool> is_taken(lines.size());
+  for (size_t i = 0; i < arrows.size(); ++i) {
+    const CJXQDFLR_Rect box = arrows[i];
+    for (const int index : grid.Meeting(box.Inflated(kTouching, kTouching))) {
+      if (is_taken[index] || !RectsConnect(lines[index], box, kTouching)) continue;
+      is_taken[index] = true;
+      arrows.push_back(lines[index]);
+    }
+  }
+  std::erase_if(lines, [&, i = size_t{0}](const CJXQDFLR_Rect&) mutable { return is_taken[i++]; });
+  return arrows;
+}
+
 }  // namespace
+
+bool DetectArrowDiagram(const TableRegion& region) {
+  constexpr size_t kMany = 100;
+  constexpr float kFull = 0.95f, kMost = 0.8f;
+  if (!region.seen.area || !region.seen.rule) return false;
+  const ArrowParts parts(region);
+  const size_t lines = parts.lines(Axis::X).size() + parts.lines(Axis::Y).size();
+  if (parts.heads().empty()) return false;
+  if (parts.heads().size() > kMany) return true;
+  size_t other_rules = 0;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    if (!entry.element->IsPath()) other_rules += std::ranges::count_if(entry.marks, &ElementMark::IsRule);
+  }
+  if (other_rules > 2 * lines || lines > kMany) return false;
+
+  std::vector<CJXQDFLR_Rect> arrows, rest;
+  for (const ArrowHead& head : parts.heads()) {
+    const CJXQDFLR_PathElement* const shaft = parts.FindShaft(head);
+    if (!shaft) return false;
+    arrows.push_back(head.box);
+    arrows.push_back(BoxOf(*shaft));
+  }
+  for (const Axis axis : base::kAxes) {
+    for (const CJXQDFLR_PathElement* line : parts.lines(axis)) rest.push_back(BoxOf(*line));
+  }
+  arrows = TakeConnectedLines(std::move(arrows), rest);
+
+  const CJXQDFLR_Rect section = BoxOf(region.section());
+  const auto has_full_lines = [&](Axis axis) {
+    return std::ranges::count_if(rest, [&](const CJXQDFLR_Rect& line) {
+             return LongAxis(line) == axis &&
+                    Along(line, axis).Length() > kFull * Along(section, axis).Length();
+           }) > 1;
+  };
+  CJXQDFLR_Rect drawing;
+  for (const CJXQDFLR_Rect& box : arrows) drawing.Union(box);
+  return (!has_full_lines(Axis::X) && !has_full_lines(Axis::Y)) || drawing.Area() > kMost * section.Area();
+}
 
 std::optional<Side> ArrowheadDirection(const std::array<CJXQDFLR_Point, 3>& corners) {
   constexpr float kTolerance = 0.1f;

@@ -1,0 +1,31 @@
+#pragma once
+
+// What stands in the bands between the rulings of a region.
+
+#include "layout/generators/tables/marks/mark_profile.h"
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// No mark at all. False for a row outside the picture.
+bool IsRowEmpty(const KeyBitmap& picture, int row);
+// The first such row from `row` on, before `end`; `end` may lie above it.
+std::optional<int> FindEmptyRow(const KeyBitmap& picture, int row, int end);
+
+// The columns of the picture in which the band has content: neither rulings alone nor a ground.
+CJXQDFLR_IntRangeSet CollectBandInkRuns(const KeyBitmap& picture, const MarkProfile& profile,
+                                        const BitmapLineSet& lines, const PixelRect& band);
+
+// Whether the row between two neighbouring lines has another number of gaps than the one above and the one
+// below. False when there are no such rows.
+bool IsMiddleBandDistinct(const KeyBitmap& picture, const BitmapLineSet& lines, int upper, int lower);
+
+// Where pixels that rulings stand on are on the page: see MapRulingPixelsToPage.
+using RulingPlaces = PerAxis<std::map<int, float>>;
+// The box of a band, as exactly as its rulings tell. Null when it misses the grid.
+CJXQDFLR_Rect BandOnPage(const TableRegion& region, const RulingPlaces& places, const PixelRect& band);
+// The elements that lie in the band, or stick out of it only a little.
+ElementList CollectElementsInPixelBand(const TableRegion& region, const RulingPlaces& places,
+                                       const PixelRect& band);
+
+}  // namespace layout
