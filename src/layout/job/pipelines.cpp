@@ -3,6 +3,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
+#include "layout/processors/artifacts/artifact_processor.h"
 #include "layout/processors/cell_alignment.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/separate/separate_processor.h"
@@ -18,6 +19,7 @@ namespace {
 // The order is the design: each step works on the tree as those before it left it.
 constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
@@ -28,6 +30,7 @@ constexpr PipelineStep kFullSteps[] = {
 
 constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
@@ -39,12 +42,14 @@ constexpr PipelineStep kLiteSteps[] = {
 // Only sets aside what is no content: artifacts and watermarks.
 constexpr PipelineStep kLiteArtifactSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
 };
 
 // The same, and then cuts the page into sections.
 constexpr PipelineStep kLiteSectionSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
+    {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
 };

@@ -36,10 +36,6 @@ struct PageRendering {
   pdf::RenderRun run{context};
 };
 
-bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
-  return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.HasLostContent();
-}
-
 CJXQDFLR_Rect Scaled(const CJXQDFLR_Rect& rect, float scale) {
   return {rect.left * scale, rect.right * scale, rect.bottom * scale, rect.top * scale};
 }
@@ -204,6 +200,10 @@ void ListDrawable(ElementSpan elements, const CJXQDFLR_Rect& region, std::vector
 }
 
 }  // namespace
+
+bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
+  return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.HasLostContent();
+}
 
 float CappedScale(const CJXQDFLR_Rect& rect, float scale) {
   const double width = double{rect.right} - rect.left;

@@ -185,7 +185,7 @@ TEST(BorderGenerator, HiddenRulesAreSetAside) {
     const size_t drawn = page.Elements().size();
     const CJXQDFLR_StructureElement& root = *page.Recognize().root;
     EXPECT_EQ(CellsOf(root).size(), 4u);
-    EXPECT_EQ(GetContentElementsDeep(root).size(), drawn);
+    EXPECT_EQ(CollectContentIndexRangesDeep(root).TotalLength(), static_cast<int>(drawn));
     const CJXQDFLR_StructureElement* const artifacts = FindArtifactGroup(root.GetRecognizeContext());
     ASSERT_TRUE(artifacts);
     ASSERT_EQ(GetContentElementsDeep(*artifacts).size(), 1u);

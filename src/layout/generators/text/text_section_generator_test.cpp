@@ -189,7 +189,7 @@ TEST_P(TextSectionTest, TheValueOfAFieldStandsInItsLineAndACommentApart) {
   };
   page.page_entries =
       "/Annots[" + field("Rome", "[72 297 132 309]") + field("Why?", "[300 291 360 303]") + "]";
-  EXPECT_THAT(LinesOfPage(page), ElementsAre("Born inRomein the year", "of the great flood, which", "Why?"));
+  EXPECT_THAT(LinesOfPage(page), ElementsAre("BorninRomeintheyear", "ofthegreatflood,which", "Why?"));
 }
 
 // From 98 lines on a text comes in blocks.

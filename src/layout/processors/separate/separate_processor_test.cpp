@@ -162,7 +162,7 @@ TEST(SeparateProcessor, APageFallsIntoItsPartsAndNothingIsLost) {
     page.Typewriter({"text below the picture"}, {.x = 40, .y = 40});
     const test::TestPage::Result result = page.Recognize();
     EXPECT_GE(result.root->GetContents().Count(), 2) << Shape(*result.root);
-    EXPECT_EQ(GetContentElementsDeep(*result.root).size(), 4u);
+    EXPECT_EQ(CollectContentIndexRangesDeep(*result.root).TotalLength(), 4);
   }
 }
 

@@ -1,0 +1,546 @@
+#include "layout/processors/artifacts/ink_coverage.h"
+
+#include "layout/elements/element_factory.h"
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/characters/script_tests.h"
+#include "layout/processors/artifacts/marked_artifacts.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+
+namespace layout {
+namespace {
+
+constexpr float kNearlyInside = 0.9f;
+
+// Pairs of elements, beyond which a block is taken as it is.
+constexpr int64_t kMostComparisons = 50'000'000;
+
+constexpr int AlphaIn(Argb colour) { return static_cast<int>(colour >> 24); }
+
+// From which alpha a shape counts as something that others can be seen on.
+constexpr PerEdition<int> kSolidBeneath{.full = 15, .lite = 0xF0};
+constexpr PerEdition<int> kOpaqueWithin{.full = 0xF0, .lite = 15};
+
+int CountPixels(const ColourCounts& colours, auto test) {
+  int sum = 0;
+  for (const auto& [colour, count] : colours) sum += test(colour) ? count : 0;
+  return sum;
+}
+int CountPixels(const ColourCounts& colours) {
+  return CountPixels(colours, [](Argb) { return true; });
+}
+
+bool HasOnlyWhiteOpaqueInk(const ColourCounts& colours) {
+  constexpr int kSeen = 15;
+  return !colours.empty() && std::ranges::all_of(colours, [](const auto& entry) {
+    return AlphaIn(entry.first) < kSeen || IsWhite(entry.first);
+  });
+}
+
+struct OpaqueShare {
+  bool all = false;
+  float share = 0;
+};
+OpaqueShare OpaqueInkShare(const ColourCounts& colours) {
+  constexpr int kOpaque = 240;
+  const int total = CountPixels(colours);
+  const int opaque = CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kOpaque; });
+  if (total == 0) return {};
+  return {opaque == total, static_cast<float>(opaque) / total};
+}
+
+CJXQDFLR_Rect WithoutMargins(const CJXQDFLR_Rect& box) {
+  constexpr float kMargin = 0.15f;
+  return box.Inflated(-kMargin * box.Width(), -kMargin * box.Height());
+}
+
+bool IsLeaderText(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+  constexpr float kThin = 1.5f, kShort = 7;
+  return element.IsText() && box.ShortSide() <= kThin && box.LongSide() <= kShort &&
+         StringAllCharsInTables(element.GetText());
+}
+
+bool IsPaintedText(const CJXQDFLR_ContentElement& text) {
+  constexpr Argb kLeastAlpha = 0x10;
+  return GetTextFillColor(*text.link()).value_or(0) >> 24 >= kLeastAlpha ||
+         GetTextStrokeColor(*text.link()).value_or(0) >> 24 >= kLeastAlpha;
+}
+
+// Its links and comments stay, but for the line under a link.
+bool IsAnnotationToKeep(const CJXQDFLR_ContentElement& element, const InkItem& item) {
+  constexpr float kThinLine = 2;
+  return IsLinkOrMarkupAnnotElement(element) &&
+         !(IsLinkAnnotElement(element) && item.IsRule() && item.box.ShortSide() <= kThinLine);
+}
+
+}  // namespace
+
+InkCoverage::InkCoverage(CJXQDFLR_RecognizeContext& context, const std::vector<ChildRecord>& children,
+                         ElementList visible)
+    : context_(context),
+      children_(children),
+      page_(context.GetPageRect()),
+      visible_(std::move(visible)),
+      comparisons_(kMostComparisons) {
+  SortInPaintingOrder(visible_);
+  items_.reserve(visible_.size());
+}
+
+StageResult InkCoverage::MeasureNext() {
+  if (items_.size() < visible_.size()) {
+    CJXQDFLR_ContentElement& element = *visible_[items_.size()];
+    InkItem item{&element, BoxOf(element), element.GetPageObjectIndex()};
+    item.colour = GetElementColour(element, {&item.colours, &item.pixels}).value_or(0);
+    item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colours);
+    if (item.colour != 0 && AlphaIn(item.colour) >= 0x10) {
+      item.pixels.clear();
+      if (!element.IsImage()) item.colours.clear();
+    }
+    items_.push_back(std::move(item));
+    return kMore;
+  }
+  std::vector<CJXQDFLR_Rect> boxes;
+  for (const InkItem& item : items_) boxes.push_back(item.box);
+  grid_.emplace(boxes);
+  return kDone;
+}
+
+void InkCoverage::Drop(int item) {
+  items_[item].is_gone = true;
+  dropped_.push_back(items_[item].element);
+}
+
+ElementList InkCoverage::TakeVisible() {
+  if (items_.empty()) return std::move(visible_);
+  ElementList visible;
+  for (const InkItem& item : items_) {
+    if (!item.is_gone) visible.push_back(item.element);
+  }
+  return visible;
+}
+
+std::vector<int> InkCoverage::Beneath(int item, const CJXQDFLR_Rect& box) {
+  std::vector<int> below = grid_->Meeting(box);
+  comparisons_.Spend(std::ssize(below));
+  std::erase_if(below, [&](int other) {
+    return other >= item || items_[other].is_gone || !items_[other].IsPaintedBefore(items_[item]);
+  });
+  std::ranges::reverse(below);
+  return below;
+}
+
+// ---- Nearly transparent
+
+bool InkCoverage::ShowsOnlyWhite(int i) {
+  constexpr int kSeen = 3, kPainted = 16, kSparse = 20;
+  constexpr PerEdition<bool> kCountsAllPixels{.full = true, .lite = false};
+  const InkItem& item = items_[i];
+  const ColourCounts& colours = kCountsAllPixels[context_.edition()] ? item.pixels : item.colours;
+  if (CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kSeen && !IsWhite(colour); }) > 0) {
+    return false;
+  }
+  const int painted = CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kPainted; });
+  if (CountPixels(colours) >= kSparse * painted) return true;
+  return std::ranges::none_of(Beneath(i, item.box), [&](int below) {
+    const Argb colour = items_[below].colour;
+    return colour != 0 && AlphaIn(colour) >= kSolidBeneath[context_.edition()] && !IsWhite(colour) &&
+           items_[below].box.Contains(item.box);
+  });
+}
+
+void InkCoverage::DropTransparent() {
+  constexpr int kTransparent = 0x10;
+  for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
+    const InkItem& item = items_[i];
+    if (item.is_gone || item.colour == 0 || AlphaIn(item.colour) >= kTransparent) continue;
+    const CJXQDFLR_ContentElement& element = *item.element;
+    if (IsAnnotationToKeep(element, item)) continue;
+    if (IsLeaderText(element, item.box) && IsPaintedText(element)) continue;
+    if (ShowsOnlyWhite(i)) Drop(i);
+  }
+}
+
+// ---- Painted over
+
+// Rules that belong to a drawing or a table show around a picture that was laid on them.
+bool InkCoverage::IsLongOrJoinedRule(int i) const {
+  constexpr float kLong = 12, kJoined = 5;
+  constexpr int kNeighbours = 30;
+  const CJXQDFLR_PathElement* path = AsPathElement(items_[i].element);
+  if (!path) return false;
+  const CJXQDFLR_Rect& box = items_[i].box;
+  if (box.LongSide() > kLong || (path->IsStrokedPath() && !path->IsFilledPath())) return true;
+  const Axis axis = LongAxis(box);
+  const int end = std::min(static_cast<int>(items_.size()), i + kNeighbours);
+  for (int other = std::max(i - kNeighbours, 0); other < end; ++other) {
+    const InkItem& neighbour = items_[other];
+    if (other == i || neighbour.is_gone || !neighbour.element->IsPath() || !neighbour.box.IsRuleLike() ||
+        LongAxis(neighbour.box) != axis || !Across(neighbour.box, axis).Intersects(Across(box, axis))) {
+      continue;
+    }
+    const CJXQDFLR_RangeList both{Along(box, axis), Along(neighbour.box, axis)};
+    if (both.ExtremeGap(Extreme::kLargest) < kJoined) return true;
+  }
+  return false;
+}
+
+bool InkCoverage::CoversUnderImage(const InkItem& image, int below) {
+  constexpr size_t kDrawingPoints = 46;
+  const InkItem& item = items_[below];
+  if (item.element->IsText()) return image.box.NearlyContains(item.box, kNearlyInside);
+  if (!image.box.Contains(item.box)) return false;
+  const CJXQDFLR_PathElement* path = AsPathElement(item.element);
+  const bool is_drawing = path && path->GetPathObject().path.GetPoints().size() >= kDrawingPoints;
+  return HasPathOrImageParts(*item.element) || is_drawing || !item.IsRule() || !IsLongOrJoinedRule(below);
+}
+
+void InkCoverage::DropUnderImages() {
+  constexpr float kLarge = 0.5f, kMostlyOpaque = 0.5f;
+  for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
+    const InkItem& image = items_[i];
+    if (image.is_gone || !image.element->IsImage() || !image.IsOpaque() || image.IsRule()) continue;
+    if (!image.element->IsNormalBlend()) continue;
+    const OpaqueShare opaque = OpaqueInkShare(image.colours);
+    if (!opaque.all && (image.box.Area() > kLarge * page_.Area() || !(opaque.share > kMostlyOpaque)))
+      continue;
+    for (const int below : Beneath(i, image.box)) {
+      if (!CoversUnderImage(image, below)) continue;
+      if (!opaque.all) {
+        ColourCounts colours;
+        const Argb colour =
+            GetElementColourInRect(*image.element, items_[below].box, {.cluster_counts = &colours})
+                .value_or(0);
+        if (AlphaIn(colour) < 0xF0 && !OpaqueInkShare(colours).all) continue;
+      }
+      Drop(below);
+    }
+  }
+}
+
+bool InkCoverage::IsMarkedWatermark(const CJXQDFLR_ContentElement& element) const {
+  for (const CJXQDFLR_PageObjectElement* link = element.link().Get(); link; link = link->GetParent()) {
+    if (link->GetType() == LinkType::kForm &&
+        PageObjectHasArtifactMark(link->GetPageObject(), ArtifactMark::kWatermark)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+void InkCoverage::DropUnderShapes() {
+  constexpr Editions kSparesWatermarks = kLiteOnly;
+  // How many elements may lie under a shape of several colours, by the share of it that they take.
+  constexpr float kLittle = 0.3f, kSome = 0.45f;
+  struct Limits {
+    size_t little, some, much;
+  };
+  constexpr PerEdition<Limits> kMostBelow{.full = {100, 75, 50}, .lite = {50, 75, 100}};
+
+  for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
+    const InkItem& shape = items_[i];
+    if (shape.is_gone || !shape.IsOpaque() || shape.IsRule() || !shape.element->IsNormalBlend()) continue;
+    if (kSparesWatermarks[context_.edition()] && shape.element->IsImage() &&
+        IsMarkedWatermark(*shape.element)) {
+      continue;
+    }
+    std::vector<int> covered = Beneath(i, shape.box);
+    std::erase_if(covered, [&](int below) {
+      const InkItem& item = items_[below];
+      return item.element->IsText() ? !shape.box.NearlyContains(item.box, kNearlyInside)
+                                    : item.IsRule() || !shape.box.Contains(item.box);
+    });
+    if (shape.colour == 0) {
+      float area = 0;
+      for (const int below : covered) area += items_[below].box.Area();
+      const Limits& limits = kMostBelow[context_.edition()];
+      const size_t most = area < kLittle * shape.box.Area() ? limits.little
+                          : area < kSome * shape.box.Area() ? limits.some
+                                                            : limits.much;
+      if (covered.size() > most) continue;
+      std::erase_if(covered, [&](int below) {
+        return AlphaIn(GetElementColourInRect(*shape.element, items_[below].box).value_or(0)) < 0xF0;
+      });
+    }
+    for (const int below : covered) Drop(below);
+  }
+}
+
+// ---- White
+
+// A white shape of which some part lies on something that it may hide.
+bool InkCoverage::HidesAnything(int i) {
+  const InkItem& shape = items_[i];
+  for (const int below : Beneath(i, shape.box)) {
+    const InkItem& item = items_[below];
+    const CJXQDFLR_Rect common = item.box.Intersection(shape.box);
+    if (!common.HasArea() || common.IsRuleLike() || common.IsDotLike()) continue;
+    if (item.colour != 0 && !ColoursDiffer(item.colour, kWhite) && item.box.Contains(shape.box)) continue;
+    const std::optional<Argb> colour = GetElementColourInRect(*shape.element, common);
+    if (!colour || AlphaIn(*colour) >= kOpaqueWithin[context_.edition()]) return true;
+  }
+  return false;
+}
+
+void InkCoverage::DropWhiteShapes() {
+  constexpr float kThickest = 6, kThick = 3.5f;
+  constexpr int kManyShapes = 10;
+  int white_rules = 0, other_rules = 0, white_shapes = 0;
+  float thinnest = kThickest;
+  for (const InkItem& item : items_) {
+    if (item.is_gone) continue;
+    if (!item.box.IsRuleLike()) {
+      white_shapes += item.colour == kWhite;
+      white_rules_.dots += item.colour == kWhite && item.box.IsDotLike();
+    } else if (item.colour == kWhite || item.shows_only_white) {
+      ++white_rules;
+      white_rules_.thickness = std::max(white_rules_.thickness, item.box.ShortSide());
+      thinnest = std::min(thinnest, item.box.ShortSide());
+    } else {
+      ++other_rules;
+    }
+  }
+  white_rules_.prevail = 10 * other_rules < white_rules;
+  const bool takes_rules = 10 * white_rules < other_rules && !white_rules_.prevail && thinnest > kThick &&
+                           white_shapes > kManyShapes;
+
+  for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
+    const InkItem& item = items_[i];
+    if (item.is_gone || item.colour != 0 || !item.shows_only_white) continue;
+    if (!takes_rules && item.IsRule()) continue;
+    if (white_rules_.prevail && !(white_rules_.thickness < item.box.ShortSide())) continue;
+    if (!HidesAnything(i) && !HasCostEnough()) Drop(i);
+  }
+}
+
+// How far a colour may be from white and still be white on paper. The last condition that holds decides.
+float InkCoverage::WhiteDistance(Argb colour, const CJXQDFLR_Rect& box, float usual) const {
+  constexpr float kOfGrey = 20.8f, kOfPageGround = 18, kOfTranslucentWhite = 80;
+  constexpr int kAlike = 3, kMostlyOpaque = 225;
+  const int red = colour >> 16 & 0xFF, green = colour >> 8 & 0xFF, blue = colour & 0xFF;
+  float distance = usual;
+  if (AlphaIn(colour) == 0xFF && std::abs(red - green) <= kAlike && std::abs(red - blue) <= kAlike) {
+    distance = kOfGrey;
+  }
+  if (box.Area() > 0.8f * page_.Area()) distance = kOfPageGround;
+  if (AlphaIn(colour) > kMostlyOpaque && std::min({red, green, blue}) >= 255 - kAlike) {
+    distance = kOfTranslucentWhite;
+  }
+  return distance;
+}
+
+std::vector<InkCoverage::Decided*> InkCoverage::DecidedMeeting(const CJXQDFLR_Rect& box) {
+  std::vector<Decided*> found;
+  for (const int index : decided_grid_->Meeting(box)) found.push_back(&decided_[index]);
+  comparisons_.Spend(std::ssize(found));
+  return found;
+}
+
+// Whether the last thing painted there is near white, or there is nothing but paper.
+bool InkCoverage::StandsOnWhite(const CJXQDFLR_Rect& inner) {
+  const std::vector<Decided*> beneath = DecidedMeeting(inner);
+  for (auto decided = beneath.rbegin(); decided != beneath.rend(); ++decided) {
+    const CJXQDFLR_Rect& box = items_[(*decided)->item].box;
+    if ((*decided)->is_near_white && box.Contains(inner)) return true;
+    if (box.Intersects(inner)) return false;
+  }
+  return true;
+}
+
+// Text shows the paper between its strokes, so no one colour is found for it. Both answer with 0 when they
+// cannot tell.
+Argb InkCoverage::TextColourFromRender(const InkItem& item) {
+  constexpr int kSeen = 0x22;
+  constexpr float kFarOff = 50;
+  const CJXQPDF_TextObject* text = GetElementTextObject(*item.element);
+  if (!text || !item.box.HasArea() || !(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
+  const pdf::TextRenderMode mode = RenderModeOf(*item.element->link());
+  const std::optional<Argb> fill = GetTextFillColor(*item.element->link());
+  if (!fill || (mode != pdf::TextRenderMode::Fill && (mode != pdf::TextRenderMode::FillStroke ||
+                                                      GetTextStrokeColor(*item.element->link()) != fill))) {
+    return 0;
+  }
+  if (*fill == 0 || ColoursDiffer(*fill, kWhite)) return 0;
+  if (text->colour_state && text->colour_state->fill_colour.IsPattern()) {
+    const int seen = CountPixels(item.colours, [](Argb colour) { return AlphaIn(colour) > kSeen; });
+    const int other = CountPixels(item.colours, [&](Argb colour) {
+      return AlphaIn(colour) > kSeen && ColourDistance(colour, *fill) > kFarOff;
+    });
+    if (3 * other > seen) return 0;
+  }
+  return StandsOnWhite(WithoutMargins(item.box)) ? kWhite : 0;
+}
+
+Argb InkCoverage::TwoColourInkColour(const InkItem& item) {
+  constexpr int kAnyInk = 5;
+  if (item.colours.size() != 2 || !item.box.HasArea()) return 0;
+  const auto has_ink = [](const auto& entry) { return AlphaIn(entry.first) >= kAnyInk; };
+  if (std::ranges::none_of(item.colours, has_ink)) return 0;
+  const auto ink =
+      std::ranges::find_if(item.colours, [](const auto& entry) { return AlphaIn(entry.first) > kAnyInk; });
+  const Argb colour = ink == item.colours.end() ? kWhite : ink->first;
+  const CJXQDFLR_Rect inner = WithoutMargins(item.box);
+  if (!ColoursDiffer(colour, kWhite)) return StandsOnWhite(inner) ? colour : 0;
+  const bool is_free = std::ranges::none_of(DecidedMeeting(inner), [&](const Decided* decided) {
+    return items_[decided->item].box.Intersection(inner).HasArea();
+  });
+  return is_free ? colour : 0;
+}
+
+// Whether the near-white `item` can be seen because of what it lies on.
+bool InkCoverage::MakesVisible(const Decided& decided, const InkItem& item) const {
+  constexpr PerEdition<float> kLeastShare{.full = 0.085f, .lite = 0.1f};
+  constexpr float kSmall = 10, kSmallArea = 10, kLargeArea = 100, kThin = 1, kWide = 12;
+  if (decided.is_near_white || decided.is_covered || decided.is_white) return false;
+  const CJXQDFLR_Rect &below = items_[decided.item].box, &box = item.box;
+  if (box.Contains(below)) {
+    const float side = context_.edition() == Edition::Lite ? box.LongSide() : box.ShortSide();
+    return !(below.Area() < kSmallArea && below.LongSide() < kSmall && box.Area() > kLargeArea) &&
+           !(below.ShortSide() < kThin && side > kWide);
+  }
+  const CJXQDFLR_Rect common = below.Intersection(box);
+  if (!common.HasArea()) return false;
+  if (box.IsDotLike()) return true;
+  if (!below.IsRuleLike()) return !(0.1f * box.Area() > common.Area()) && !box.OverlapIsMarginal(below);
+
+  // A rule along the edge of the shape says nothing.
+  constexpr float kMargin = 5, kMarginAcross = 2;
+  const bool lies = below.Width() > below.Height();
+  const CJXQDFLR_Rect inner = box.Inflated(-std::min(lies ? kMargin : kMarginAcross, 0.1f * box.Width()),
+                                           -std::min(lies ? kMarginAcross : kMargin, 0.1f * box.Height()));
+  const CJXQDFLR_Rect crossing = below.Intersection(inner);
+  return crossing.HasArea() && !(kLeastShare[context_.edition()] * below.Area() > crossing.Area()) &&
+         !crossing.OverlapIsMarginal(below);
+}
+
+// By the colour that everything beneath has there.
+bool InkCoverage::IsWhiteThroughout(const InkItem& item) {
+  constexpr int kMostPaths = 499;
+  constexpr size_t kTooMany = 15;
+  constexpr float kTinySide = 1, kForTiny = 4.5f;
+  if (decided_paths_ > kMostPaths) return false;
+  ElementList beneath;
+  for (const Decided* decided : DecidedMeeting(item.box)) {
+    if (!items_[decided->item].box.Intersection(item.box).HasArea()) continue;
+    beneath.push_back(items_[decided->item].element);
+    if (beneath.size() >= kTooMany) return false;
+  }
+  const std::optional<Argb> colour = GetElementsColourByRendering(beneath, item.box, /*test_edges=*/false);
+  if (!colour) return false;
+  const bool is_tiny = item.box.LongSide() < kTinySide;
+  return AlphaIn(*colour) < kOpaqueWithin[context_.edition()] ||
+         ColourDistance(*colour, kWhite) <= (is_tiny ? kForTiny : 1) * ColourDistanceThreshold;
+}
+
+bool InkCoverage::IsNearWhiteElementInvisible(const InkItem& item, const ColourCounts* colours) {
+  constexpr float kThinRule = kDefaultFontSize / 2;
+  constexpr int kManyDots = 100;
+  const bool is_text = item.element->IsText();
+  const bool is_graphic = item.element->IsPath() || item.element->IsShading() || item.element->IsImage();
+  const bool is_rule = item.box.IsRuleLike() || (item.box.IsDotLike() && white_rules_.dots > kManyDots) ||
+                       (white_rules_.prevail && white_rules_.thickness >= item.box.ShortSide());
+  if (is_graphic && is_rule && item.box.ShortSide() < kThinRule) return false;
+
+  const std::vector<Decided*> meeting = DecidedMeeting(item.box);
+  const auto is_beneath = [&](const Decided* decided) { return items_[decided->item].IsPaintedBefore(item); };
+  if (std::ranges::none_of(meeting, [&](const Decided* decided) {
+        return is_beneath(decided) && MakesVisible(*decided, item);
+      })) {
+    return true;
+  }
+  if (IsWhiteThroughout(item)) return true;
+
+  if (colours) {
+    constexpr int kSeen = 16, kSolid = 51;
+    constexpr double kSparseText = 0.84, kSparse = 0.75;
+    if (CountPixels(*colours, [](Argb colour) { return AlphaIn(colour) >= kSeen; }) == 0) return true;
+    const int faint =
+        CountPixels(*colours, [&](Argb colour) { return AlphaIn(colour) < (is_text ? kSeen : kSolid); });
+    if (faint > (is_text ? kSparseText : kSparse) * CountPixels(*colours)) return false;
+  } else if (context_.edition() == Edition::Lite) {
+    return false;
+  }
+  for (Decided* decided : meeting) {
+    if (is_beneath(decided) && item.box.Contains(items_[decided->item].box)) decided->is_covered = true;
+  }
+  return false;
+}
+
+void InkCoverage::DropNearWhite() {
+  constexpr float kUsual = 24;
+  constexpr size_t kMostDecided = 5000;  // for what has to be guessed
+  decided_grid_.emplace(page_, items_.size());
+  for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
+    const InkItem& item = items_[i];
+    if (item.is_gone) continue;
+    Decided decided{.item = i, .is_white = false};
+    Argb colour = item.colour;
+    const ColourCounts* colours = nullptr;
+    if (colour == 0 && decided_.size() <= kMostDecided) colour = TextColourFromRender(item);
+    if (colour == 0 && decided_.size() <= kMostDecided) colour = TwoColourInkColour(item);
+    if (colour == 0 && item.shows_only_white) {
+      colour = kWhite;
+      colours = &item.colours;
+    }
+    if (colour != 0) {
+      decided.is_near_white = ColourDistance(colour, kWhite) <= WhiteDistance(colour, item.box, kUsual);
+      decided.is_white = !decided.is_near_white && item.colour != 0 && IsWhite(item.colour);
+      if (decided.is_near_white && !IsUnderNonWhiteChild(*item.element, children_) &&
+          IsNearWhiteElementInvisible(item, colours) && !HasCostEnough()) {
+        Drop(i);
+        continue;
+      }
+    }
+    decided_.push_back(decided);
+    decided_grid_->Add(item.box);
+    decided_paths_ += item.element->IsPath();
+  }
+}
+
+bool InkCoverage::IsRuleOverWhiteOnly(int i) {
+  constexpr float kShort = 10.5f, kMostCrossed = 21;
+  const CJXQDFLR_Rect& rule = items_[i].box;
+  const float length = rule.LongSide();
+  return std::ranges::none_of(Beneath(i, rule), [&](int below) {
+    const InkItem& item = items_[below];
+    if (item.colour != 0 &&
+        (AlphaIn(item.colour) < kSolidBeneath[context_.edition()] || !ColoursDiffer(item.colour, kWhite))) {
+      return false;
+    }
+    if (length < kShort) return item.box.Contains(rule);
+    const CJXQDFLR_Rect common = item.box.Intersection(rule);
+    return !item.IsRule() && common.HasArea() && common.LongSide() > std::min(0.15f * length, kMostCrossed);
+  });
+}
+
+// White rules part the cells of a coloured table; alone they are nothing.
+void InkCoverage::DropWhiteRules() {
+  constexpr size_t kLeastWhite = 3;
+  constexpr float kShare = 0.87f, kShareIfFewOthers = 0.83f;
+  float area = 0, white_area = 0;
+  size_t count = 0;
+  std::vector<int> white;
+  for (int i = 0; i < std::ssize(items_); ++i) {
+    const InkItem& item = items_[i];
+    if (item.is_gone || !item.element->IsPath() || !item.IsRule()) continue;
+    ++count;
+    area += item.box.Area();
+    if (!(ColourDistance(item.colour, kWhite) <=
+          WhiteDistance(item.colour, item.box, ColourDistanceThreshold))) {
+      continue;
+    }
+    white_area += item.box.Area();
+    white.push_back(i);
+  }
+  if (!(area >= 1) || white.size() < kLeastWhite) return;
+  const float share = count - white.size() < kLeastWhite ? kShareIfFewOthers : kShare;
+  if (!(white_area >= share * area)) return;
+  if (!std::ranges::all_of(white, [&](int rule) { return IsRuleOverWhiteOnly(rule); })) return;
+  if (HasCostEnough()) return;
+  std::ranges::for_each(white, [&](int rule) { Drop(rule); });
+}
+
+}  // namespace layout

@@ -1,0 +1,99 @@
+#pragma once
+
+// What of a block can a reader see? Content that is transparent, white on white, or painted over is found by
+// its colours when each element is rendered alone, and by what was painted before and after it.
+
+#include "base/work_limits.h"
+#include "layout/basics/box_grid.h"
+#include "layout/basics/run_stages.h"
+#include "layout/elements/ink/colour_sampling.h"
+#include "layout/processors/artifacts/rule_helpers.h"
+
+namespace layout {
+
+// One element, with what it shows when it is rendered alone.
+struct InkItem {
+  bool IsOpaque() const { return colour == 0 || colour >> 24 >= 0xF0; }
+  bool IsRule() const { return box.IsRuleLike() || box.IsDotLike(); }
+  bool IsPaintedBefore(const InkItem& other) const { return index < other.index; }
+
+  CJXQDFLR_ContentElement* element;
+  CJXQDFLR_Rect box;
+  int index = -1;             // of its page object
+  Argb colour = 0;            // 0 where it shows several
+  ColourCounts colours = {};  // the counts are kept only where a test reads them
+  ColourCounts pixels = {};
+  bool shows_only_white = false;
+  bool is_gone = false;
+};
+
+class InkCoverage {
+ public:
+  // `children` are those of the page that were set apart before.
+  InkCoverage(CJXQDFLR_RecognizeContext& context, const std::vector<ChildRecord>& children,
+              ElementList visible);
+
+  // ---- The stages, in their order
+
+  StageResult MeasureNext();  // renders one element
+  void DropTransparent();
+  void DropUnderImages();
+  void DropUnderShapes();
+  void DropWhiteShapes();
+  void DropNearWhite();
+  void DropWhiteRules();
+
+  ElementList TakeVisible();
+  ElementList TakeDropped() { return std::move(dropped_); }
+
+ private:
+  // A shape that has been judged near white and kept, or one of another colour.
+  struct Decided {
+    int item;
+    bool is_near_white = false;
+    bool is_white = false;
+    bool is_covered = false;  // lies within a white shape that can be seen
+  };
+
+  // Of all rules of the block; the second is what white ones look like.
+  struct WhiteRules {
+    bool prevail = false;  // over those of other colours
+    int dots = 0;
+    float thickness = 0;
+  };
+
+  void Drop(int item);
+  // The items painted before this one that meet `box`, the last first.
+  std::vector<int> Beneath(int item, const CJXQDFLR_Rect& box);
+  bool HasCostEnough() const { return comparisons_.IsExhausted(); }
+
+  bool ShowsOnlyWhite(int item);
+  bool CoversUnderImage(const InkItem& image, int below);
+  bool IsLongOrJoinedRule(int item) const;
+  bool IsMarkedWatermark(const CJXQDFLR_ContentElement& element) const;
+  bool HidesAnything(int item);
+
+  std::vector<Decided*> DecidedMeeting(const CJXQDFLR_Rect& box);
+  bool StandsOnWhite(const CJXQDFLR_Rect& inner);
+  Argb TextColourFromRender(const InkItem& item);
+  Argb TwoColourInkColour(const InkItem& item);
+  bool IsNearWhiteElementInvisible(const InkItem& item, const ColourCounts* colours);
+  bool MakesVisible(const Decided& decided, const InkItem& item) const;
+  bool IsWhiteThroughout(const InkItem& item);
+  float WhiteDistance(Argb colour, const CJXQDFLR_Rect& box, float usual) const;
+  bool IsRuleOverWhiteOnly(int item);
+
+  CJXQDFLR_RecognizeContext& context_;
+  const std::vector<ChildRecord>& children_;
+  const CJXQDFLR_Rect page_;
+  ElementList visible_, dropped_;
+  std::vector<InkItem> items_;  // in painting order
+  std::optional<BoxGrid> grid_;
+  WhiteRules white_rules_;
+  std::vector<Decided> decided_;
+  std::optional<BoxGrid> decided_grid_;
+  int decided_paths_ = 0;
+  base::WorkBudget comparisons_;
+};
+
+}  // namespace layout
