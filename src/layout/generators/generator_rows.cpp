@@ -12,6 +12,7 @@
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/figures/figure_generator.h"
 #include "layout/generators/header_footer/header_footer_generator.h"
+#include "layout/generators/split/split_generator.h"
 #include "layout/generators/tables/border_generator.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
 #include "layout/generators/text/text_section_generator.h"
@@ -224,7 +225,7 @@ constexpr GeneratorRow kGenerators[] = {
      StillLooksLikeMusic},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns, nullptr},
-    {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, nullptr},
+    {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, CJXQDFLR_SplitGenerator::Run},
     {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
     {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable,
      Columns::Run},
