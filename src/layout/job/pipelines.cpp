@@ -4,6 +4,9 @@
 #include "layout/framework/observer.h"
 #include "layout/input/parsing_processor.h"
 #include "layout/processors/artifacts/artifact_processor.h"
+#include "layout/processors/backgrounds/background_processor.h"
+#include "layout/processors/backgrounds/character_vote_processor.h"
+#include "layout/processors/backgrounds/ink_box_processor.h"
 #include "layout/processors/cell_alignment.h"
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/separate/separate_processor.h"
@@ -23,9 +26,12 @@ constexpr PipelineStep kFullSteps[] = {
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
+    {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
+    {"SemanticCorrectionProcessor", Make<CJXQDFLR_SemanticCorrectionProcessor>},
     {"LinkRefProcessor", Make<CJXQDFLR_LinkRefProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
+    {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {
@@ -37,6 +43,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
+    {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
 };
 
 // Only sets aside what is no content: artifacts and watermarks.

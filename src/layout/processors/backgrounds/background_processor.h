@@ -1,0 +1,55 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "layout/processors/backgrounds/painting_order.h"
+#include "layout/processors/backgrounds/panels.h"
+#include "layout/steps/processor.h"
+
+namespace layout {
+
+struct CJXQDFLR_BackgroundProcessorState : CJXQDFLR_ContextAggregateProcessorState {
+  // Nothing moves in the tree while this step runs.
+  std::map<const CJXQDFLR_StructureElement*, PanelPieces> panels;
+};
+
+// Tells the page, its sections, tables and cells which panel lies behind them, and its colour. Only
+// attributes change.
+class CJXQDFLR_BackgroundProcessor final : public Step<CJXQDFLR_BackgroundProcessorState> {
+ private:
+  struct ColouredCell {
+    CJXQDFLR_StructureElement* cell;
+    Argb colour;
+  };
+  // What of a table lies on a panel.
+  struct TableMatch {
+    std::vector<ColouredCell> cells;
+    StructureList cells_on_others;  // they already refer to a panel, of which no colour is known
+    bool is_whole_table = false;
+  };
+
+  Status Run(IJXQDFLR_CallBack* callback) override;
+  void WalkStructureTree(CJXQDFLR_StructureElement& element);
+
+  const PanelPieces& PiecesOf(const CJXQDFLR_StructureElement& panel);
+  bool Link(CJXQDFLR_StructureElement& element, const Panel& panel);
+
+  // These two look below the element. They return the colour, which may be 0, if there is a panel.
+  std::optional<Argb> FindPageBackground(CJXQDFLR_StructureElement& root);
+  std::optional<Argb> FindCellBackground(CJXQDFLR_StructureElement& cell);
+  std::optional<Argb> LinkToOwnPanel(CJXQDFLR_StructureElement& element, const Panel& panel);
+  void FindSiblingBackground(CJXQDFLR_StructureElement& section);
+
+  // ---- Tables
+
+  void ProcessTableBackground(CJXQDFLR_StructureElement& table);
+  void ProcessTableCellBackgrounds(const CJXQDFLR_StructureElement& table);
+  // A panel without colour is asked for one cell by cell.
+  std::optional<TableMatch> MatchTableCellsToBackground(const CJXQDFLR_StructureElement& table,
+                                                        const Panel& panel);
+  void LinkCells(const TableMatch& match, CJXQDFLR_StructureElement& panel);
+};
+
+}  // namespace layout
