@@ -39,7 +39,7 @@ std::optional<Panel> PanelOfSibling(CJXQDFLR_StructureElement& other,
 Status CJXQDFLR_BackgroundProcessor::Run(IJXQDFLR_CallBack* callback) {
   CJXQDFLR_StructureElement* const root = context().result_root;
   if (!root) return kFinished;
-  return RunStages(state_->cursor, {[&] { FindPageBackground(*root); }, [&] { WalkStructureTree(*root); }},
+  return RunStages(state_->cursor, {[&] { FindElementBackground(*root); }, [&] { WalkStructureTree(*root); }},
                    callback);
 }
 
@@ -57,7 +57,7 @@ void CJXQDFLR_BackgroundProcessor::WalkStructureTree(CJXQDFLR_StructureElement& 
       case StructureType::kTableHeaderCell:
       case StructureType::kTableCell:
       case StructureType::kFrame:
-        FindCellBackground(*child);
+        FindElementBackground(*child);
         break;
       default:
         break;
@@ -83,33 +83,19 @@ std::optional<Argb> CJXQDFLR_BackgroundProcessor::LinkToOwnPanel(CJXQDFLR_Struct
   return panel.colour;
 }
 
-std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindPageBackground(CJXQDFLR_StructureElement& root) {
-  if (const std::optional<Panel> known = GetBackgroundOf(root)) {
-    SetBackgroundColorAttr(root, known->colour);
+std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindElementBackground(CJXQDFLR_StructureElement& element) {
+  if (const std::optional<Panel> known = GetBackgroundOf(element)) {
+    SetBackgroundColorAttr(element, known->colour);
     return known->colour;
   }
-  const CJXQDFLR_Rect page = context().GetPageRect();
-  for (CJXQDFLR_StructureElement* child : Children(root)) {
+  const bool is_page = &element == context().result_root;
+  const CJXQDFLR_Rect area = is_page ? context().GetPageRect() : BoxInsideBorders(element);
+  for (CJXQDFLR_StructureElement* child : Children(element)) {
     if (IsNoContent(*child)) continue;
     CJXQDFLR_StructureElement* const panel =
-        IsBackgroundSection(*child, page) ? child : FindBackgroundChild(*child, page);
-    if (panel && !IsPanelOfTableIn(*child, *panel))
-      return LinkToOwnPanel(root, PanelWithColour(*panel, page));
-  }
-  return std::nullopt;
-}
-
-std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindCellBackground(CJXQDFLR_StructureElement& cell) {
-  if (const std::optional<Panel> known = GetBackgroundOf(cell)) {
-    SetBackgroundColorAttr(cell, known->colour);
-    return known->colour;
-  }
-  const CJXQDFLR_Rect inside = BoxInsideBorders(cell);
-  for (CJXQDFLR_StructureElement* child : Children(cell)) {
-    if (IsNoContent(*child)) continue;
-    CJXQDFLR_StructureElement* const panel =
-        IsBackgroundSection(*child, inside) ? child : FindBackgroundChild(*child, inside);
-    if (panel) return LinkToOwnPanel(cell, PanelWithColour(*panel, inside));
+        IsBackgroundSection(*child, area) ? child : FindBackgroundChild(*child, area);
+    if (!panel || (is_page && IsPanelOfTableIn(*child, *panel))) continue;
+    return LinkToOwnPanel(element, PanelWithColour(*panel, area));
   }
   return std::nullopt;
 }

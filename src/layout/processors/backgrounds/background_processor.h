@@ -36,9 +36,9 @@ class CJXQDFLR_BackgroundProcessor final : public Step<CJXQDFLR_BackgroundProces
   const PanelPieces& PiecesOf(const CJXQDFLR_StructureElement& panel);
   bool Link(CJXQDFLR_StructureElement& element, const Panel& panel);
 
-  // These two look below the element. They return the colour, which may be 0, if there is a panel.
-  std::optional<Argb> FindPageBackground(CJXQDFLR_StructureElement& root);
-  std::optional<Argb> FindCellBackground(CJXQDFLR_StructureElement& cell);
+  // Looks for the panel of the page, or of a cell, below the element. Returns its colour, which may be 0, if
+  // there is one.
+  std::optional<Argb> FindElementBackground(CJXQDFLR_StructureElement& element);
   std::optional<Argb> LinkToOwnPanel(CJXQDFLR_StructureElement& element, const Panel& panel);
   void FindSiblingBackground(CJXQDFLR_StructureElement& section);
 

@@ -137,7 +137,7 @@ CJXQDFLR_BackgroundProcessor::MatchTableCellsToBackground(const CJXQDFLR_Structu
     }
     const ElementList behind = pieces.Meeting(box);
     if (!PiecesFillCell(behind, box)) continue;
-    if (const std::optional<Argb> own = FindCellBackground(*cell)) {
+    if (const std::optional<Argb> own = FindElementBackground(*cell)) {
       if (*own != 0) continue;
       match.cells_on_others.push_back(cell);
     }
