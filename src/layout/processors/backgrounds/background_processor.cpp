@@ -94,7 +94,7 @@ std::optional<Argb> CJXQDFLR_BackgroundProcessor::FindElementBackground(CJXQDFLR
     if (IsNoContent(*child)) continue;
     CJXQDFLR_StructureElement* const panel =
         IsBackgroundSection(*child, area) ? child : FindBackgroundChild(*child, area);
-    if (!panel || (is_page && IsPanelOfTableIn(*child, *panel))) continue;
+    if (!panel || (is_page && panel != child && IsPanelOfTableIn(*child, *panel))) continue;
     return LinkToOwnPanel(element, PanelWithColour(*panel, area));
   }
   return std::nullopt;
