@@ -1,14 +1,12 @@
 // Boxes and line drawings, found among the paths of a section.
 
-#include "layout/elements/paths/frames.h"
-
 #include <map>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "layout/elements/path_element.h"
-#include "layout/elements/scans/ruled_edges.h"
+#include "layout/generators/figures/box_drawings.h"
 #include "layout/generators/figures/classification.h"
 #include "layout/generators/figures/figure_picture.h"
 #include "layout/generators/figures/painted_runs.h"
@@ -17,38 +15,7 @@
 namespace layout {
 namespace {
 
-constexpr float kDrawnShare = 0.9f;  // of each side of a box
-
-bool IsFramed(const KeyBitmap& picture) { return BorderLinesMostlyBlue(picture, /*skip_dark_border=*/false); }
-
-// Pieces of paths by what they are: straight sides, corners, and all else.
-struct BoxPieces {
-  explicit BoxPieces(ElementSpan elements) {
-    for (CJXQDFLR_ContentElement* element : elements) {
-      const CJXQDFLR_PathElement& path = *AsPathElement(element);
-      const CJXQDFLR_IntRange covered = path.GetCharIntRange();
-      const bool is_segment = covered.Length() == 1 && path.SegmentRangeContains(covered.begin);
-      (!is_segment ? rest : path.PartIsCurve(covered.begin) ? curves : lines).push_back(element);
-    }
-  }
-
-  ElementList lines, curves, rest;
-};
-
-bool AreAllPaths(ElementSpan elements) {
-  return std::ranges::all_of(elements, &CJXQDFLR_ContentElement::IsPath);
-}
-
 // ---- Boxes of several paths
-
-// Four sides, and perhaps what lies within them.
-bool IsBoxOfFourLines(ElementSpan elements) {
-  if (elements.size() < 4 || elements.size() > 5 || !AreAllPaths(elements)) return false;
-  BoxPieces pieces(elements);
-  AppendElements(pieces.rest, pieces.curves);
-  return pieces.lines.size() == 4 && ElementsFormFrame(pieces.lines, kDrawnShare, kDrawnShare) &&
-         (pieces.rest.empty() || BoxOf(pieces.lines).NearlyContains(BoxOf(pieces.rest), kDrawnShare));
-}
 
 bool IsFrameOfManyPieces(const FigureParts& parts, const ElementList& run) {
   constexpr size_t kLeastPieces = 8;
@@ -145,44 +112,12 @@ PathsByObject TakePathsByObject(ElementList& elements) {
   return objects;
 }
 
-// Four sides, perhaps with a curve in each corner, and at most one thing inside.
-bool IsSinglePathFrame(ElementSpan elements) {
-  const size_t count = elements.size();
-  if (count != 4 && count != 5 && count != 8 && count != 9) return false;
-  const BoxPieces pieces(elements);
-  if (pieces.lines.size() != 4 || pieces.rest.size() > 1) return false;
-  const CJXQDFLR_Rect sides = BoxOf(pieces.lines);
-  if (!pieces.rest.empty() && !sides.Contains(BoxOf(pieces.rest))) return false;
-  if (pieces.curves.empty()) return ElementsFormFrame(pieces.lines, kDrawnShare, kDrawnShare);
-  const CJXQDFLR_Rect corners = BoxOf(pieces.curves);
-  return pieces.curves.size() == 4 && corners.Contains(sides) && sides.NearlyContains(corners, kDrawnShare);
-}
-
 // Many straight segments, each an element of its own.
 bool IsLineDrawing(ElementSpan elements) {
   constexpr int kLeastSegments = 20;
   const CJXQDFLR_PathElement::PartCounts& counts = AsPathElement(elements.front())->GetPartCounts();
   return std::ssize(elements) >= kLeastSegments && counts.curved == 0 && counts.shapes == 0 &&
          counts.straight == std::ssize(elements);
-}
-
-// A single outline around most of the picture.
-bool IsOneOutline(const KeyBitmap& picture) {
-  const std::vector<PixelRegion> regions = picture.Regions<IsRulePixel>();
-  if (regions.empty()) return false;
-  const PixelRect& box = regions.front().box;
-  const float share = static_cast<float>(box.Area()) / picture.Bounds().Area();
-  const float thickness = static_cast<float>(regions.front().count) / (2 * (box.width + box.height) - 4);
-  return share > 0.7f && thickness >= 0.85f && thickness <= 1.2f;
-}
-
-bool IsLineBoxDrawing(const FigureParts& parts, ElementSpan elements) {
-  if (elements.size() != 7 && elements.size() != 8) return false;
-  if (ElementsFormCorneredFrame(elements, 0.95f, 0.95f)) return true;
-  CJXQDFLR_PixelGrid finer = parts.grid();
-  finer.cell *= 0.5f;
-  const FigurePicture picture(finer, elements, FigureLook::kForBorders);
-  return picture && (IsFramed(picture.picture()) || IsOneOutline(picture.picture()));
 }
 
 }  // namespace
@@ -235,7 +170,7 @@ void ExtractPageObjectDrawings(FigureParts& parts) {
       found = true;
       AppendElements(parts.background_elements, elements);
       parts.AddComponent(parts.figures, ComponentKind::kFigure, std::move(elements));
-    } else if (IsLineBoxDrawing(parts, elements)) {
+    } else if (IsLineBoxDrawing(parts.grid(), elements)) {
       found = true;
       AppendElements(parts.frame_elements, elements);
       parts.AddComponent(parts.tables, ComponentKind::kFrame, std::move(elements));
