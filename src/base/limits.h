@@ -133,7 +133,7 @@ inline constexpr size_t kMaxGlyphCacheBytes = 4 << 20;  // for each face or Type
 // ---- Annotations and page text ----
 
 inline constexpr int kMaxBorderWaves = 50'000;  // of one annotation; lines that need more are drawn straight
-inline constexpr size_t kMadeAppearanceBytes = 32 << 20;  // for those annotations of a page that have none
+inline constexpr size_t kMadeAppearanceBytes = 16 << 20;  // for those annotations of a page that have none
 
 // ---- Layout recognition ----
 

@@ -9,7 +9,7 @@ import random
 
 import icons
 import stamps
-from paths import extent, text_of
+from paths import text_of
 
 TARGET = pathlib.Path(__file__).resolve().parents[2] / 'src/pdf/annot/appearance/artwork.inc'
 FRAMES = {stamps.SEAL: 'kSeal', stamps.LOW: 'kLowFrame', stamps.HIGH: 'kHighFrame'}

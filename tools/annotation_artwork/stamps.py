@@ -1,7 +1,6 @@
 """The pictures of framed stamps: a worn frame, and a word from the outlines of a free font."""
 
 import math
-import random
 
 from fontTools.pens.basePen import BasePen
 from fontTools.ttLib import TTCollection

@@ -49,11 +49,9 @@ std::shared_ptr<CJXQPDF_Form> NewForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& 
 
 CJXQPDF_Annot* FindAlikeWithAppearance(const CJXQPDF_Annot& annot) {
   if (!annot.GetOwnerList()) return nullptr;
-  const CJXQ_ByteString subtype = AnnotGetSubtype(annot);
-  const CJXQ_ByteString name = AnnotGetName(annot);
+  const std::optional<std::string> look = AnnotGetStampLook(annot);
   for (const auto& sibling : annot.GetOwnerList()->GetAnnots()) {
-    const bool is_alike = AnnotGetSubtype(*sibling) == subtype && AnnotGetName(*sibling) == name;
-    if (is_alike && sibling->GetDict().GetDictFor("AP")) return sibling.get();
+    if (AnnotGetStampLook(*sibling) == look && sibling->GetDict().GetDictFor("AP")) return sibling.get();
   }
   return nullptr;
 }
@@ -134,9 +132,14 @@ void AnnotSetAppearanceStream(CJXQPDF_Annot& annot, AppearanceMode mode, std::st
   stream->SetData(base::Bytes(data.begin(), data.end()));
 }
 
-bool AnnotShareSiblingAppearance(CJXQPDF_Annot& annot) {
+std::optional<std::string> AnnotGetStampLook(const CJXQPDF_Annot& annot) {
   const CJXQ_ByteString name = AnnotGetName(annot);
-  if (AnnotIsStamp(annot) && (name == "Check" || name == "Cross")) return false;
+  if (!AnnotIsStamp(annot) || name == "Check" || name == "Cross") return std::nullopt;
+  return name + "/" + annot.GetDict().GetStringFor("Lang");
+}
+
+bool AnnotShareSiblingAppearance(CJXQPDF_Annot& annot) {
+  if (!AnnotGetStampLook(annot)) return false;
   if (AnnotHasNormalAppearance(annot)) return true;
   CJXQPDF_Annot* sibling = FindAlikeWithAppearance(annot);
   if (!sibling) return false;

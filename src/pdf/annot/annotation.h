@@ -88,7 +88,10 @@ void AnnotClearAppearanceCache(CJXQPDF_Annot& annot);
 CJXQPDF_Stream* AnnotOwnAppearanceStream(CJXQPDF_Annot& annot, pdf::AppearanceMode mode);
 void AnnotSetAppearanceStream(CJXQPDF_Annot& annot, pdf::AppearanceMode mode, std::string_view content);
 
-// Lets a stamp use the appearance of another of the same name. False if one must be generated.
+// Stamps for which this is the same look alike: their name and language. Nothing for other annotations, and
+// for the marks that take their colour from the annotation.
+std::optional<std::string> AnnotGetStampLook(const CJXQPDF_Annot& annot);
+// Lets a stamp use the appearance of another that looks alike. False if one must be generated.
 bool AnnotShareSiblingAppearance(CJXQPDF_Annot& annot);
 
 // What "Md5" of an ink-markup annotation holds while its appearance is still the generated `content`.

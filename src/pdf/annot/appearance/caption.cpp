@@ -4,7 +4,6 @@
 #include "pdf/annot/annotation.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
@@ -14,7 +13,8 @@ namespace {
 
 constexpr std::u16string_view kUsualFontName = u"SimSun";
 
-struct UnstoredFonts {
+// Where the fonts of outlined captions live. It is never saved.
+struct OutlinedFonts {
   CJXQPDF_Document document;
 };
 
@@ -22,6 +22,20 @@ int FindCaptionFont(CPWL_FontMap& fonts, std::u16string_view name, std::u16strin
   const int present = fonts.GetDocumentFontIndex(name, text);
   if (present >= 0) return present;
   return fonts.GetTextFontIndex(text, fonts.FontIndexForName(name, pdf::CharsetOfText(text).charset));
+}
+
+CJXQ_PathData OutlinesOf(const CJXQPDF_Font& font, std::string_view codes, float font_size) {
+  CJXQ_PathData outlines;
+  float x = 0;
+  for (size_t i = 0; i < codes.size();) {
+    const uint32_t code = font.ReadNextCharCode(codes, i);
+    const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
+    const auto outline = glyph.face && glyph.index >= 0 ? glyph.face->LoadGlyphPath(glyph.index, 0) : nullptr;
+    const CJXQ_Matrix place{font_size, 0, 0, font_size, x, 0};
+    if (outline) outlines.Append(*outline, &place);
+    x += static_cast<float>(font.GetCharAdvance(code)) * font_size / pdf::kGlyphUnitsPerEm;
+  }
+  return outlines;
 }
 
 }  // namespace
@@ -35,30 +49,25 @@ std::u16string GetDefaultAnnotFontName() {
 namespace pdf {
 
 std::optional<Caption> SetCaption(const CJXQPDF_Annot& annot, std::u16string_view text, float font_size) {
-  CJXQPDF_Document* const read_only = annot.GetPage() ? annot.GetPage()->GetDocument() : nullptr;
-  if (!read_only) return std::nullopt;
-  CJXQPDF_Document& owner = annot.GetDocument() ? *annot.GetDocument() : UnstoredFontsOf(*read_only);
-  CPWL_FontMap fonts(owner);
+  CJXQPDF_Document* const document = annot.GetPage() ? annot.GetPage()->GetDocument() : nullptr;
+  if (!document) return std::nullopt;
+  const std::scoped_lock lock(document->GetMutex());
+  const bool may_add_fonts = annot.GetDocument() != nullptr;
+  CPWL_FontMap fonts(may_add_fonts ? *document : document->GetService<OutlinedFonts>().document);
   int index = FindCaptionFont(fonts, GetDefaultAnnotFontName(), text);
   if (index < 0) index = FindCaptionFont(fonts, kUsualFontName, text);
   if (index < 0) return std::nullopt;
 
   Caption caption;
   caption.font = fonts.GetFontByIndex(index);
-  caption.font_owner = &owner;
   for (size_t i = 0; i < text.size();) {
     const uint32_t code = fonts.GetCharCodeInFont(index, base::NextCodePoint(text, i));
     if (code != kNoCharCode) caption.font->AppendChar(caption.codes, code);
   }
   if (caption.codes.empty()) return std::nullopt;
   caption.size = TextExtent(caption.codes, *caption.font, font_size);
+  if (!may_add_fonts) caption.outlines = OutlinesOf(*caption.font, caption.codes, font_size);
   return caption;
 }
-
-CJXQPDF_Document& UnstoredFontsOf(CJXQPDF_Document& document) {
-  return document.GetService<UnstoredFonts>().document;
-}
-
-void FinishCaptionFonts(CJXQPDF_Document& document) { AddedFonts::Of(document).Refresh(); }
 
 }  // namespace pdf

@@ -82,25 +82,32 @@ void WriteDimensionLine(ContentText& content, const CJXQPDF_Annot& annot, const 
 }
 
 // Runs along the line, and is black whatever the line's colour.
-CJXQ_FloatRect WriteCaption(Appearance& appearance, const Caption& caption, float font_size,
-                            CJXQ_PointF centre, float degrees) {
+CJXQ_FloatRect WriteCaption(Appearance& appearance, const Caption& caption, CJXQPDF_Document* document,
+                            float font_size, CJXQ_PointF centre, float degrees) {
   const auto [width, height] = caption.size;
   CJXQ_FloatRect box{0, width, 0, height};
   box.Translate(centre.x - width / 2, centre.y - height / 2);
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, degrees);
-  appearance.AddResource("Font", "F", caption.font->GetFontDict()->ReferenceOrClone(caption.font_owner));
+  const CJXQ_Matrix placement = CJXQ_Matrix{1, 0, 0, 1, box.left, box.bottom} * turn;
+  box.Transform(turn);
   constexpr float kBlack[] = {0, 0, 0};
+  if (!caption.outlines.empty()) {
+    CJXQ_PathData outlines = caption.outlines;
+    outlines.Transform(placement);
+    appearance.content.Colour(kBlack, pdf::Ink::Fill).WritePath(outlines.points()).Operator("f");
+    return box;
+  }
+  appearance.AddResource("Font", "F", caption.font->GetFontDict()->ReferenceOrClone(document));
   appearance.content.Operator("BT")
       .Colour(kBlack, pdf::Ink::Fill)
       .Name("F")
       .Number(font_size)
       .Operator("Tf")
-      .Matrix(CJXQ_Matrix{1, 0, 0, 1, box.left, box.bottom} * turn)
+      .Matrix(placement)
       .Operator("Tm")
       .Raw(PdfEncodeString(caption.codes))
       .Operator(" Tj")
       .Operator("ET");
-  box.Transform(turn);
   return box;
 }
 
@@ -126,9 +133,9 @@ MaybeAppearance AnnotBuildDimensionLineAppearance(CJXQPDF_Annot& annot) {
 
   // The text comes first, so that it is as opaque as the page's own.
   const std::string line_content = result.content.Take();
-  CJXQ_FloatRect rect =
-      WriteCaption(result, *caption, kFontSize, HasTextAbove(dictionary) ? line.above_centre : line.centre,
-                   VectorAngleDegrees(points[1] - points[0]));
+  CJXQ_FloatRect rect = WriteCaption(result, *caption, annot.GetDocument(), kFontSize,
+                                     HasTextAbove(dictionary) ? line.above_centre : line.centre,
+                                     VectorAngleDegrees(points[1] - points[0]));
   result.content.Raw(line_content);
   rect.Union(BoxOfDimensionLine(annot, line));
   dictionary.SetRectFor("Rect", rect);

@@ -86,6 +86,7 @@ const Look kLooks[] = {
     {"/Subtype/Highlight/C[1 1 0]/Rect[50 20 50 80]", {{50, 50, kYellow}}},
     {"/Subtype/Underline/QuadPoints[20 60 100 60 20 34.3125 100 34.3125]",
      {{60, 33, kRed}, {60, 36, kWhite}}},
+    {"/Subtype/Underline", {{70, 24, kRed}, {70, 28, kWhite}, {70, 79, kWhite}}},
     {"/Subtype/StrikeOut/QuadPoints[20 60 100 60 20 34 100 34]", {{60, 47, kRed}, {60, 35, kWhite}}},
     {"/Subtype/Squiggly/QuadPoints[20 120 180 120 20 20 180 20]/Rect[0 0 200 200]",
      {{33, 38, kRed}, {45, 26, kRed}, {45, 38, kWhite}}},
@@ -133,7 +134,8 @@ TEST(Looks, AreTheSameShownAndStored) {
     AnnotatedSheet stored(Annot(entries));
     for (const char* const round : {"first", "second"}) {
       stored.Store();
-      EXPECT_EQ(CountDifferences(stored.Draw(), picture), 0) << round;
+      constexpr int kSmoothedDots = 4;  // text is smoothed differently from its outlines
+      EXPECT_LE(CountDifferences(stored.Draw(), picture), kSmoothedDots) << round;
     }
   }
 }
@@ -154,18 +156,37 @@ TEST(Looks, AreNotStoredWhereThereIsNothingToShow) {
 TEST(Looks, OfRepliesAndStampsDependOnOthers) {
   const std::string annotations = "5 0 R <</Subtype/Text/Rect[50 0 76 26]/C[1 0 0]/IRT 5 0 R>>" +
                                   Annot("/Subtype/Stamp/Name/Own") +
-                                  "<</Subtype/Stamp/Name/Own/Rect[150 150 160 160]/AP<</N 4 0 R>>>>";
-  const test::Probe probes[] = {{2, 2, kYellow}, {52, 2, kWhite}, {70, 50, kBlue}};
+                                  "<</Subtype/Stamp/Name/Own/Rect[150 150 160 160]/AP<</N 4 0 R>>>>" +
+                                  Annot("/Subtype/Stamp/Name/Own/Lang(en)/Rect[0 100 132 200]");
+  const test::Probe probes[] = {{2, 2, kYellow}, {52, 2, kWhite}, {70, 50, kBlue}, {66, 190, kWhite}};
   AnnotatedSheet shown(annotations), stored(annotations);
   StandardAppearances().ShowMissingAppearances(*shown.list);
   const auto& annots = stored.list->GetAnnots();
   EXPECT_TRUE(StandardAppearances().GenerateAppearance(*annots[0]));
   EXPECT_FALSE(StandardAppearances().GenerateAppearance(*annots[1]));
   EXPECT_TRUE(StandardAppearances().GenerateAppearance(*annots[2]));
+  EXPECT_TRUE(StandardAppearances().GenerateAppearance(*annots[4]));
   for (const test::Probe& probe : probes) {
     EXPECT_TRUE(test::Shows(shown.Draw(), probe));
     EXPECT_TRUE(test::Shows(stored.Draw(), probe));
   }
+}
+
+// The font of a caption is shared by all pages, and learns new characters with each.
+TEST(Looks, OfCaptionsHaveAllTheirCharacters) {
+  const auto line = [](const char* text) {
+    return Annot("/Subtype/Line/IT/LineDimension/L[20 20 180 20]/Contents(" + std::string(text) + ")");
+  };
+  AnnotatedSheet expected(line("MMM 42"));
+  StandardAppearances().ShowMissingAppearances(*expected.list);
+  AnnotatedSheet sheet(line("-"));
+  StandardAppearances().ShowMissingAppearances(*sheet.list);
+  const CJXQ_DIBitmap dash = sheet.Draw();
+  sheet.list->GetAnnots()[0]->GetDict().SetStringFor("Contents", "MMM 42");
+  sheet.list.emplace(sheet.page);
+  StandardAppearances().ShowMissingAppearances(*sheet.list);
+  EXPECT_GT(CountDifferences(sheet.Draw(), dash), 100);
+  EXPECT_EQ(CountDifferences(sheet.Draw(), expected.Draw()), 0);
 }
 
 TEST(Looks, OfFramedStampsFillTheirBox) {
@@ -235,7 +256,7 @@ TEST(Looks, OfHostileAnnotationsAreBounded) {
     const auto& unstored = annot->appearances.unstored;
     if (unstored && unstored->stream) bytes += unstored->stream->GetRawSize();
   }
-  EXPECT_LT(bytes, 40'000'000);
+  EXPECT_LT(bytes, 25'000'000);
   sheet.Draw();
 }
 

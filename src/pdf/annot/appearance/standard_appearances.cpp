@@ -1,19 +1,22 @@
 #include "pdf/annot/appearance/standard_appearances.h"
 
+#include <algorithm>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "base/bytes.h"
 #include "base/limits.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
-#include "pdf/annot/appearance/caption.h"
 #include "pdf/annot/appearance/generators.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/form/appearance/widget_appearance.h"
+#include "pdf/form/fonts/added_fonts.h"
 
 using pdf::Appearance;
 using pdf::AppearanceMode;
@@ -63,25 +66,11 @@ const Generator* FindGenerator(const CJXQPDF_Annot& annot) {
   return nullptr;
 }
 
-// The document keeps its fonts by the address of their dictionaries, which must therefore last as long.
-void NumberFonts(CJXQPDF_Dictionary& form, CJXQPDF_Document& owner) {
-  CJXQPDF_Dictionary* const resources = form.GetDictFor("Resources");
-  CJXQPDF_Dictionary* const fonts = resources ? resources->GetDictFor("Font") : nullptr;
-  if (!fonts || fonts->GetObjNum() != 0) return;
-  std::vector<std::pair<std::string, uint32_t>> numbered;
-  for (const auto& [name, font] : *fonts) {
-    if (font->IsDictionary())
-      numbered.emplace_back(name, owner.AddIndirectObject(font->Clone())->GetObjNum());
-  }
-  for (const auto& [name, number] : numbered) fonts->SetReferenceFor(name, &owner, number);
-}
-
 // ---- Stored ----
 
 void StoreAppearance(CJXQPDF_Annot& annot, AppearanceMode mode, const Appearance& appearance) {
   CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(annot, mode);
   for (const auto& [key, value] : *appearance.form) stream->GetDict()->SetFor(key, value->Clone());
-  NumberFonts(*stream->GetDict(), *annot.GetDocument());
   AnnotSetAppearanceStream(annot, mode, appearance.content.text());
   stream->MarkChanged();
   annot.GetDict().MarkChanged();
@@ -111,41 +100,49 @@ struct AnnotCopy {
   CJXQPDF_Annot annot;
 };
 
-// Stamps look like others of their name, but for those that take their colour from the annotation.
+// A document keeps fonts by the address of their dictionaries, so one that is part of an appearance must last
+// as long as the document does.
+void KeepDirectFonts(CJXQPDF_Document& document, const std::shared_ptr<CJXQPDF_Stream>& appearance) {
+  struct KeptAppearances {
+    std::vector<std::shared_ptr<CJXQPDF_Stream>> streams;
+  };
+  const CJXQPDF_Dictionary* const resources = appearance->GetDict()->GetDictFor("Resources");
+  const CJXQPDF_Dictionary* const fonts = resources ? resources->GetDictFor("Font") : nullptr;
+  if (!fonts || std::ranges::none_of(*fonts, [](const auto& font) { return font.value->IsDictionary(); }))
+    return;
+  const std::scoped_lock lock(document.GetMutex());
+  document.GetService<KeptAppearances>().streams.push_back(appearance);
+}
+
 class StampLooks {
  public:
   explicit StampLooks(const CJXQPDF_AnnotList& list) : list_(list) {}
 
-  // Null if no such stamp has an appearance.
-  std::shared_ptr<CJXQPDF_Stream> FindLike(const CJXQPDF_Annot& stamp) {
+  // The appearance of a stamp that looks alike; null if none is stored.
+  std::shared_ptr<CJXQPDF_Stream> Find(const std::string& look) {
     if (!std::exchange(is_collected_, true)) Collect();
-    const auto look = looks_.find(NameOf(stamp));
-    return look == looks_.end() ? nullptr : look->second;
+    const auto found = looks_.find(look);
+    return found == looks_.end() ? nullptr : found->second;
   }
 
  private:
-  static std::string_view NameOf(const CJXQPDF_Annot& stamp) {
-    return stamp.GetDict().GetConstStringFor("Name");
-  }
-
   void Collect() {
     for (const pdf::AnnotPtr& annot : list_.GetAnnots()) {
-      const std::string_view name = AnnotIsStamp(*annot) ? NameOf(*annot) : "Check";
-      if (name == "Check" || name == "Cross" || looks_.contains(name)) continue;
-      const CJXQPDF_Stream* const look = AnnotGetAppearanceStream(annot->GetDict());
-      if (look) looks_.emplace(name, look->Clone().release()->AsStream());
+      const std::optional<std::string> look = AnnotGetStampLook(*annot);
+      const CJXQPDF_Stream* const stored = look ? AnnotGetAppearanceStream(annot->GetDict()) : nullptr;
+      if (stored && !looks_.contains(*look)) looks_.emplace(*look, stored->Clone().release()->AsStream());
     }
   }
 
   const CJXQPDF_AnnotList& list_;
-  std::unordered_map<std::string_view, std::shared_ptr<CJXQPDF_Stream>> looks_;
+  std::unordered_map<std::string, std::shared_ptr<CJXQPDF_Stream>> looks_;
   bool is_collected_ = false;
 };
 
 pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& stamps) {
   const CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
-  if (AnnotIsStamp(annot)) {
-    if (std::shared_ptr<CJXQPDF_Stream> look = stamps.FindLike(annot)) return {std::move(look), rect};
+  if (const std::optional<std::string> look = AnnotGetStampLook(annot)) {
+    if (std::shared_ptr<CJXQPDF_Stream> alike = stamps.Find(*look)) return {std::move(alike), rect};
   }
   const Generator* const generator = FindGenerator(annot);
   if (AnnotIsWidget(annot) && !annot.GetDict().KeyExist("CheckBoxesType"))
@@ -176,12 +173,11 @@ void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
     if (AnnotHasNormalAppearance(*annot)) continue;
     unstored = BuildUnstored(*annot, stamps);
     if (!unstored->stream) continue;
-    NumberFonts(*unstored->stream->GetDict(), UnstoredFontsOf(*list.GetDocument()));
+    KeepDirectFonts(*list.GetDocument(), unstored->stream);
     const size_t size = unstored->stream->GetRawSize();
     if (size > bytes_left) break;
     bytes_left -= size;
   }
-  FinishCaptionFonts(UnstoredFontsOf(*list.GetDocument()));
 }
 
 bool StandardAppearances::GenerateAppearance(CJXQPDF_Annot& annot) {
@@ -193,7 +189,7 @@ bool StandardAppearances::GenerateAppearance(CJXQPDF_Annot& annot) {
   if (const MaybeAppearance appearance = generator ? generator->build(annot) : std::nullopt) {
     StoreAppearance(annot, generator->mode, *appearance);
     if (generator->subtype == "Text") StoreAppearance(annot, AppearanceMode::Down, *appearance);
-    FinishCaptionFonts(*annot.GetDocument());
+    AddedFonts::Of(*annot.GetDocument()).Refresh();
   }
   return AnnotHasNormalAppearance(annot);
 }

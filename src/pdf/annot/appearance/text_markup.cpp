@@ -52,11 +52,16 @@ void WriteRectPath(ContentText& content, const CJXQPDF_Annot& annot) {
   content.Rect({rect.left, rect.bottom}, {rect.Width(), rect.Height()});
 }
 
+Appearance StartStrokes(const CJXQPDF_Annot& annot) {
+  Appearance markup = pdf::StartAppearance(annot);
+  pdf::WriteColourOrBlack(markup.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
+  return markup;
+}
+
 // Strokes something for each piece of text or, where none is given, the annotation's rectangle.
 template <class DrawQuad>
 Appearance StrokeQuads(const CJXQPDF_Annot& annot, DrawQuad draw) {
-  Appearance markup = pdf::StartAppearance(annot);
-  pdf::WriteColourOrBlack(markup.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
+  Appearance markup = StartStrokes(annot);
   const std::vector<TextQuad> quads = QuadsOf(annot);
   for (const TextQuad& quad : quads) draw(markup.content, quad);
   if (quads.empty()) {
@@ -64,6 +69,12 @@ Appearance StrokeQuads(const CJXQPDF_Annot& annot, DrawQuad draw) {
     markup.content.Operator("S");
   }
   return markup;
+}
+
+// Where no text is given, the line lies near the foot of the rectangle.
+void UnderlineRect(ContentText& content, const CJXQ_FloatRect& rect) {
+  const float y = rect.bottom + rect.Height() / 15;
+  content.Width(rect.Height() / 18).Move({rect.left, y}).Line({rect.right, y}).Operator("S");
 }
 
 // ---- Squiggles ----
@@ -143,20 +154,24 @@ MaybeAppearance AnnotBuildHighlightAppearance(CJXQPDF_Annot& annot) {
 }
 
 MaybeAppearance AnnotBuildUnderlineAppearance(CJXQPDF_Annot& annot) {
+  Appearance underline = StartStrokes(annot);
+  const std::vector<TextQuad> quads = QuadsOf(annot);
+  if (quads.empty()) {
+    UnderlineRect(underline.content, AnnotGetRectFromDict(annot));
+    return underline;
+  }
   CJXQ_FloatRect room;
-  Appearance underline = StrokeQuads(annot, [&](ContentText& content, const TextQuad& quad) {
+  for (const TextQuad& quad : quads) {
     const float width = quad.LineWidth();
     const CJXQ_PointF below{0, -width / 2};
-    content.Width(width).Move(quad.base_start + below).Line(quad.base_end + below).Operator("S");
+    underline.content.Width(width).Move(quad.base_start + below).Line(quad.base_end + below).Operator("S");
     CJXQ_FloatRect box =
         BoundingRectOfPoints(std::array{quad.upper_start, quad.upper_end, quad.base_start, quad.base_end});
     box.Inflate(width, width);
     room.UnionNonEmpty(box);
-  });
-  if (!room.IsEmpty()) {
-    annot.GetDict().SetRectFor("Rect", room);
-    underline.SetBox(room);
   }
+  annot.GetDict().SetRectFor("Rect", room);
+  underline.SetBox(room);
   return underline;
 }
 
@@ -177,11 +192,10 @@ MaybeAppearance AnnotBuildSquigglyAppearance(CJXQPDF_Annot& annot) {
 }
 
 MaybeAppearance AnnotBuildCaretAppearance(CJXQPDF_Annot& annot) {
-  Appearance caret = pdf::StartAppearance(annot);
   CJXQ_FloatRect box = AnnotGetRectFromDict(annot);
   if (box.IsEmpty()) return std::nullopt;
+  Appearance caret = StartStrokes(annot);
   TurnCaret(caret, annot, box);
-  pdf::WriteColourOrBlack(caret.content, pdf::ColourOf(annot, "C"), Ink::Stroke);
   const float width = box.Height() / (box.Width() < box.Height() ? 9.5f : 4.5f);
   caret.content.Width(width)
       .Move({box.left + width, box.bottom})
