@@ -19,7 +19,7 @@ CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page) {
                                base::RoundToInt(page.GetPageHeight()));
 }
 
-CJXQ_DIBitmap Render(CJXQPDF_Page& page, CJXQPDF_RenderOptions options) {
+CJXQ_DIBitmap Render(CJXQPDF_Page& page, CJXQPDF_RenderOptions options, bool* has_lost_content) {
   CJXQPDF_OCContext for_viewing(*page.GetDocument());
   if (!options.OptionalContent) options.OptionalContent = &for_viewing;
   CJXQ_DIBitmap picture = WhitePicture(page);
@@ -27,6 +27,7 @@ CJXQ_DIBitmap Render(CJXQPDF_Page& page, CJXQPDF_RenderOptions options) {
   context.Init(page);
   context.AddLayer(page, PageToPicture(page));
   context.RenderIntoBitmap(picture, nullptr, &options);
+  if (has_lost_content) *has_lost_content = context.HasLostContent();
   return picture;
 }
 

@@ -22,7 +22,8 @@ struct Probe {
 CJXQ_DIBitmap WhitePicture(const CJXQPDF_Page& page);
 CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page);
 // Optional content is judged for viewing, unless the options bring a context.
-CJXQ_DIBitmap Render(CJXQPDF_Page& page, CJXQPDF_RenderOptions options = {});
+CJXQ_DIBitmap Render(CJXQPDF_Page& page, CJXQPDF_RenderOptions options = {},
+                     bool* has_lost_content = nullptr);
 
 testing::AssertionResult Shows(const CJXQ_DIBitmap& picture, const Probe& probe);
 

@@ -8,6 +8,13 @@
 
 namespace base::limits {
 
+// ---- Work in general ----
+
+// Budgets of work count in about nanoseconds. Content grows with its file, and so do the budgets; what a tiny
+// file blows up gets no more than their fixed part.
+inline constexpr int64_t kWorkPerFileByte = 2'000;
+inline constexpr int64_t kObjectMemoryPerFileByte = 64;
+
 // ---- Text and XML ----
 
 inline constexpr int kMaxFormatWidth = 0x20000;  // of a printf conversion; also its precision
@@ -45,7 +52,9 @@ inline constexpr uint64_t kMaxCodecRowBytes = 16 << 20;
 inline constexpr int kMaxFaxSide = 65535;
 inline constexpr size_t kMaxJpegWorkingBytes = size_t{512} << 20;  // progressive files are kept whole
 inline constexpr int kMaxJpegScans = 200;
-inline constexpr uint64_t kMaxJpxSamples = 160'000'000;  // each takes four bytes while decoding
+inline constexpr uint64_t kMaxJpxSamples = 300'000'000;  // and for each byte of data:
+inline constexpr uint64_t kJpxSamplesPerByte = 100;
+inline constexpr uint64_t kJpxSamplesAtOnce = 50'000'000;  // each takes four bytes and more at work
 inline constexpr uint64_t kMaxJpxTileComponents = 50'000;
 inline constexpr uint32_t kMaxJbig2Side = 1 << 20;
 inline constexpr uint32_t kMaxJbig2Symbols = 1 << 20;
@@ -67,9 +76,10 @@ inline constexpr size_t kMaxClipTexts = 1024;  // the end of a group counts as o
 inline constexpr int kMaxUndecodableInlineImages = 32;
 inline constexpr size_t kMaxGatheredImageSize = size_t{256} << 20;
 // For a page with all its forms: bytes of content, counted each time they are read; and bytes of memory
-// that its objects take, roughly. That is about a million objects.
+// that its objects take, roughly. That is more than a million objects.
 inline constexpr int64_t kContentBytesPerPage = int64_t{256} << 20;
 inline constexpr int64_t kObjectMemoryPerPage = int64_t{512} << 20;
+inline constexpr int64_t kContentWork = 1'000'000'000;  // computing the colours that operators set
 // The same for all appearances, glyphs, pattern cells and soft masks that a document has in memory at a time.
 inline constexpr int64_t kResourceContentBytes = int64_t{64} << 20;
 inline constexpr int64_t kResourceObjectMemory = int64_t{256} << 20;
@@ -107,11 +117,10 @@ inline constexpr size_t kMaxBitmapBytes = size_t{1} << 30;
 inline constexpr int kMaxScaledLength = 1 << 20;
 // Device pixels; points beyond are drawn in to here.
 inline constexpr float kMaxPathCoordinate = 4e6F;
-// For one path. What goes beyond is not drawn.
-inline constexpr size_t kMaxPathVertices = size_t{1} << 23;
-inline constexpr size_t kMaxPathEdges = size_t{1} << 24;
+inline constexpr size_t kMaxPathVertices = size_t{1} << 23;  // what goes beyond is not drawn
+// At a time: a path with more is drawn in bands.
+inline constexpr size_t kMaxPathDashes = size_t{1} << 21;
 inline constexpr size_t kMaxPathCells = size_t{1} << 23;
-inline constexpr size_t kMaxPathDashes = size_t{1} << 19;
 
 // ---- Page rendering ----
 
@@ -119,11 +128,15 @@ inline constexpr int kMaxRenderLevel = 64;  // forms, groups, masks, glyphs and 
 inline constexpr size_t kMaxType3FontsInUse = 8;  // glyphs drawn within each other
 inline constexpr int kMaxVisibilityExpressionDepth = 32;
 
-// For one rendering at 72 dpi; a finer one gets more, unless its device is small. The work, in about
-// nanoseconds, is for nested content, groups and patterns; the layers' own objects get as much again.
+// For one rendering at 72 dpi; a finer one gets more, unless its device is small. The work is for nested
+// content, groups and patterns; the layers' own objects get as much again.
 inline constexpr int64_t kRenderWork = 2'000'000'000;
-inline constexpr int64_t kRenderBufferBytes = 256 << 20;  // at a time
 inline constexpr int64_t kPixelsOfUsualPage = 500'000;
+inline constexpr int64_t kRenderWorkPerPixel = 200;  // of the device, for large sheets at 72 dpi
+inline constexpr int64_t kMaxRenderWorkForPixels = 4'000'000'000;
+// Of buffers for groups, masks and patterns at a time: this much, or several of the device's size.
+inline constexpr int64_t kRenderBufferBytes = 256 << 20;
+inline constexpr int64_t kMaxDeviceSizedBuffers = 6;
 
 inline constexpr int kMaxOverlappingCells = 32;  // of a tiling pattern, along one axis
 inline constexpr int kMaxLatticeRow = 1 << 20;   // vertices

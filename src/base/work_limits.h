@@ -13,15 +13,45 @@ class WorkBudget {
  public:
   explicit constexpr WorkBudget(int64_t units) : left_(units) {}
 
-  // False when there is not that much left.
+  // False when there is not that much left: then the work is not to be done.
   constexpr bool Spend(int64_t units = 1) {
-    left_ = units > left_ ? -1 : left_ - units;
-    return left_ >= 0;
+    Charge(units);
+    has_refused_ |= IsExhausted();
+    return !IsExhausted();
   }
+  // For work that is done in any case. It leaves less for what comes after.
+  constexpr void Charge(int64_t units) { left_ = units > left_ ? -1 : left_ - units; }
   constexpr bool IsExhausted() const { return left_ < 0; }
+
+  // Whether anything was left undone: for want of budget, or for another limit that its owner noted here.
+  constexpr bool HasRefused() const { return has_refused_; }
+  constexpr void NoteRefusal() { has_refused_ = true; }
 
  private:
   int64_t left_;
+  bool has_refused_ = false;
+};
+
+// The budget that bears the work of helpers far below whoever set it, such as the programs that compute
+// colours. For the length of a scope it is this thread's:
+//   const base::BudgetScope scope(run.budget);
+class [[nodiscard]] BudgetScope {
+ public:
+  explicit BudgetScope(WorkBudget& budget) : outer_(current_) { current_ = &budget; }
+  BudgetScope(const BudgetScope&) = delete;
+  BudgetScope& operator=(const BudgetScope&) = delete;
+  ~BudgetScope() { current_ = outer_; }
+
+  // True outside of all scopes.
+  static bool Spend(int64_t units) { return !current_ || current_->Spend(units); }
+  static void Charge(int64_t units) {
+    if (current_) current_->Charge(units);
+  }
+
+ private:
+  static inline thread_local WorkBudget* current_ = nullptr;
+
+  WorkBudget* const outer_;
 };
 
 // Counts one level of nesting for the length of a scope:

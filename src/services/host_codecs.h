@@ -70,6 +70,8 @@ struct JpxOptions {
   // If set, resolution levels are left out as long as the image stays at least this large.
   int least_width = 0;
   int least_height = 0;
+  // Larger images are decoded in bands, which takes less memory but more time. 0 leaves that to the codec.
+  uint64_t samples_at_once = 0;
 };
 
 struct JpxInfo {
@@ -163,7 +165,8 @@ class IJXQ_HostDctCodec {
 
 class IJXQ_HostJpxCodec {
  public:
-  // Does all the costly work. Null if the data cannot be decoded.
+  // Null if the data cannot be decoded. The data is borrowed: large images are decoded when they are asked
+  // for.
   virtual std::unique_ptr<host::JpxImage> Open(base::ByteSpan data,
                                                const host::JpxOptions& options) const = 0;
 };

@@ -83,6 +83,15 @@ void CJXQ_RowCompositor::CompositeColorRow(const pdf::TargetRow& target, const u
   Run(target, coverage, alpha_, width);
 }
 
+bool CJXQ_RowCompositor::SkipClippedEnds(pdf::TargetRow& target, int& width) const {
+  const auto [begin, end] = pdf::FindOccupied({target.clip, static_cast<size_t>(width)});
+  target.pixels += begin * pdf::BytesPerPixel(target_);
+  if (target.alpha) target.alpha += begin;
+  target.clip += begin;
+  width = static_cast<int>(end - begin);
+  return width > 0;
+}
+
 const uint8_t* CJXQ_RowCompositor::ClipCoverage(const uint8_t* coverage, const uint8_t* clip, int width) {
   if (!coverage) return clip;
   // Coverage that lies in the buffer already has made it long enough, so it does not move.

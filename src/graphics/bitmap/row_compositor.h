@@ -46,7 +46,8 @@ class CJXQ_RowCompositor {
     Run(target, mask, alpha_, width);
   }
   void CompositeBitMaskRow(const pdf::TargetRow& target, const uint8_t* mask, int first, int width);
-  void CompositeSolidRow(const pdf::TargetRow& target, uint8_t coverage, int width) {
+  void CompositeSolidRow(pdf::TargetRow target, uint8_t coverage, int width) {
+    if (target.clip && !SkipClippedEnds(target, width)) return;
     Run(target, nullptr, alpha_ * coverage / 255, width);
   }
   // The same through a rectangle of a mask, which must lie within the mask, the target and the clip's box.
@@ -64,6 +65,8 @@ class CJXQ_RowCompositor {
     row_.width = width;
     kernel_(row_);
   }
+  // False if the clip leaves nothing.
+  bool SkipClippedEnds(pdf::TargetRow& target, int& width) const;
   const uint8_t* ClipCoverage(const uint8_t* coverage, const uint8_t* clip, int width);
 
   DIBFormat target_ = DIB_Invalid;

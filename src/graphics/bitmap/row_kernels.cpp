@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <utility>
 
 #include "graphics/bitmap/vectors.h"
@@ -217,6 +218,20 @@ RowKernel ChooseRowKernel(DIBFormat target, BlendType blend, bool solid_color) {
     default:
       return nullptr;
   }
+}
+
+ByteRange FindOccupied(base::ByteSpan row) {
+  const auto word_is_zero = [&](size_t at) {
+    uint64_t word;
+    std::memcpy(&word, &row[at], sizeof word);
+    return word == 0;
+  };
+  size_t begin = 0, end = row.size();
+  while (begin + sizeof(uint64_t) <= end && word_is_zero(begin)) begin += sizeof(uint64_t);
+  while (begin < end && row[begin] == 0) ++begin;
+  while (begin + sizeof(uint64_t) <= end && word_is_zero(end - sizeof(uint64_t))) end -= sizeof(uint64_t);
+  while (begin < end && row[end - 1] == 0) --end;
+  return {begin, end};
 }
 
 PDF_WIDE_LOOPS void MultiplyRows(uint8_t* out, const uint8_t* first, const uint8_t* second, int count) {

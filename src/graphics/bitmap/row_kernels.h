@@ -2,8 +2,10 @@
 
 // The loops over one row of pixels. They trust their pointers and counts.
 
+#include <cstddef>
 #include <cstdint>
 
+#include "base/bytes.h"
 #include "graphics/bitmap/blend_modes.h"
 #include "graphics/bitmap/pixel_format.h"
 
@@ -26,6 +28,12 @@ using RowKernel = void (*)(const KernelRow& row);
 
 // Null for 1-bit targets.
 RowKernel ChooseRowKernel(DIBFormat target, BlendType blend, bool solid_color);
+
+// Around all bytes that are not zero. Empty if there are none.
+struct ByteRange {
+  size_t begin, end;
+};
+ByteRange FindOccupied(base::ByteSpan row);
 
 // out = first * second / 255; `out` may be `first`.
 void MultiplyRows(uint8_t* out, const uint8_t* first, const uint8_t* second, int count);

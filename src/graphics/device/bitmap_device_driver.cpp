@@ -11,11 +11,13 @@
 namespace {
 
 // What drawing roughly costs, in units of the budget.
+constexpr int kVertexWork = 20;
 constexpr int kEdgeWork = 20;
 constexpr int kCellWork = 10;
 constexpr int kMaskWork = 50;
 constexpr int kBlendWorkPerPixel = 25;
 constexpr int kOpaquePixelsPerUnit = 4;
+constexpr int kMaskedPixelsPerUnit = 3;
 
 int64_t PixelsOf(const CJXQ_IntRect& rect) { return int64_t{rect.Width()} * rect.Height(); }
 
@@ -24,7 +26,8 @@ int64_t WorkOf(const CJXQ_ScanConverter& converter) {
 }
 
 int64_t WorkToPaint(int64_t pixels, pdf::PaintColor color, const CJXQ_DeviceClip& clip) {
-  return color.alpha == 255 && !clip.HasMask() ? pixels / kOpaquePixelsPerUnit : pixels;
+  if (clip.HasMask()) return pixels / kMaskedPixelsPerUnit;
+  return color.alpha == 255 ? pixels / kOpaquePixelsPerUnit : pixels;
 }
 
 pdf::EdgeMode EdgesOf(pdf::FillMode mode) {
@@ -61,6 +64,21 @@ void CJXQ_BitmapDeviceDriver::RestoreState(bool keep_saved) {
   if (!keep_saved) saved_clips_.pop_back();
 }
 
+template <class Rasterize, class Use>
+void CJXQ_BitmapDeviceDriver::ConvertInBands(const CJXQ_IntRect& box, Rasterize rasterize, Use use) {
+  CJXQ_ScanConverter& converter = rasterize(box);
+  Charge(WorkOf(converter) + static_cast<int64_t>(rasterizer_.vertex_count()) * kVertexWork);
+  const bool lacks_part = rasterizer_.HasLostPoints() || (converter.IsFull() && box.Height() == 1);
+  if (lacks_part && budget) budget->NoteRefusal();
+  // Bands without a budget could go on for ever: then the first pass must do.
+  if (!converter.IsFull() || box.Height() <= 1 || !budget) return use(converter, box);
+  const int middle = box.top + box.Height() / 2;
+  for (const CJXQ_IntRect& half : {CJXQ_IntRect{box.left, box.top, box.right, middle},
+                                   CJXQ_IntRect{box.left, middle, box.right, box.bottom}}) {
+    if (Spend(0)) ConvertInBands(half, rasterize, use);
+  }
+}
+
 bool CJXQ_BitmapDeviceDriver::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                                pdf::FillMode mode) {
   if (const std::optional<CJXQ_FloatRect> rect = path.IsRectTransformed(matrix)) {
@@ -68,32 +86,48 @@ bool CJXQ_BitmapDeviceDriver::ClipToFilledPath(const CJXQ_PathData& path, const 
     return true;
   }
   mode.full_cover = false;
-  return BuildClipMask(rasterizer_.RasterizeFill(path, matrix, clip_.box()), mode);
+  return ClipTo(
+      [&](const CJXQ_IntRect& box) -> auto& { return rasterizer_.RasterizeFill(path, matrix, box); }, mode);
 }
 
 bool CJXQ_BitmapDeviceDriver::ClipToStrokedPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                                 const CJXQ_StrokeStyleData& style) {
-  return BuildClipMask(rasterizer_.RasterizeStroke(path, matrix, style, clip_.box(), thin_lines_),
-                       {.rule = pdf::FillRule::Winding});
+  const auto rasterize = [&](const CJXQ_IntRect& box) -> auto& {
+    return rasterizer_.RasterizeStroke(path, matrix, style, box, thin_lines_);
+  };
+  return ClipTo(rasterize, {.rule = pdf::FillRule::Winding});
 }
 
-bool CJXQ_BitmapDeviceDriver::BuildClipMask(CJXQ_ScanConverter& converter, pdf::FillMode mode) {
-  const bool covers = converter.RewindScanlines(mode.rule, EdgesOf(mode));
-  if (!Spend(WorkOf(converter) + 2 * PixelsOf(converter.bounds())) || !covers) {
-    ClipToRect({});
-    return true;
-  }
-  const CJXQ_IntRect box = converter.bounds();
-  auto mask = CJXQ_DIBitmap::Make(box.Width(), box.Height(), DIB_Mask8);
-  if (!mask) return false;
-  for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) {
-    for (const pdf::Span& span : scanline.spans) {
-      uint8_t* out = mask->RowAt(scanline.y - box.top) + (span.x - box.left);
-      const int length = std::min(span.length, box.right - span.x);
-      span.covers ? std::copy_n(span.covers, length, out) : std::fill_n(out, length, span.cover);
+template <class Rasterize>
+bool CJXQ_BitmapDeviceDriver::ClipTo(Rasterize rasterize, pdf::FillMode mode) {
+  const CJXQ_IntRect whole = clip_.box();
+  CJXQ_IntRect mask_box;
+  std::unique_ptr<CJXQ_DIBitmap> mask;
+  bool has_failed = false;
+  ConvertInBands(whole, rasterize, [&](CJXQ_ScanConverter& converter, const CJXQ_IntRect& box) {
+    if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) return;
+    if (!mask) {
+      mask_box = box == whole ? converter.bounds() : whole;
+      // The mask's memory is clean as it comes, and mostly stays untouched.
+      if (!Spend(PixelsOf(mask_box) / (clip_.HasMask() ? kMaskedPixelsPerUnit : kOpaquePixelsPerUnit)))
+        return;
+      mask = CJXQ_DIBitmap::Make(mask_box.Width(), mask_box.Height(), DIB_Mask8);
+      has_failed |= !mask;
     }
+    for (CJXQ_Scanline scanline; mask && converter.SweepScanline(scanline);) {
+      for (const pdf::Span& span : scanline.spans) {
+        uint8_t* out = mask->RowAt(scanline.y - mask_box.top) + (span.x - mask_box.left);
+        const int length = std::min(span.length, mask_box.right - span.x);
+        span.covers ? std::copy_n(span.covers, length, out) : std::fill_n(out, length, span.cover);
+      }
+    }
+  });
+  if (has_failed) return false;
+  if (mask) {
+    clip_.IntersectMask(mask_box.left, mask_box.top, std::move(mask));
+  } else {
+    ClipToRect({});
   }
-  clip_.IntersectMask(box.left, box.top, std::move(mask));
   return true;
 }
 
@@ -104,7 +138,10 @@ pdf::CompositeOptions CJXQ_BitmapDeviceDriver::BeginDrawing(BlendType blend) {
 
 bool CJXQ_BitmapDeviceDriver::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                        pdf::PaintColor color, pdf::FillMode mode, BlendType blend) {
-  return RenderRasterizer(rasterizer_.RasterizeFill(path, matrix, clip_.box()), mode, color, false, blend);
+  const auto rasterize = [&](const CJXQ_IntRect& box) -> auto& {
+    return rasterizer_.RasterizeFill(path, matrix, box);
+  };
+  return Render(rasterize, mode, color, false, blend);
 }
 
 bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
@@ -112,25 +149,30 @@ bool CJXQ_BitmapDeviceDriver::StrokePath(const CJXQ_PathData& path, const CJXQ_M
                                          pdf::FillMode mode, BlendType blend) {
   const pdf::ThinLines thin_lines = mode.thin_lines || mode.text ? pdf::ThinLines::Keep : thin_lines_;
   mode.rule = pdf::FillRule::Winding;
-  return RenderRasterizer(
-      rasterizer_.RasterizeStroke(path, matrix, style, clip_.box(), thin_lines, mode.device_space_stroke),
-      mode, color, options_.knockout, blend);
+  const auto rasterize = [&](const CJXQ_IntRect& box) -> auto& {
+    return rasterizer_.RasterizeStroke(path, matrix, style, box, thin_lines, mode.device_space_stroke);
+  };
+  return Render(rasterize, mode, color, options_.knockout, blend);
 }
 
-bool CJXQ_BitmapDeviceDriver::RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode,
-                                               pdf::PaintColor color, bool knockout, BlendType blend) {
+template <class Rasterize>
+bool CJXQ_BitmapDeviceDriver::Render(Rasterize rasterize, pdf::FillMode mode, pdf::PaintColor color,
+                                     bool knockout, BlendType blend) {
   const pdf::CompositeOptions options = BeginDrawing(blend);
-  Spend(WorkOf(converter));
-  if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) return true;
-  CJXQ_SolidSpanRenderer renderer;
-  if (!renderer.Init(target_, knockout ? options_.backdrop : nullptr, color, options)) return false;
-  int64_t pixels = 0;
-  for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) {
-    renderer.RenderScanline(scanline);
-    for (const pdf::Span& span : scanline.spans) pixels += span.length;
-  }
-  Spend(WorkToPaint(pixels, color, clip_));
-  return true;
+  bool drawn = true;
+  ConvertInBands(clip_.box(), rasterize, [&](CJXQ_ScanConverter& converter, const CJXQ_IntRect&) {
+    if (!converter.RewindScanlines(mode.rule, EdgesOf(mode))) return;
+    CJXQ_SolidSpanRenderer renderer;
+    drawn &= renderer.Init(target_, knockout ? options_.backdrop : nullptr, color, options);
+    if (!drawn) return;
+    int64_t pixels = 0;
+    for (CJXQ_Scanline scanline; converter.SweepScanline(scanline);) {
+      renderer.RenderScanline(scanline);
+      for (const pdf::Span& span : scanline.spans) pixels += span.length;
+    }
+    Charge(WorkToPaint(pixels, color, clip_));
+  });
+  return drawn;
 }
 
 bool CJXQ_BitmapDeviceDriver::FillRect(const CJXQ_IntRect& rect, pdf::PaintColor color, BlendType blend) {
@@ -151,7 +193,8 @@ bool CJXQ_BitmapDeviceDriver::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int to
 bool CJXQ_BitmapDeviceDriver::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top,
                                          pdf::PaintColor mask_color, BlendType blend) {
   const int width = bitmap.width(), height = bitmap.height();
-  Spend(PixelsOf(bitmap.bounds()) * (blend == BlendType::Normal ? 1 : kBlendWorkPerPixel));
+  const CJXQ_IntRect visible = clip_.box().Intersected({left, top, left + width, top + height});
+  Charge(PixelsOf(visible) * (blend == BlendType::Normal ? 1 : kBlendWorkPerPixel));
   if (bitmap.IsMask()) {
     return target_.CompositeMask(left, top, width, height, bitmap, mask_color, 0, 0, BeginDrawing(blend));
   }

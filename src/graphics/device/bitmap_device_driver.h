@@ -49,11 +49,19 @@ class CJXQ_BitmapDeviceDriver {
 
  private:
   bool Spend(int64_t work) { return !budget || budget->Spend(work); }
+  void Charge(int64_t work) {
+    if (budget) budget->Charge(work);
+  }
   // Counts a drawing operation and says how it is composed.
   pdf::CompositeOptions BeginDrawing(BlendType blend);
-  bool RenderRasterizer(CJXQ_ScanConverter& converter, pdf::FillMode mode, pdf::PaintColor color,
-                        bool knockout, BlendType blend);
-  bool BuildClipMask(CJXQ_ScanConverter& converter, pdf::FillMode mode);
+  // `rasterize(box)` answers the converter with what the path covers in the box. It is asked for the clip's
+  // box, and for bands of it if that is too much at once; `use` gets each.
+  template <class Rasterize, class Use>
+  void ConvertInBands(const CJXQ_IntRect& box, Rasterize rasterize, Use use);
+  template <class Rasterize>
+  bool Render(Rasterize rasterize, pdf::FillMode mode, pdf::PaintColor color, bool knockout, BlendType blend);
+  template <class Rasterize>
+  bool ClipTo(Rasterize rasterize, pdf::FillMode mode);
 
   CJXQ_DIBitmap& target_;
   const pdf::DeviceOptions options_;

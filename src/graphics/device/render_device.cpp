@@ -22,7 +22,7 @@ base::WorkBudget* CJXQ_RenderDevice::ExchangeBudget(base::WorkBudget* budget) {
   return std::exchange(driver_->budget, budget);
 }
 
-bool CJXQ_RenderDevice::IsBudgetSpent() const { return driver_->budget && driver_->budget->IsExhausted(); }
+bool CJXQ_RenderDevice::MayDraw() { return !driver_->budget || driver_->budget->Spend(0); }
 
 bool CJXQ_RenderDevice::CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const {
   if (IsCmyk()) return bitmap.Create(width, height, HasAlpha() ? DIB_Cmyk32A : DIB_Cmyk32);

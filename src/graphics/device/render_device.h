@@ -66,7 +66,8 @@ class CJXQ_RenderDevice {
   // Paths, clips, glyphs and blending are charged to the budget at about a unit for each nanosecond, and once
   // it is spent paths and glyphs are not drawn. Borrowed, may be null. Answers the one that it replaces.
   base::WorkBudget* ExchangeBudget(base::WorkBudget* budget);
-  bool IsBudgetSpent() const;
+  // False once that is so: then what was to be drawn is lost, and the budget notes it.
+  bool MayDraw();
 
   // The options of whoever draws; borrowed, may be null.
   const CJXQPDF_RenderOptions* render_options() const { return render_options_; }

@@ -76,7 +76,7 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
                                  pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend) {
   const bool fills = mode.rule != pdf::FillRule::None && fill_color.alpha != 0;
   const bool strokes = style && stroke_color.alpha != 0;
-  if (GetClipBox().IsEmpty() || IsBudgetSpent() || (!fills && !strokes)) return true;
+  if (GetClipBox().IsEmpty() || (!fills && !strokes) || !MayDraw()) return true;
   const CJXQ_Matrix to_device = matrix ? *matrix : CJXQ_Matrix{};
 
   if (!strokes) {

@@ -68,7 +68,7 @@ void CJXQ_Dasher::DashSegment(CJXQ_PointF from, CJXQ_PointF to, CJXQ_VertexStore
   double done = begin * length;
   const double goal = end * length;
   Skip(done);
-  while (done < goal && steps_ < 2 * base::limits::kMaxPathDashes) {
+  while (done < goal && dashes.polyline_count() < base::limits::kMaxPathDashes) {
     if (InDash() && !std::exchange(drawing_, true)) dashes.StartPolyline(point_at(done));
     const bool ends_here = rest_ <= goal - done;
     const double reached = ends_here ? done + rest_ : goal;
@@ -77,7 +77,6 @@ void CJXQ_Dasher::DashSegment(CJXQ_PointF from, CJXQ_PointF to, CJXQ_VertexStore
     done = reached;
     if (ends_here) {
       NextLength();
-      ++steps_;
     }
   }
   Skip(length - goal);

@@ -35,5 +35,4 @@ class CJXQ_Dasher {
   size_t index_ = 0;
   double rest_ = 0;       // of the length at index_
   bool drawing_ = false;  // the last polyline of the output is the current dash
-  size_t steps_ = 0;
 };

@@ -78,6 +78,7 @@ std::optional<CJXQ_Dasher> MakeDasher(const CJXQ_StrokeStyleData& style, const P
 CJXQ_ScanConverter& PathRasterizer::RasterizeFill(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                                   const CJXQ_IntRect& clip) {
   polylines_.Clear();
+  dashes_.Clear();
   polylines_.AddPath(path, matrix);
   converter_.SetClipBox(clip);
   FeedScanConverter(converter_, polylines_);
@@ -91,24 +92,27 @@ CJXQ_ScanConverter& PathRasterizer::RasterizeStroke(const CJXQ_PathData& path, c
   const PenSpace space = matrix ? PenSpaceOf(*matrix, width_in_pixels) : PenSpace{};
   const float width = PenWidth(style.line_width, space.scale, thin_lines);
   polylines_.Clear();
+  dashes_.Clear();
   polylines_.AddPath(path, &space.from_user);
 
   const CJXQ_VertexStore* lines = &polylines_;
   if (std::optional<CJXQ_Dasher> dasher = MakeDasher(style, space, width, clip)) {
-    dashes_.Clear();
     for (size_t i = 0; i < polylines_.polyline_count(); ++i) {
       const auto [points, closed] = polylines_.polyline(i);
       dasher->Dash(points, closed, dashes_);
+      if (dashes_.polyline_count() >= base::limits::kMaxPathDashes) break;
     }
     lines = &dashes_;
   }
 
   converter_.SetClipBox(clip);
+  const bool lacks_dashes = lines == &dashes_ && dashes_.polyline_count() >= base::limits::kMaxPathDashes;
   CJXQ_Stroker stroker(converter_, space.to_device, style, width);
   for (size_t i = 0; i < lines->polyline_count() && !converter_.IsFull(); ++i) {
     const auto [points, closed] = lines->polyline(i);
     stroker.Stroke(points, closed);
   }
+  if (lacks_dashes) converter_.MarkFull();
   return converter_;
 }
 

@@ -38,6 +38,7 @@ void CJXQ_ScanConverter::SetClipBox(const CJXQ_IntRect& box) {
   for (int row = touched_.top; row < touched_.bottom; ++row) last_cell_of_row_[row] = kNoCell;
   cells_.clear();
   edge_count_ = 0;
+  is_full_ = false;
   touched_ = kNothingTouched;
   polygon_open_ = false;
   box_ = box;
@@ -46,9 +47,7 @@ void CJXQ_ScanConverter::SetClipBox(const CJXQ_IntRect& box) {
   if (std::ssize(last_cell_of_row_) <= height_) last_cell_of_row_.resize(height_ + 1, kNoCell);
 }
 
-bool CJXQ_ScanConverter::IsFull() const {
-  return cells_.size() > base::limits::kMaxPathCells || edge_count_ > base::limits::kMaxPathEdges;
-}
+bool CJXQ_ScanConverter::IsFull() const { return is_full_ || cells_.size() > base::limits::kMaxPathCells; }
 
 void CJXQ_ScanConverter::AddVertex(CJXQ_PointF point) {
   const Point next = {Finite(point.x) - box_.left, Finite(point.y) - box_.top};

@@ -37,8 +37,10 @@ class CJXQ_ScanConverter {
  public:
   // Drops all polygons but keeps their memory. Only what lies in the box is converted.
   void SetClipBox(const CJXQ_IntRect& box);
-  // Whether the path has become too large to convert; what is added from now on is ignored.
+  // Whether the path crosses too many pixels to be converted at once; what is added from now on is ignored.
   bool IsFull() const;
+  // For whoever cannot give it the whole path at once.
+  void MarkFull() { is_full_ = true; }
   size_t edge_count() const { return edge_count_; }
   size_t cell_count() const { return cells_.size(); }
 
@@ -84,6 +86,7 @@ class CJXQ_ScanConverter {
   Point start_{};
   Point last_{};
   size_t edge_count_ = 0;
+  bool is_full_ = false;
 
   std::vector<Cell> cells_;
   std::vector<int> last_cell_of_row_;

@@ -31,6 +31,7 @@ bool IsDot(std::span<const CJXQ_PathPoint> points, size_t index) {
 void CJXQ_VertexStore::Clear() {
   points_.clear();
   figures_.clear();
+  has_lost_points_ = false;
 }
 
 void CJXQ_VertexStore::AddPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix) {
@@ -39,7 +40,11 @@ void CJXQ_VertexStore::AddPath(const CJXQ_PathData& path, const CJXQ_Matrix* mat
     const CJXQ_PointF point = matrix ? matrix->Transform(points[index].position()) : points[index].position();
     return CJXQ_PointF{Bounded(point.x), Bounded(point.y)};
   };
-  for (size_t i = 0; i < points.size() && points_.size() < base::limits::kMaxPathVertices; ++i) {
+  for (size_t i = 0; i < points.size(); ++i) {
+    if (points_.size() >= base::limits::kMaxPathVertices) {
+      has_lost_points_ = true;
+      return;
+    }
     if (i == 0 || points[i].kind == PointKind::Move) {
       StartPolyline(place(i));
     } else if (points[i].kind == PointKind::Line) {
@@ -88,7 +93,7 @@ CJXQ_PointF CJXQ_VertexStore::CurrentPoint() const {
 }
 
 void FeedScanConverter(CJXQ_ScanConverter& converter, const CJXQ_VertexStore& store) {
-  for (size_t i = 0; i < store.polyline_count(); ++i) {
+  for (size_t i = 0; i < store.polyline_count() && !converter.IsFull(); ++i) {
     for (const CJXQ_PointF point : store.polyline(i).points) converter.AddVertex(point);
     converter.ClosePolygon();
   }

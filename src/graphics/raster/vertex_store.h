@@ -17,11 +17,14 @@ class CJXQ_VertexStore {
 
   void Clear();
   void AddPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix);
+  // Whether AddPath has left out points, because there were too many.
+  bool HasLostPoints() const { return has_lost_points_; }
 
   void StartPolyline(CJXQ_PointF point);
   void AddVertex(CJXQ_PointF point);
   void ClosePolygon();
 
+  size_t vertex_count() const { return points_.size(); }
   size_t polyline_count() const { return figures_.size(); }
   Polyline polyline(size_t index) const;
 
@@ -36,6 +39,7 @@ class CJXQ_VertexStore {
 
   std::vector<CJXQ_PointF> points_;
   std::vector<Figure> figures_;
+  bool has_lost_points_ = false;
 };
 
 // Adds every polyline as a polygon.

@@ -90,6 +90,8 @@ TEST(Jpeg2000, DecodesAsPopplerDoesAndShrinks) {
   const test::ScratchFolder folder;
   test::RunCommand("pdfimages " + test::CorpusFile(file).string() + " " + folder.Path("out"));
   EXPECT_TRUE(test::ReadFile(folder.Path("out-000.ppm")).ends_with(base::AsText(pixels)));
+  const uint64_t some_rows = uint64_t{7} * full->GetInfo().width * full->GetInfo().components;
+  EXPECT_EQ(RgbOf(*kJpeg2000Codec.Open(data, {.samples_at_once = some_rows})), pixels);
 
   const int width = full->GetInfo().width;
   const auto small = kJpeg2000Codec.Open(data, {.least_width = width / 8 + 1, .least_height = 1});

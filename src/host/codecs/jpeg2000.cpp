@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "base/limits.h"
 #include "base/numbers.h"
@@ -93,34 +94,60 @@ bool HasPalette(base::ByteSpan data) {
   return text.substr(0, text.find(kCodestreamStart)).find("pclr") != std::string_view::npos;
 }
 
-ImagePtr DecodeImage(base::ByteSpan data, const JpxOptions& options) {
-  ImagePtr none(nullptr, opj_image_destroy);
-  const bool is_bare = base::AsText(data).starts_with(kCodestreamStart);
-  const CodecPtr codec(opj_create_decompress(is_bare ? OPJ_CODEC_J2K : OPJ_CODEC_JP2), opj_destroy_codec);
-  opj_dparameters_t parameters;
-  opj_set_default_decoder_parameters(&parameters);
-  if (options.keep_indices) parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
-  if (!codec || !opj_setup_decoder(codec.get(), &parameters)) return none;
-  // Strict mode stays on: without it OpenJPEG 2.5.0 reads far beyond its buffer on damaged packets.
+// One pass through the data.
+class Codestream {
+ public:
+  explicit Codestream(base::ByteSpan data) : input_{data}, stream_(OpenStream(input_)) {}
+  Codestream(const Codestream&) = delete;
+  Codestream& operator=(const Codestream&) = delete;
 
-  MemoryInput input{data};
-  const StreamPtr stream = OpenStream(input);
-  opj_image_t* header = nullptr;
-  const bool has_header = opj_read_header(stream.get(), codec.get(), &header);
-  ImagePtr image(header, opj_image_destroy);
-  if (!has_header) return none;
+  bool ReadHeader(const JpxOptions& options) {
+    const bool is_bare = base::AsText(input_.data).starts_with(kCodestreamStart);
+    codec_.reset(opj_create_decompress(is_bare ? OPJ_CODEC_J2K : OPJ_CODEC_JP2));
+    opj_dparameters_t parameters;
+    opj_set_default_decoder_parameters(&parameters);
+    if (options.keep_indices) parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
+    if (!codec_ || !opj_setup_decoder(codec_.get(), &parameters)) return false;
+    // Strict mode stays on: without it OpenJPEG 2.5.0 reads far beyond its buffer on damaged packets.
 
-  const uint32_t levels = HasPalette(data) ? 0 : CountDroppableLevels(codec.get(), *image, options);
-  const auto samples = (base::Checked<uint64_t>(Reduced(image->x1 - image->x0, levels)) *
-                        Reduced(image->y1 - image->y0, levels) * image->numcomps)
-                           .Value();
-  if (!samples || *samples > base::limits::kMaxJpxSamples) return none;
-  if (levels > 0 && !(opj_set_decoded_resolution_factor(codec.get(), levels) &&
-                      opj_set_decode_area(codec.get(), image.get(), 0, 0, 0, 0))) {
-    return none;
+    opj_image_t* header = nullptr;
+    const bool has_header = opj_read_header(stream_.get(), codec_.get(), &header);
+    image_.reset(header);
+    return has_header;
   }
-  return opj_decode(codec.get(), stream.get(), image.get()) ? std::move(image) : std::move(none);
-}
+
+  const opj_image_t& image() const { return *image_; }
+  opj_codec_t* codec() const { return codec_.get(); }
+
+  bool DropLevels(uint32_t levels) {
+    return levels == 0 || (opj_set_decoded_resolution_factor(codec_.get(), levels) &&
+                           opj_set_decode_area(codec_.get(), image_.get(), 0, 0, 0, 0));
+  }
+
+  // Rows count as in the file. Several bands can be had only of an image that is a single tile.
+  bool DecodeBand(uint32_t top, uint32_t bottom) {
+    const auto side = [](uint32_t value) { return static_cast<OPJ_INT32>(value); };
+    return opj_set_decode_area(codec_.get(), image_.get(), side(left_), side(top), side(right_),
+                               side(bottom)) &&
+           Decode();
+  }
+  bool Decode() { return opj_decode(codec_.get(), stream_.get(), image_.get()); }
+  // The columns that DecodeBand asks for.
+  void KeepColumns() {
+    left_ = image_->x0;
+    right_ = image_->x1;
+  }
+
+  ImagePtr TakeImage() { return std::move(image_); }
+
+ private:
+  MemoryInput input_;
+  StreamPtr stream_;
+  CodecPtr codec_{nullptr, opj_destroy_codec};
+  ImagePtr image_{nullptr, opj_image_destroy};
+  uint32_t left_ = 0;
+  uint32_t right_ = 0;
+};
 
 bool HasSamples(const opj_image_comp_t& component) {
   return component.data && component.w > 0 && component.h > 0 && component.prec >= 1 && component.prec <= 31;
@@ -156,74 +183,186 @@ void YccToRgb(base::MutableByteSpan row, base::ByteSpan offsets) {
   }
 }
 
+// Where the file does not say, only chroma is ever stored at a lower resolution.
+bool IsYcc(const opj_image_t& image) {
+  return image.color_space == OPJ_CLRSPC_SYCC ||
+         (image.color_space != OPJ_CLRSPC_SRGB && image.numcomps == 3 &&
+          image.comps[1].dx > image.comps[0].dx);
+}
+
+int CountColorComponents(const opj_image_t& image) {
+  switch (image.color_space) {
+    case OPJ_CLRSPC_GRAY:
+      return 1;
+    case OPJ_CLRSPC_SRGB:
+    case OPJ_CLRSPC_SYCC:
+    case OPJ_CLRSPC_EYCC:
+      return 3;
+    case OPJ_CLRSPC_CMYK:
+      return 4;
+    default:
+      return 0;
+  }
+}
+
+JpxInfo InfoOf(const opj_image_t& image, uint32_t levels) {
+  JpxInfo info;
+  info.full_width = image.x1 - image.x0;
+  info.full_height = image.y1 - image.y0;
+  info.width = Reduced(image.x1, levels) - Reduced(image.x0, levels);
+  info.height = Reduced(image.y1, levels) - Reduced(image.y0, levels);
+  info.components = image.numcomps;
+  info.color_components = std::min(CountColorComponents(image), info.components);
+  return info;
+}
+
+bool IsUsable(const opj_image_t& image) {
+  return image.numcomps > 0 && image.x1 <= INT32_MAX && image.y1 <= INT32_MAX &&
+         std::ranges::all_of(std::span(image.comps, image.numcomps), HasSamples);
+}
+
+// Writes what a decoded image or band holds; `info` is its own.
+void CopyImage(const opj_image_t& image, const JpxInfo& info, bool keep_indices,
+               base::MutableByteSpan destination, size_t pitch, base::ByteSpan offsets) {
+  const size_t count = std::min<size_t>(offsets.size(), info.components);
+  for (int y = 0; y < info.height; ++y) {
+    const base::MutableByteSpan row = destination.subspan(y * pitch, offsets.size() * info.width);
+    for (size_t i = 0; i < count; ++i) {
+      CopyRow(image.comps[i], info, keep_indices, y, &row[offsets[i]], offsets.size());
+    }
+    if (count >= 3 && IsYcc(image)) YccToRgb(row, offsets);
+  }
+}
+
+bool FitsInto(const JpxInfo& info, base::ByteSpan destination, size_t pitch, base::ByteSpan offsets) {
+  const size_t row_size = offsets.size() * info.width;
+  return row_size > 0 && row_size <= pitch && std::ranges::max(offsets) < offsets.size() &&
+         destination.size() >= pitch * (info.height - 1) + row_size;
+}
+
 class DecodedImage final : public JpxImage {
  public:
-  DecodedImage(ImagePtr image, bool keep_indices) : image_(std::move(image)), keep_indices_(keep_indices) {
-    const uint32_t levels = image_->comps[0].factor;
-    info_.full_width = image_->x1 - image_->x0;
-    info_.full_height = image_->y1 - image_->y0;
-    info_.width = Reduced(image_->x1, levels) - Reduced(image_->x0, levels);
-    info_.height = Reduced(image_->y1, levels) - Reduced(image_->y0, levels);
-    info_.components = image_->numcomps;
-    info_.color_components = std::min(CountColorComponents(), info_.components);
-  }
+  DecodedImage(ImagePtr image, uint32_t levels, bool keep_indices)
+      : image_(std::move(image)), keep_indices_(keep_indices), info_(InfoOf(*image_, levels)) {}
 
   const JpxInfo& GetInfo() const override { return info_; }
 
   bool Decode(base::MutableByteSpan destination, size_t pitch, base::ByteSpan offsets) const override {
-    const size_t row_size = offsets.size() * info_.width;
-    if (row_size == 0 || row_size > pitch || std::ranges::max(offsets) >= offsets.size()) return false;
-    if (destination.size() < pitch * (info_.height - 1) + row_size) return false;
-
-    const size_t count = std::min<size_t>(offsets.size(), info_.components);
-    for (int y = 0; y < info_.height; ++y) {
-      const base::MutableByteSpan row = destination.subspan(y * pitch, row_size);
-      for (size_t i = 0; i < count; ++i) {
-        CopyRow(image_->comps[i], info_, keep_indices_, y, &row[offsets[i]], offsets.size());
-      }
-      if (count >= 3 && IsYcc()) YccToRgb(row, offsets);
-    }
+    if (!FitsInto(info_, destination, pitch, offsets)) return false;
+    CopyImage(*image_, info_, keep_indices_, destination, pitch, offsets);
     return true;
   }
 
  private:
-  // Where the file does not say, only chroma is ever stored at a lower resolution.
-  bool IsYcc() const {
-    return image_->color_space == OPJ_CLRSPC_SYCC ||
-           (image_->color_space != OPJ_CLRSPC_SRGB && image_->numcomps == 3 &&
-            image_->comps[1].dx > image_->comps[0].dx);
-  }
-
-  int CountColorComponents() const {
-    switch (image_->color_space) {
-      case OPJ_CLRSPC_GRAY:
-        return 1;
-      case OPJ_CLRSPC_SRGB:
-      case OPJ_CLRSPC_SYCC:
-      case OPJ_CLRSPC_EYCC:
-        return 3;
-      case OPJ_CLRSPC_CMYK:
-        return 4;
-      default:
-        return 0;
-    }
-  }
-
   ImagePtr image_;
   bool keep_indices_;
   JpxInfo info_;
 };
 
+uint64_t SamplesAtOnce(const JpxOptions& options) {
+  return options.samples_at_once > 0 ? options.samples_at_once : base::limits::kJpxSamplesAtOnce;
+}
+
+// A large scan: the library takes four bytes and more for each sample at work, so it gets a band at a time.
+class BandedImage final : public JpxImage {
+ public:
+  BandedImage(base::ByteSpan data, const JpxOptions& options, uint32_t levels)
+      : data_(data), options_(options), levels_(levels) {}
+
+  // False if the data cannot be decoded. Reads only the first rows.
+  bool Open() {
+    Codestream stream(data_);
+    if (!Start(stream)) return false;
+    const opj_image_t& image = stream.image();
+    info_ = InfoOf(image, levels_);
+    top_ = image.y0;
+    bottom_ = image.y1;
+    const uint64_t samples_per_row = uint64_t{image.x1 - image.x0} * image.numcomps;
+    band_rows_ = std::max<uint64_t>(SamplesAtOnce(options_) / samples_per_row, 1) << levels_;
+    first_band_ = top_;
+
+    opj_codestream_info_v2_t* info = opj_get_cstr_info(stream.codec());
+    if (!info) return false;
+    is_single_tile_ = info->tw * info->th == 1;
+    if (!is_single_tile_) {  // whole rows of tiles, or some would be decoded twice
+      band_rows_ = std::max(band_rows_ / info->tdy, 1u) * info->tdy;
+      first_band_ = info->ty0;
+    }
+    opj_destroy_cstr_info(&info);
+    if (!stream.DecodeBand(top_, std::min(bottom_, top_ + 1)) || !IsUsable(stream.image())) return false;
+    info_.components = stream.image().numcomps;
+    info_.color_components = std::min(CountColorComponents(stream.image()), info_.components);
+    return true;
+  }
+
+  const JpxInfo& GetInfo() const override { return info_; }
+
+  bool Decode(base::MutableByteSpan destination, size_t pitch, base::ByteSpan offsets) const override {
+    if (!FitsInto(info_, destination, pitch, offsets)) return false;
+    std::optional<Codestream> stream;
+    for (uint32_t top = top_, bottom; top < bottom_; top = bottom) {
+      bottom = std::min(first_band_ + ((top - first_band_) / band_rows_ + 1) * band_rows_, bottom_);
+      if ((!stream || !is_single_tile_) && !Start(stream.emplace(data_))) return false;
+      if (!stream->DecodeBand(top, bottom) || !IsUsable(stream->image())) return false;
+
+      JpxInfo band = info_;
+      const uint32_t first = Reduced(top, levels_);
+      band.height = static_cast<int>(Reduced(bottom, levels_) - first);
+      if (band.height == 0) continue;
+      CopyImage(stream->image(), band, options_.keep_indices,
+                destination.subspan((first - Reduced(top_, levels_)) * pitch), pitch, offsets);
+    }
+    return true;
+  }
+
+ private:
+  bool Start(Codestream& stream) const {
+    if (!stream.ReadHeader(options_) || !stream.DropLevels(levels_)) return false;
+    stream.KeepColumns();
+    return true;
+  }
+
+  base::ByteSpan data_;
+  JpxOptions options_;
+  uint32_t levels_;
+  JpxInfo info_;
+  uint32_t top_ = 0;
+  uint32_t bottom_ = 0;
+  uint32_t first_band_ = 0;  // where the first would start if the image did not begin within it
+  uint32_t band_rows_ = 0;
+  bool is_single_tile_ = true;
+};
+
+uint64_t MostSamples(base::ByteSpan data) {
+  return base::limits::kMaxJpxSamples + base::limits::kJpxSamplesPerByte * data.size();
+}
+
+std::unique_ptr<JpxImage> OpenImage(base::ByteSpan data, const JpxOptions& options) {
+  Codestream stream(data);
+  if (!stream.ReadHeader(options)) return nullptr;
+  const opj_image_t& header = stream.image();
+  const bool has_palette = HasPalette(data);
+  const uint32_t levels = has_palette ? 0 : CountDroppableLevels(stream.codec(), header, options);
+  const auto samples = (base::Checked<uint64_t>(Reduced(header.x1 - header.x0, levels)) *
+                        Reduced(header.y1 - header.y0, levels) * header.numcomps)
+                           .Value();
+  if (!samples || *samples > MostSamples(data)) return nullptr;
+  if (*samples > SamplesAtOnce(options) && !has_palette) {
+    auto image = std::make_unique<BandedImage>(data, options, levels);
+    return image->Open() ? std::move(image) : nullptr;
+  }
+  if (!stream.DropLevels(levels) || !stream.Decode() || !IsUsable(stream.image())) return nullptr;
+  return std::make_unique<DecodedImage>(stream.TakeImage(), levels, options.keep_indices);
+}
+
 class Jpeg2000Codec final : public IJXQ_HostJpxCodec {
  public:
   std::unique_ptr<JpxImage> Open(base::ByteSpan data, const JpxOptions& options) const override {
     if (!HasPlausibleTiles(data)) return nullptr;
-    ImagePtr image = DecodeImage(data, options);
+    std::unique_ptr<JpxImage> image = OpenImage(data, options);
     // A single tile may have fewer levels than the main header promises.
-    if (!image && options.least_width > 0) image = DecodeImage(data, {.keep_indices = options.keep_indices});
-    if (!image || image->numcomps == 0 || image->x1 > INT32_MAX || image->y1 > INT32_MAX) return nullptr;
-    if (!std::ranges::all_of(std::span(image->comps, image->numcomps), HasSamples)) return nullptr;
-    return std::make_unique<DecodedImage>(std::move(image), options.keep_indices);
+    if (!image && options.least_width > 0) image = OpenImage(data, {.keep_indices = options.keep_indices});
+    return image;
   }
 };
 

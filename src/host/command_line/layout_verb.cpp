@@ -215,7 +215,8 @@ int LiteMode(const Arguments& arguments) {
 }
 
 std::string RecognizePage(CJXQPDF_Document& document, int index,
-                          const layout::CJXQDFLR_RecognizeOptions& options, const Arguments& arguments) {
+                          const layout::CJXQDFLR_RecognizeOptions& options, const Arguments& arguments,
+                          std::vector<int>& incomplete_pages) {
   const std::string number = std::to_string(index + 1);
   const std::string start = "{\"page\": " + number;
   CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
@@ -228,6 +229,7 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   layout::Status status = job->Start(&page, &options);
   while (status == layout::kToBeContinued)
     status = job->Continue(arguments.Has("--pausing") ? &pause : nullptr);
+  if (page.HasLostContent()) incomplete_pages.push_back(index);
   if (status != layout::kFinished) throw Failure("page " + number + " cannot be recognised");
 
   Dump dump{arguments.Has("--characters"),
@@ -256,9 +258,11 @@ void RunLayout(const Arguments& arguments) {
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
   options.observer = &observer;
 
+  std::vector<int> incomplete_pages;
   for (int index = first; index <= last; ++index) {
-    std::puts(RecognizePage(opened.Document(), index, options, arguments).c_str());
+    std::puts(RecognizePage(opened.Document(), index, options, arguments, incomplete_pages).c_str());
   }
+  opened.FailIfIncomplete(incomplete_pages);
 }
 
 }  // namespace host

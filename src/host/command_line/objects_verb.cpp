@@ -81,11 +81,12 @@ void PrintObjects(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& to_page
 void RunObjects(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
   CJXQPDF_Document& document = opened.Document();
+  const int index = opened.PageIndex(arguments.Operands()[1]);
   CJXQPDF_Page page;
-  page.Load(&document, document.GetPage(opened.PageIndex(arguments.Operands()[1])),
-            /*create_render_cache=*/false);
+  page.Load(&document, document.GetPage(index), /*create_render_cache=*/false);
   page.ParseContent();
   PrintObjects(page, {}, 0);
+  if (page.HasLostContent()) opened.FailIfIncomplete({&index, 1});
 }
 
 }  // namespace host

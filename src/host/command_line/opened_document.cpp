@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -95,6 +96,17 @@ int OpenedDocument::PageIndex(std::string_view operand) const {
   }
   if (!Document().GetPage(number - 1)) throw Failure(path_ + ": page " + std::to_string(number) + " is lost");
   return number - 1;
+}
+
+void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) const {
+  constexpr size_t kMostNumbers = 10;
+  if (incomplete_pages.empty()) return;
+  std::string message =
+      path_ + (incomplete_pages.size() == 1 ? ": incomplete, since page" : ": incomplete, since pages");
+  for (const int index : incomplete_pages.first(std::min(incomplete_pages.size(), kMostNumbers)))
+    message += ' ' + std::to_string(index + 1);
+  if (incomplete_pages.size() > kMostNumbers) message += " ...";
+  throw Failure(message + (incomplete_pages.size() == 1 ? " asks" : " ask") + " for too much work or memory");
 }
 
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {

@@ -26,6 +26,10 @@ class OpenedDocument {
   // The index, from 0, of the page that a PAGE operand names; Document().GetPage gives a dictionary for it.
   int PageIndex(std::string_view operand) const;
 
+  // To be called when all is printed or written: a Failure if a limit on hostile files has left part of these
+  // pages, counted from 0, out of it.
+  void FailIfIncomplete(std::span<const int> incomplete_pages) const;
+
  private:
   std::string path_;
   std::unique_ptr<CJXQPDF_Parser> parser_;

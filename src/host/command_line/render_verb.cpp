@@ -34,8 +34,9 @@ void RunRender(const Arguments& arguments) {
   const OpenedDocument opened(operands[0], arguments);
   CJXQPDF_Document& document = opened.Document();
 
+  const int index = opened.PageIndex(operands[1]);
   CJXQPDF_Page page;
-  page.Load(&document, document.GetPage(opened.PageIndex(operands[1])));
+  page.Load(&document, document.GetPage(index));
   CJXQ_DIBitmap picture;
   if (!picture.Create(PixelsFor(page.GetPageWidth(), scale), PixelsFor(page.GetPageHeight(), scale),
                       DIB_Rgb32)) {
@@ -56,6 +57,7 @@ void RunRender(const Arguments& arguments) {
   context.RenderIntoBitmap(picture, nullptr, &options);
 
   if (!WritePng(picture, operands[3])) throw Failure("cannot write " + operands[3]);
+  if (context.HasLostContent()) opened.FailIfIncomplete({&index, 1});
 }
 
 }  // namespace host

@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "base/utf8.h"
 #include "host/command_line/opened_document.h"
@@ -29,10 +30,11 @@ void AddAppearances(CJXQPDF_Page& page) {
 }
 
 // With the line ends of this system, and hyphenated words whole.
-std::string PageText(CJXQPDF_Document& document, int index) {
+std::string PageText(CJXQPDF_Document& document, int index, std::vector<int>& incomplete_pages) {
   CJXQPDF_Page page;
   page.Load(&document, document.GetPage(index), /*create_render_cache=*/false);
   page.ParseContent({.text_only = true});
+  if (page.HasLostContent()) incomplete_pages.push_back(index);
   AddAppearances(page);
   CJXQPDF_TextPage text_page(&page, {.text_only = true});
   text_page.ExtractPage();
@@ -50,13 +52,16 @@ void Print(std::string_view text) { std::fwrite(text.data(), 1, text.size(), std
 void RunText(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
   CJXQPDF_Document& document = opened.Document();
-  if (arguments.Operands().size() > 1)
-    return Print(PageText(document, opened.PageIndex(arguments.Operands()[1])));
-
-  for (int index = 0; index < document.GetPageCount(); ++index) {
-    if (document.GetPage(index)) Print(PageText(document, index));
-    Print("\f");
+  std::vector<int> incomplete_pages;
+  if (arguments.Operands().size() > 1) {
+    Print(PageText(document, opened.PageIndex(arguments.Operands()[1]), incomplete_pages));
+  } else {
+    for (int index = 0; index < document.GetPageCount(); ++index) {
+      if (document.GetPage(index)) Print(PageText(document, index, incomplete_pages));
+      Print("\f");
+    }
   }
+  opened.FailIfIncomplete(incomplete_pages);
 }
 
 }  // namespace host

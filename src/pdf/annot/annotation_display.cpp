@@ -61,9 +61,11 @@ void OfferInkMarkup(const CJXQPDF_Annot& annot, const CJXQPDF_Form& form, const 
 class AppearancePainter {
  public:
   AppearancePainter(CJXQPDF_Page& page, CJXQ_RenderDevice& device, const AnnotDisplay& display)
-      : page_(page), device_(device), display_(display), run_(context_, device, display.user_matrix) {
-    context_.Init(page);
-  }
+      : page_(page),
+        device_(device),
+        display_(display),
+        context_(page),
+        run_(context_, device, display.user_matrix) {}
 
   void DrawForm(const CJXQPDF_Form& form, const CJXQ_Matrix& matrix) {
     pdf::DrawLayer(run_, device_, form, matrix, display_.options);

@@ -35,6 +35,7 @@ std::unique_ptr<CJXQPDF_Form> CJXQPDF_Form::Clone() const {
   // Parsing the copy would show everything twice.
   copy->parse_state_ = parse_state_;
   copy->completely_parsed_ = completely_parsed_;
+  copy->has_lost_content_ = has_lost_content_;
   if (IsBackgroundAlphaNeeded()) copy->SetBackgroundAlphaNeeded();
   return copy;
 }

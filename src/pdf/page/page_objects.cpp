@@ -12,7 +12,7 @@ CJXQPDF_PageObjects::~CJXQPDF_PageObjects() { ClearContent(); }
 void CJXQPDF_PageObjects::ClearContent() {
   parser_.reset();
   parse_state_ = pdf::ParseState::NotParsed;
-  completely_parsed_ = false;
+  completely_parsed_ = has_lost_content_ = false;
   object_index_.clear();
   // A destroy callback that looks at the list finds it empty, not full of holes.
   for (auto& object : std::exchange(objects_, {})) CJXQPDF_PageObject::Destroy(std::move(object));
@@ -28,6 +28,7 @@ void CJXQPDF_PageObjects::ContinueParse(IJXQ_Pause* pause) {
   parser_->Continue(pause);
   if (parser_->GetStatus() != CJXQPDF_ContentParser::Status::Done) return;
   completely_parsed_ = parser_->HasMadeAllObjects();
+  has_lost_content_ = parser_->HasLostContent();
   parse_state_ = pdf::ParseState::Parsed;
   parser_.reset();
 }

@@ -67,6 +67,8 @@ class CJXQPDF_PageObjects {
   // False while the list lacks some of the content: not yet parsed, parsed for its text only, or cut short
   // by a limit. Content written from such a list would lose the rest.
   bool IsCompletelyParsed() const { return completely_parsed_; }
+  // Whether a limit on hostile content has cut anything off, here or in a form within.
+  bool HasLostContent() const { return has_lost_content_; }
 
   const ObjectList& GetObjects() const { return objects_; }
   std::size_t CountObjects() const { return objects_.size(); }
@@ -107,6 +109,7 @@ class CJXQPDF_PageObjects {
   pdf::Transparency transparency_;
   pdf::ParseState parse_state_ = pdf::ParseState::NotParsed;
   bool completely_parsed_ = false;
+  bool has_lost_content_ = false;
 
  private:
   bool background_alpha_needed_ = false;

@@ -71,6 +71,8 @@ void GiveOwnResources(CJXQPDF_Form& form) {
 // several times, and each use is compared with the stream as it was.
 class FormUpdates {
  public:
+  explicit FormUpdates(const CJXQPDF_Document& document) : session_(document) {}
+
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
       if (!object->IsForm() || !object->GetSourceStream() || owner.IsObjectInIndex(object.get())) continue;
@@ -159,7 +161,7 @@ CJXQPDF_ContentGenerator::CJXQPDF_ContentGenerator(CJXQPDF_PageObjects* owner)
 
 bool CJXQPDF_ContentGenerator::GenerateContent(bool delete_old) try {
   if (!owner_ || !owner_->GetDict() || !HoldsAllContent(*owner_)) return false;
-  FormUpdates forms;
+  FormUpdates forms(*document_);
   if (!forms.AddChangedFormsOf(*owner_)) return false;
   auto* form = dynamic_cast<CJXQPDF_Form*>(owner_);
   if (!(form ? forms.Add(*form) : ReplacePageContents(*owner_, delete_old))) return false;
@@ -170,16 +172,18 @@ bool CJXQPDF_ContentGenerator::GenerateContent(bool delete_old) try {
 }
 
 std::optional<base::Bytes> CJXQPDF_ContentGenerator::GenerateFormContent(CJXQPDF_PageObjects& form) {
-  FormUpdates forms;
-  if (!form.GetDocument() || !forms.AddChangedFormsOf(form)) return std::nullopt;
+  if (!form.GetDocument()) return std::nullopt;
+  FormUpdates forms(*form.GetDocument());
+  if (!forms.AddChangedFormsOf(form)) return std::nullopt;
   std::optional<base::Bytes> data = CompressObjects(form);
   if (data) forms.Store();
   return data;
 }
 
 std::string CJXQPDF_ContentGenerator::GetContentText() {
-  FormUpdates forms;
-  if (!owner_ || !owner_->GetDict() || !forms.AddChangedFormsOf(*owner_)) return {};
+  if (!owner_ || !owner_->GetDict()) return {};
+  FormUpdates forms(*document_);
+  if (!forms.AddChangedFormsOf(*owner_)) return {};
   std::string all;
   const auto append = [&](std::string_view text) {
     all += text;

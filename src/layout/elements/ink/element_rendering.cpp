@@ -29,7 +29,7 @@ constexpr uint32_t kImageCacheBytes = 2 << 20;
 
 // All pictures of a job are one rendering, or each element could use up a whole budget.
 struct PageRendering {
-  explicit PageRendering(CJXQPDF_Page& page) { context.Init(page); }
+  explicit PageRendering(CJXQPDF_Page& page) : context(page) {}
   explicit PageRendering(CJXQDFLR_RecognizeContext& job) : PageRendering(job.page) {}
 
   CJXQPDF_RenderContext context;
@@ -93,7 +93,7 @@ class Easel {
     WrapInEnclosingForms(element, objects);
     pdf::RenderRun& run = context.PerJob<PageRendering>().run;
     Draw(run, objects, box);
-    return !run.HasLostContent();
+    return !run.IsOutOfWork();
   }
 
   // The same for several elements that share their forms.
@@ -109,7 +109,7 @@ class Easel {
     }
     pdf::RenderRun& run = context.PerJob<PageRendering>().run;
     for (const RenderObjects& objects : forms.drawn()) Draw(run, objects, region);
-    return !run.HasLostContent();
+    return !run.IsOutOfWork();
   }
 
   ElementPicture Take(BlendType blend = BlendType::Normal) {

@@ -225,6 +225,8 @@ const CJXQPDF_PSProgram* CJXQPDF_PSProgram::BlockBefore(size_t position, size_t 
 }
 
 bool CJXQPDF_PSProgram::Execute(CJXQPDF_PSCalculator& calculator) const {
+  constexpr int64_t kWordWork = 6;  // nanoseconds
+  if (!base::BudgetScope::Spend(std::ssize(instructions_) * kWordWork)) return false;
   for (size_t i = 0; i < instructions_.size(); ++i) {
     const Instruction& instruction = instructions_[i];
     if (instruction.op == Op::Number) {

@@ -17,6 +17,7 @@ bool CJXQPDF_ExpIntFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Funct
   }
   exponent_ = dictionary.GetNumberFor("N");
   output_count_ = static_cast<int>(count * domain_.size());
+  call_work_ += exponent_ == 1 ? output_count_ : int64_t{20} * std::ssize(domain_);
   return true;
 }
 

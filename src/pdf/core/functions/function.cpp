@@ -70,6 +70,7 @@ bool CJXQPDF_Function::Call(std::span<const float> inputs, std::span<float> outp
 
   ComponentScratch clipped(inputs.size());
   for (size_t i = 0; i < inputs.size(); ++i) clipped[i] = domain_[i].Clip(inputs[i]);
+  if (!base::BudgetScope::Spend(call_work_)) return false;
   Evaluate(clipped, outputs.first(output_count_));
   for (size_t i = 0; i < range_.size(); ++i) outputs[i] = range_[i].Clip(outputs[i]);
   return true;

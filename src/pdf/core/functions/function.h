@@ -3,6 +3,7 @@
 // PDF functions map m numbers to n numbers: tint transforms, the colours of shadings, transfer curves.
 // A loaded function never changes, so any number of threads may call it.
 
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
@@ -36,7 +37,8 @@ class CJXQPDF_Function {
   bool Load(const CJXQPDF_Object& object, pdf::FunctionLoader& loader);
 
   // Clips the inputs to the domain, evaluates, and clips the outputs to the range. False, with nothing
-  // written, unless there are exactly input_count() inputs and room for output_count() outputs.
+  // written, unless there are exactly input_count() inputs and room for output_count() outputs, and when
+  // the thread's budget (base::BudgetScope) is spent.
   bool Call(std::span<const float> inputs, std::span<float> outputs) const;
 
   int input_count() const { return static_cast<int>(domain_.size()); }
@@ -50,6 +52,8 @@ class CJXQPDF_Function {
   std::vector<pdf::Interval> domain_;
   std::vector<pdf::Interval> range_;  // empty: the outputs are not clipped
   int output_count_ = 0;
+  // About how many nanoseconds a call takes, apart from the words of a calculator program.
+  int64_t call_work_ = 20;
 };
 
 // Null for anything that is no valid function, and for functions that contain themselves.

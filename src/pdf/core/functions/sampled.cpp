@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <bit>
 
 #include "base/numbers.h"
 #include "base/sample_bits.h"
@@ -47,6 +48,9 @@ bool CJXQPDF_SampledFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Func
   for (size_t i = 0; i < range_.size(); ++i)
     decode_.push_back(decode ? pdf::IntervalAt(*decode, i) : range_[i]);
 
+  constexpr int64_t kSampleWork = 3;
+  const size_t corners = size_t{1} << std::min<size_t>(domain_.size(), std::countr_zero(kMaxCorners));
+  call_work_ += static_cast<int64_t>(domain_.size() + corners * output_count_) * kSampleWork;
   samples_ = CJXQPDF_StreamReader(object.AsStream()).DetachData();
   return samples_.size() * 8 >= *total_bits && loader.SpendBytes(samples_.size());
 }

@@ -20,6 +20,7 @@ bool CJXQPDF_StitchFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Funct
     segments_.push_back({{start, end}, pdf::IntervalAt(*encode, i), std::move(function)});
     start = end;
   }
+  call_work_ += std::ssize(segments_);
   return true;
 }
 

@@ -70,6 +70,8 @@ int CJXQPDF_Document::GetPageIndex(uint32_t object_number) {
   return pages_ ? pages_->GetPageIndex(object_number) : -1;
 }
 
+int64_t CJXQPDF_Document::GetFileSize() const { return GetParser() ? GetParser()->GetFileSize() : 0; }
+
 uint32_t CJXQPDF_Document::GetUserPermissions(bool check_revision) const {
   return GetParser() ? GetParser()->GetPermissions(check_revision) : pdf::kAllPermissions;
 }

@@ -39,6 +39,8 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   CJXQPDF_Dictionary* GetRoot() const { return root_; }
   CJXQPDF_Dictionary* GetInfo() const { return info_; }  // may be null
   const std::array<std::string, 2>& GetFileIdentifiers() const { return identifiers_; }
+  // 0 for a document that was not read from a file. A large file may ask for more work than a tiny one.
+  int64_t GetFileSize() const;
 
   int GetPageCount() const;
   CJXQPDF_Dictionary* GetPage(int index);    // null if there is none

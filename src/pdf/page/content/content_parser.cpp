@@ -48,6 +48,7 @@ void CJXQPDF_ContentParser::StartForm(CJXQPDF_Form& form, const pdf::FormParseSe
 
 void CJXQPDF_ContentParser::Continue(IJXQ_Pause* pause) {
   if (status_ != Status::ToBeContinued) return;
+  const base::BudgetScope budget(Session().work());
   try {
     if (form_) {
       ParseForm();
@@ -57,6 +58,7 @@ void CJXQPDF_ContentParser::Continue(IJXQ_Pause* pause) {
       }
     }
   } catch (const std::bad_alloc&) {
+    Session().NoteLostContent();
     if (form_setup_.session) throw;  // the whole page ends, not just this form on it
     has_made_all_objects_ = false;
   }
@@ -65,7 +67,12 @@ void CJXQPDF_ContentParser::Continue(IJXQ_Pause* pause) {
 
 pdf::ContentSession& CJXQPDF_ContentParser::Session() {
   if (form_setup_.session) return *form_setup_.session;
-  return own_session_ ? *own_session_ : own_session_.emplace();
+  if (!own_session_ && form_) {
+    const auto charge = std::make_shared<pdf::ContentCharge>(*form_->GetDocument());
+    form_->charge = charge;
+    own_session_.emplace(*owner_->GetDocument(), charge.get());
+  }
+  return own_session_ ? *own_session_ : own_session_.emplace(*owner_->GetDocument());
 }
 
 // Streams are joined, since an operator may stand in another one than its operands.
@@ -101,11 +108,6 @@ bool CJXQPDF_ContentParser::ParsePageStep() {
 }
 
 void CJXQPDF_ContentParser::ParseForm() {
-  if (!form_setup_.session) {
-    const auto charge = std::make_shared<pdf::ContentCharge>(*form_->GetDocument());
-    form_->charge = charge;
-    own_session_.emplace(charge.get());
-  }
   interpreter_.emplace(*owner_, Session(), options_);
   interpreter_->PrepareForm(*form_, form_setup_);
   interpreter_->ParseForm(*form_->GetFormStream());

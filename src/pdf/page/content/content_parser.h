@@ -22,6 +22,8 @@ class CJXQPDF_ContentParser {
   Status GetStatus() const { return status_; }
   // Whether the list stands for all of the content.
   bool HasMadeAllObjects() const { return has_made_all_objects_; }
+  // Whether a limit on hostile content has cut anything off, here or in a form within.
+  bool HasLostContent() { return Session().HasLostContent(); }
 
  private:
   pdf::ContentSession& Session();

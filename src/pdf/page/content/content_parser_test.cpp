@@ -106,6 +106,7 @@ TEST(HostileContent, FormsNestThirtyDeep) {
   const TestContent page = NestedForms(40, "0 0 1 1 re f /X Do", {.separate_forms = false});
   EXPECT_EQ(page.size(), 30);
   EXPECT_FALSE(page->IsCompletelyParsed());
+  EXPECT_TRUE(page->HasLostContent());
 }
 
 TEST(HostileContent, AFormThatShowsItselfIsShownOnce) {
@@ -115,11 +116,13 @@ TEST(HostileContent, AFormThatShowsItselfIsShownOnce) {
   const CJXQPDF_Form& inner = *page.Form(0).form->GetObjectAtIndex(1)->AsForm()->form;
   EXPECT_EQ(inner.CountObjects(), 0);
   EXPECT_FALSE(inner.IsCompletelyParsed());  // or its stream would be written empty
+  EXPECT_FALSE(page->HasLostContent());
 }
 
 TEST(HostileContent, FormsThatMultiplyRunOutOfBudget) {
   const TestContent page = NestedForms(29, "/X Do /X Do /X Do /X Do");
   EXPECT_FALSE(page.Form(0).form->IsCompletelyParsed());
+  EXPECT_TRUE(page->HasLostContent());
 }
 
 TEST(HostileContent, AMillionSavesAndMarksStillMatchTheirEnds) {

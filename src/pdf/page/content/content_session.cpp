@@ -1,20 +1,23 @@
 #include "pdf/page/content/content_session.h"
 
 #include "base/limits.h"
+#include "pdf/core/objects/document.h"
 
 namespace pdf {
 
-ContentSession::ContentSession(ContentCharge* charge)
+ContentSession::ContentSession(const CJXQPDF_Document& document, ContentCharge* charge)
     : charge_(charge),
       content_(base::limits::kContentBytesPerPage),
-      memory_(base::limits::kObjectMemoryPerPage),
+      memory_(base::limits::kObjectMemoryPerPage +
+              base::limits::kObjectMemoryPerFileByte * document.GetFileSize()),
+      work_(base::limits::kContentWork + base::limits::kWorkPerFileByte * document.GetFileSize()),
       undecodable_images_(base::limits::kMaxUndecodableInlineImages) {}
 
 std::optional<std::string_view> ContentSession::ReadContent(const CJXQPDF_Stream* stream) {
-  if (IsOutOfContent()) return std::nullopt;
+  if (IsOutOfContent()) return RefuseContent();
   const std::string_view content = readers_.try_emplace(stream, stream).first->second.GetText();
   SpendContent(content.size());
-  if (IsOutOfContent()) return std::nullopt;
+  if (IsOutOfContent()) return RefuseContent();
   return content;
 }
 
@@ -23,7 +26,13 @@ void ContentSession::SpendContent(size_t bytes) {
   if (charge_) charge_->AddContent(static_cast<int64_t>(bytes));
 }
 
+std::nullopt_t ContentSession::RefuseContent() {
+  NoteLostContent();
+  return std::nullopt;
+}
+
 ContentSession::FormVisit ContentSession::EnterForm(const CJXQPDF_Stream* stream) {
+  if (open_forms_.Depth() >= base::limits::kMaxOpenForms) NoteLostContent();
   return open_forms_.Enter(stream, base::limits::kMaxOpenForms);
 }
 

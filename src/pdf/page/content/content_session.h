@@ -18,13 +18,19 @@ class ContentSession {
   using FormVisit = base::ActivePath<const CJXQPDF_Stream*>::Visit;
 
   // `charge` is borrowed, and given for content that is not a page's.
-  explicit ContentSession(ContentCharge* charge = nullptr);
+  explicit ContentSession(const CJXQPDF_Document& document, ContentCharge* charge = nullptr);
 
   // The decoded data, valid as long as the session. Nothing once the page has had too much.
   std::optional<std::string_view> ReadContent(const CJXQPDF_Stream* stream);
   bool HasRead(const CJXQPDF_Stream* stream) const { return readers_.contains(stream); }
   // Refused for a form that is open already or lies too deep.
   FormVisit EnterForm(const CJXQPDF_Stream* stream);
+
+  // For what the operators compute.
+  base::WorkBudget& work() { return work_; }
+  // Whether any of these limits has kept content from becoming objects.
+  bool HasLostContent() const { return has_lost_content_ || work_.HasRefused(); }
+  void NoteLostContent() { has_lost_content_ = true; }
 
   void SpendMemory(size_t bytes) {
     memory_.Spend(static_cast<int64_t>(bytes));
@@ -38,15 +44,18 @@ class ContentSession {
   bool MayDecodeImages() const { return !undecodable_images_.IsExhausted() && !IsOutOfContent(); }
 
  private:
+  std::nullopt_t RefuseContent();
   bool IsOverdrawn() const { return charge_ && charge_->IsAccountOverdrawn(); }
   bool IsOutOfContent() const { return content_.IsExhausted() || IsOverdrawn(); }
 
   ContentCharge* charge_;
   base::WorkBudget content_;
   base::WorkBudget memory_;
+  base::WorkBudget work_;
   base::WorkBudget undecodable_images_;
   base::ActivePath<const CJXQPDF_Stream*> open_forms_;
   std::unordered_map<const CJXQPDF_Stream*, CJXQPDF_StreamReader> readers_;
+  bool has_lost_content_ = false;
 };
 
 }  // namespace pdf

@@ -103,7 +103,10 @@ std::optional<base::Bytes> ReadImageData(CJXQPDF_ContentLexer& lexer, CJXQPDF_Di
     return base::ToBytes(samples);
   }
 
-  if (!session.MayDecodeImages()) return std::nullopt;
+  if (!session.MayDecodeImages()) {
+    session.NoteLostContent();
+    return std::nullopt;
+  }
   std::optional<pdf::Decoded> decoded = DecodeInlineImageData(rest, image, expected_size);
   if (!decoded) {
     session.NoteUndecodableImage();

@@ -59,6 +59,7 @@ bool CJXQPDF_ContentInterpreter::Parse(size_t max_objects) {
     if (keyword.empty()) return false;
     if (session_.IsOutOfMemory()) {
       has_lost_content_ = true;
+      session_.NoteLostContent();
       return false;
     }
     if (const Handler handler = FindHandler(keyword)) (this->*handler)();

@@ -38,6 +38,7 @@ struct DecodedImage {
   std::shared_ptr<const CJXQ_DIBSource> mask;    // soft mask or stencil mask, of a size of its own
   std::optional<Rgb8> matte;                     // what the colours were blended with beforehand
   bool reduced = false;                          // bitmap or mask has fewer samples than the file
+  bool too_large = false;                        // which is why there is no bitmap
 };
 
 enum class LoadProgress : uint8_t { Failed = 0, Done = 1, ToBeContinued = 2 };

@@ -41,6 +41,7 @@ bool CJXQPDF_ImageLoader::Proceed(pdf::LoadProgress progress) {
     result_ =
         pdf::TakePixels(std::move(source_), cache_ ? pdf::PixelStorage::Bitmap : pdf::PixelStorage::Decoder);
   }
+  if (source_ && progress == pdf::LoadProgress::Failed) result_.too_large = source_->is_too_large();
   source_.reset();
   if (cache_) cache_->Store(image_, request_, result_);
   return false;

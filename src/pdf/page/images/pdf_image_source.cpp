@@ -7,8 +7,9 @@ namespace {
 
 using pdf::LoadProgress;
 
-bool IsValidSize(int width, int height) {
-  return width >= 1 && height >= 1 && std::max(width, height) <= base::limits::kMaxImageSide;
+bool IsTooLarge(int width, int height) {
+  return std::max(width, height) > base::limits::kMaxImageSide ||
+         int64_t{width} * height > base::limits::kMaxImagePixels;
 }
 
 int ReadBitsPerComponent(const CJXQPDF_Dictionary& image) {
@@ -56,9 +57,10 @@ LoadProgress CJXQPDF_DIBSource::StartLoad(CJXQPDF_Document& document, const CJXQ
   height_ = dictionary_->GetIntegerFor("Height");
   wants_ink_amounts_ = request.WantsInkAmounts();
   const CJXQPDF_Dictionary* form_resources = stream->GetObjNum() == 0 ? request.form_resources : nullptr;
-  if (!IsValidSize(width_, height_) || !LoadColorInfo(document, form_resources, request.page_resources)) {
+  if (width_ < 1 || height_ < 1) return LoadProgress::Failed;
+  is_too_large_ = IsTooLarge(width_, height_);
+  if (is_too_large_ || !LoadColorInfo(document, form_resources, request.page_resources))
     return LoadProgress::Failed;
-  }
 
   reader_.LoadAllData(stream, {.image_only = true});
   if (reader_.GetSize() == 0 || !CreateDecoder(request) || !FinishLoad()) return LoadProgress::Failed;
@@ -98,8 +100,9 @@ bool CJXQPDF_DIBSource::LoadColorInfo(CJXQPDF_Document& document, const CJXQPDF_
 }
 
 bool CJXQPDF_DIBSource::FinishLoad() {
-  if (!IsValidSize(width_, height_) || int64_t{width_} * height_ > base::limits::kMaxImagePixels)
-    return false;
+  if (width_ < 1 || height_ < 1) return false;
+  is_too_large_ = IsTooLarge(width_, height_);
+  if (is_too_large_) return false;
   const size_t row_size = PackedPitch(samples_.bits, samples_.component_count(), width_);
   if (row_size * height_ > UINT32_MAX || (decoder_ && decoder_->Layout().RowSize() < row_size)) return false;
 

@@ -26,6 +26,8 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
 
   std::unique_ptr<CJXQPDF_DIBSource> DetachMask() { return std::move(mask_); }
   const std::optional<pdf::Rgb8>& matte() const { return matte_; }
+  // Whether that is why loading has failed.
+  bool is_too_large() const { return is_too_large_; }
   // Whether it has fewer pixels than the file has samples.
   bool is_reduced() const { return is_reduced_; }
 
@@ -58,6 +60,7 @@ class CJXQPDF_DIBSource final : public CJXQ_DIBSource {
   bool lacks_colour_space_ = false;  // so that the codec's data has to tell
   bool wants_ink_amounts_ = false;
   bool is_reduced_ = false;
+  bool is_too_large_ = false;
 
   // Packed rows come from the decoder if there is one, else from packed_.
   CJXQPDF_StreamReader reader_;

@@ -101,7 +101,6 @@ void CJXQPDF_DIBSource::ReduceDecoder(int width, int height) {
 }
 
 bool CJXQPDF_DIBSource::CreateJbig2Decoder() {
-  if (int64_t{width_} * height_ > base::limits::kMaxImagePixels) return false;
   if (const CJXQPDF_Dictionary* parameters = reader_.GetImageParameters()) {
     jbig2_globals_.LoadAllData(parameters->GetStreamFor("JBIG2Globals"));
   }
@@ -120,7 +119,12 @@ bool CJXQPDF_DIBSource::LoadJpxBitmap(const pdf::ImageRequest& request) {
     options.least_height = TargetSide(request.target_height);
   }
   const std::unique_ptr<host::JpxImage> image = host::Codecs().jpx.Open(reader_.GetData(), options);
-  if (!image) return false;
+  if (!image) {
+    // The codec does not say why. It takes scans of any usual size.
+    const int64_t samples = int64_t{width_} * height_ * std::max(samples_.component_count(), 1);
+    is_too_large_ = samples > static_cast<int64_t>(base::limits::kMaxJpxSamples);
+    return false;
+  }
   const host::JpxInfo& info = image->GetInfo();
   width_ = info.width;
   height_ = info.height;

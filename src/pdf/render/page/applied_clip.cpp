@@ -36,7 +36,7 @@ void AppliedClip::ApplyObjectClip(const CJXQPDF_ClipPath& clip, const CJXQ_Matri
 
   const auto narrow = [&](const CJXQ_PathData& path, FillRule rule, uint32_t aliasing_flag) {
     PushState();
-    if (path.empty() || device_.IsBudgetSpent()) return device_.SetClipRect({});
+    if (path.empty() || !device_.MayDraw()) return device_.SetClipRect({});
     device_.ClipToFilledPath(path, &matrix, {.rule = rule, .aliased = options.Has(aliasing_flag)});
   };
   for (const CJXQPDF_ClipPathData::Entry& entry : std::span(clip->paths).subspan(kept)) {

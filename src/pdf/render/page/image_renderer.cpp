@@ -108,11 +108,14 @@ bool CJXQPDF_ImageRenderer::Continue(IJXQ_Pause* pause) {
 void CJXQPDF_ImageRenderer::PrepareSource() {
   state_ = State::Done;
   source_ = loader_.result().bitmap;
-  if (!source_) return;
+  if (!source_) {
+    if (loader_.result().too_large) status_.run().NoteLostContent();
+    return;
+  }
   base::WorkBudget& budget = status_.run().BudgetAt(status_.setup().level);
-  budget.Spend(EstimateWork(*source_, image_to_device_, rect_));
+  budget.Charge(EstimateWork(*source_, image_to_device_, rect_));
   if (!was_decoded_)
-    budget.Spend((BytesOf(source_.get()) + BytesOf(loader_.result().mask.get())) * kDecodingWorkPerByte);
+    budget.Charge((BytesOf(source_.get()) + BytesOf(loader_.result().mask.get())) * kDecodingWorkPerByte);
 
   // A stencil's colour has been through the tables already.
   if (auto tables = source_->IsMask() ? nullptr : status_.GetTransferTables(object_)) {

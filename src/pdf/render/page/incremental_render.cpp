@@ -63,6 +63,7 @@ bool CJXQPDF_IncrementalRender::ContinueLayer(const CJXQPDF_RenderLayer& layer, 
   if (IsParsing(objects)) return !pause && ContinueLayer(layer, pause);
   canvas_->Finish();
   canvas_.reset();
+  context_->has_lost_content_ |= run_->HasLostContent() || objects.HasLostContent();
   object_index_ = 0;
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "graphics/device/render_device.h"
+#include "pdf/render/page/occupied_parts.h"
 #include "pdf/render/page/render_setup.h"
 
 // A bitmap that stands for a rectangle of another device. It starts all zero: transparent, or black.
@@ -11,12 +12,16 @@ class CJXQPDF_ScaledRenderBuffer {
 
   // Once. Fails, too, when the rendering has its fill of buffers.
   bool Setup(const CJXQ_IntRect& rect, DIBFormat format = DIB_Argb32) {
+    if (rect.IsEmpty()) return false;
     const int64_t bytes = int64_t{rect.Width()} * rect.Height() * pdf::BytesPerPixel(format);
-    if (rect.IsEmpty() || bytes > run_.free_buffer_bytes) return false;
+    if (bytes > run_.free_buffer_bytes || !device_.Create(rect.Width(), rect.Height(), format)) {
+      run_.NoteLostContent();
+      return false;
+    }
     rect_ = rect;
     bytes_ = bytes;
     run_.free_buffer_bytes -= bytes;
-    return device_.Create(rect.Width(), rect.Height(), format);
+    return true;
   }
 
   CJXQ_RenderDevice& device() { return device_; }
@@ -28,7 +33,22 @@ class CJXQPDF_ScaledRenderBuffer {
   }
 
   void PutToDevice(CJXQ_RenderDevice& target, BlendType blend = BlendType::Normal) {
-    target.DrawBitmapWithBlend(bitmap(), rect_.left, rect_.top, blend);
+    if (bitmap().format() != DIB_Argb32) {
+      target.DrawBitmapWithBlend(bitmap(), rect_.left, rect_.top, blend);
+    } else {
+      PutToDevice(target, pdf::OccupiedParts(bitmap()), blend);
+    }
+  }
+  // Only these parts of the buffer.
+  void PutToDevice(CJXQ_RenderDevice& target, const std::vector<CJXQ_IntRect>& parts,
+                   BlendType blend = BlendType::Normal) {
+    for (CJXQ_IntRect part : parts) {
+      part.Offset(rect_.left, rect_.top);
+      target.SaveState();
+      target.SetClipRect(part);
+      target.DrawBitmapWithBlend(bitmap(), rect_.left, rect_.top, blend);
+      target.RestoreState();
+    }
   }
 
  private:

@@ -46,6 +46,7 @@ void CJXQPDF_RenderContext::Render(CJXQ_RenderDevice& device, const CJXQPDF_Page
       const CJXQ_Matrix matrix = extra_matrix ? layer.matrix * *extra_matrix : layer.matrix;
       pdf::DrawLayer(run, device, *layer.objects, matrix, options, stop_object);
     }
+    has_lost_content_ |= run.HasLostContent();
     layer.ReportDrawn(device);
     if (run.stopped) return;
   }

@@ -34,6 +34,9 @@ struct CJXQPDF_RenderLayer {
 // Borrows everything: document, objects and guards must outlive the last rendering.
 class CJXQPDF_RenderContext {
  public:
+  CJXQPDF_RenderContext() = default;
+  explicit CJXQPDF_RenderContext(CJXQPDF_Page& page) { Init(page); }
+
   void Init(CJXQPDF_Page& page);
   void InitForDocument(CJXQPDF_Document* document, CJXQPDF_Dictionary* page_resources,
                        CJXQPDF_PageImageCache* image_cache);
@@ -53,6 +56,9 @@ class CJXQPDF_RenderContext {
                         const CJXQPDF_RenderOptions* options = nullptr,
                         const CJXQ_Matrix* extra_matrix = nullptr);
 
+  // Whether anything is missing from what was drawn so far, because it asked for too much work or memory.
+  bool HasLostContent() const { return has_lost_content_; }
+
   CJXQPDF_Document* document() const { return document_; }
   CJXQPDF_Dictionary* page_resources() const { return page_resources_; }
   CJXQPDF_PageImageCache* image_cache() const { return image_cache_; }
@@ -69,4 +75,5 @@ class CJXQPDF_RenderContext {
   std::recursive_mutex mutex_;  // a layer's callback may add layers or render again
   std::vector<CJXQPDF_RenderLayer> layers_;
   std::unordered_set<const CJXQPDF_PageObject*> hidden_artifacts_;
+  bool has_lost_content_ = false;
 };

@@ -5,30 +5,41 @@
 
 #include "base/limits.h"
 #include "graphics/device/render_device.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/page/form.h"
+#include "pdf/render/page/render_context.h"
 #include "services/engine_context.h"
 
 namespace pdf {
 namespace {
 
-double BudgetFactor(const CJXQ_RenderDevice& device, const CJXQ_Matrix& m) {
-  const double usual_pages =
-      static_cast<double>(device.width()) * device.height() / base::limits::kPixelsOfUsualPage;
+using namespace base::limits;
+
+int64_t PixelsOf(const CJXQ_RenderDevice& device) { return int64_t{device.width()} * device.height(); }
+
+int64_t WorkFor(const CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& m) {
+  const double usual_pages = static_cast<double>(pixels) / kPixelsOfUsualPage;
   const double pixels_per_square_unit = std::abs(double{m.a} * m.d - double{m.b} * m.c);
-  return std::max(1.0, std::min(usual_pages, pixels_per_square_unit));
+  const double factor = std::max(1.0, std::min(usual_pages, pixels_per_square_unit));
+  const int64_t file_size = context.document() ? context.document()->GetFileSize() : 0;
+  return std::llround(kRenderWork * factor) + file_size * kWorkPerFileByte +
+         std::min(pixels * kRenderWorkPerPixel, kMaxRenderWorkForPixels);
 }
 
 }  // namespace
 
 RenderRun::RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
                      const CJXQ_Matrix& page_to_device)
-    : RenderRun(context, BudgetFactor(device, page_to_device)) {}
+    : RenderRun(context, PixelsOf(device), page_to_device) {}
 
-RenderRun::RenderRun(CJXQPDF_RenderContext& context, double budget_factor)
+RenderRun::RenderRun(CJXQPDF_RenderContext& context) : RenderRun(context, kPixelsOfUsualPage, {}) {}
+
+RenderRun::RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device)
     : context(context),
-      budget(std::llround(base::limits::kRenderWork * budget_factor)),
+      budget(WorkFor(context, pixels, page_to_device)),
       top_level_budget(budget),
-      free_buffer_bytes(std::llround(base::limits::kRenderBufferBytes * budget_factor)) {
+      free_buffer_bytes(
+          std::max(kRenderBufferBytes, pixels * BytesPerPixel(DIB_Argb32) * kMaxDeviceSizedBuffers)) {
   const CJXQ_EngineContext* engine = GetThreadEngineContext();
   small_text_as_paths = engine && engine->HasFeature(host::kThinLinesAndSmallText);
 }

@@ -12,6 +12,7 @@
 #include "pdf/core/objects/fwd.h"
 #include "pdf/page/colour/fwd.h"
 #include "pdf/page/fwd.h"
+#include "pdf/render/page/pattern_periods.h"
 #include "pdf/render/page/render_options.h"
 
 class CJXQPDF_Font;
@@ -23,10 +24,11 @@ struct TextItem;
 
 // One rendering, of all its layers, with the guards against content that asks for endless work.
 struct RenderRun {
-  // The budgets grow with the resolution, which is our caller's choice, but not with the size of the page.
+  // The budgets grow with the resolution and, less so, with the picture.
   RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
             const CJXQ_Matrix& page_to_device);
-  explicit RenderRun(CJXQPDF_RenderContext& context, double budget_factor = 1);
+  // For pictures of a usual page's size.
+  explicit RenderRun(CJXQPDF_RenderContext& context);
   ~RenderRun();
 
   // Charges for that many passes over a rectangle; false once the budget is spent.
@@ -35,17 +37,24 @@ struct RenderRun {
   }
 
   base::WorkBudget& BudgetAt(int level) { return level == 0 ? top_level_budget : budget; }
-  bool HasLostContent() const { return budget.IsExhausted() || top_level_budget.IsExhausted(); }
+  bool IsOutOfWork() const { return budget.IsExhausted() || top_level_budget.IsExhausted(); }
+  // Whether a limit, here or when the content was parsed, has kept anything from being drawn.
+  bool HasLostContent() const { return budget.HasRefused() || top_level_budget.HasRefused(); }
+  void NoteLostContent() { budget.NoteRefusal(); }
 
   CJXQPDF_RenderContext& context;
   base::WorkBudget budget;            // about a nanosecond a unit
   base::WorkBudget top_level_budget;  // apart, so that one endless form does not blank the rest of its page
   int64_t free_buffer_bytes;
+  PatternPeriods pattern_periods;
   base::ActivePath<const CJXQPDF_Object*> open_streams;  // of the patterns and soft masks being drawn
   base::ActivePath<const CJXQPDF_Font*> open_fonts;      // the Type 3 fonts whose glyphs are being drawn
   std::unordered_map<const CJXQPDF_Stream*, std::unique_ptr<CJXQPDF_Form>> soft_mask_forms;
   bool small_text_as_paths = false;
   bool stopped = false;  // the stop object was reached
+
+ private:
+  RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device);
 };
 
 enum class PaintUse : uint8_t { Fill, Stroke };

@@ -60,6 +60,7 @@ CJXQ_FloatRect CJXQPDF_RenderStatus::VisibleArea(const CJXQ_Matrix& matrix) cons
 }
 
 void CJXQPDF_RenderStatus::DrawObjectList(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix) {
+  if (setup_.level > base::limits::kMaxRenderLevel || objects.HasLostContent()) run_.NoteLostContent();
   if (setup_.level > base::limits::kMaxRenderLevel) return;
   if (setup_.level > 0 && !run_.budget.Spend(objects.CountObjects() * kCulledObjectWork)) return;
   const CJXQ_FloatRect view = VisibleArea(matrix);
@@ -83,11 +84,13 @@ bool CJXQPDF_RenderStatus::BeginObject(CJXQPDF_PageObject& object, const CJXQ_Ma
 }
 
 void CJXQPDF_RenderStatus::DrawOneObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix) {
+  const base::BudgetScope budget(run_.BudgetAt(setup_.level));
   if (BeginObject(object, matrix) && !DrawWithGroup(object, matrix)) DrawObjectByType(object, matrix);
 }
 
 bool CJXQPDF_RenderStatus::ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
                                           IJXQ_Pause* pause) {
+  const base::BudgetScope budget(run_.BudgetAt(setup_.level));
   if (options().HideBackgroundArtifacts && object.IsForm() && object.IsBackgroundArtifact()) {
     run_.context.hidden_artifacts_.insert(&object);
     return false;

@@ -24,6 +24,7 @@ struct Case {
   std::vector<Stream> streams;  // objects 3, 4, ...
   std::vector<test::Probe> probes;
   uint32_t flags = 0;
+  bool loses_content = false;
 };
 
 // /Half is half transparent; /Multiply and the like blend.
@@ -38,7 +39,9 @@ void Check(const std::vector<Case>& cases) {
     test::PdfBuilder pdf;
     for (const Stream& stream : c.streams) pdf.AddStream(stream.entries, stream.data);
     const test::TestContent page(c.content, c.resources, pdf);
-    const CJXQ_DIBitmap picture = test::Render(*page, {.flags = c.flags});
+    bool has_lost_content = false;
+    const CJXQ_DIBitmap picture = test::Render(*page, {.flags = c.flags}, &has_lost_content);
+    EXPECT_EQ(has_lost_content, c.loses_content);
     for (const test::Probe& probe : c.probes) EXPECT_TRUE(test::Shows(picture, probe));
   }
 }
@@ -397,12 +400,61 @@ TEST(PageRendering, Text) {
   });
 }
 
-TEST(PageRendering, EndlessContentEnds) {
-  const auto times = [](int count, const string& text) {
-    string all;
-    while (count-- > 0) all += text;
-    return all;
+string Times(int count, const string& text) {
+  string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+// Small files that ask for much, as maps, plans and plots do.
+TEST(PageRendering, LargeSheetsAreDrawnWhole) {
+  string strips, zigzag = "0 100 m ";
+  for (int i = 0; i < 100; ++i) {
+    const auto y = [i](int offset) { return std::to_string(offset + 8 * i) + ' '; };
+    strips += "0 " + y(100) + "m 2000 " + y(1000) + "l 2000 " + y(1004) + "l 0 " + y(104) + "l # ";
+  }
+  for (int i = 0; i < 2500; ++i) zigzag += std::to_string(i * .8) + (i % 2 ? " 100 l " : " 1990 l ");
+  const auto each = [&](const string& paint) {
+    string content = strips;
+    for (size_t at; (at = content.find('#')) != string::npos;) content.replace(at, 1, paint);
+    return content;
   };
+  const string states = "/ExtGState<</Multiply<</BM/Multiply>>/Normal<</BM/Normal>>>>";
+  const struct {
+    const char* what;
+    string content;
+    test::Probe probe;
+  } cases[] = {
+      {"hatched strips", "/Pattern cs /P scn " + each("f"), {1000, 1344, kGreen}},
+      {"strips in a gradient", Times(2, "/Pattern cs /Q scn " + each("f")), {1000, 1344, 0x800080}},
+      {"strips that multiply", "/Multiply gs 1 0 1 rg " + each("f") + "/Normal gs", {1000, 1344, 0xFF00FF}},
+      {"strips as clips", Times(5, "0 1 0 rg " + each("q W n 0 0 2000 2000 re f Q")), {1000, 1344, kGreen}},
+      {"a line that crosses millions of pixels", zigzag + "S", {1995, 1000, kBlack}},
+      {"millions of dashes", "[1 0] 0 d " + zigzag + "S", {1995, 1000, kBlack}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const Stream tile =
+        Tile("/PaintType 1/BBox[0 0 8 8]/XStep 8/YStep 8/Resources<<>>", "0 1 0 rg 0 0 8 8 re f");
+    const string hatch = pdf.AddStream(tile.entries, tile.data);
+    pdf.AddPage(c.content + " 0 0 1 rg 0 0 50 50 re f",
+                "/MediaBox[0 0 2000 2000]/Resources<<" + states + "/Pattern<</P " + hatch +
+                    "/Q<</PatternType 2/Shading<</ShadingType 2/Coords[0 0 2000 0]" + kRedToBlue +
+                    ">>>>>>>>");
+    const test::TestDocument document(pdf.Build());
+    CJXQPDF_Page page;
+    page.Load(document.get(), document->GetPage(0));
+    page.ParseContent();
+    bool has_lost_content = true;
+    const CJXQ_DIBitmap picture = test::Render(page, {}, &has_lost_content);
+    EXPECT_FALSE(has_lost_content);
+    EXPECT_TRUE(test::Shows(picture, c.probe));
+    EXPECT_TRUE(test::Shows(picture, {25, 25, kBlue}));
+  }
+}
+
+TEST(PageRendering, EndlessContentEnds) {
   const string paint = " /Pattern cs /P scn" + kFillPage;
   const string afterwards = " Q 0 0 1 rg 0 0 9 9 re f";
   const string masked = States("/M<</SMask<</S/Luminosity/G 3 0 R>>>>");
@@ -411,10 +463,10 @@ TEST(PageRendering, EndlessContentEnds) {
        paint,
        kPatterns,
        {Tile("/PaintType 1/BBox[0 0 10 10]/XStep 10/YStep 10/Resources<<" + kPatterns + ">>",
-             times(20, paint))},
+             Times(20, paint))},
        {}},
-      {"a mask in itself", "/M gs" + kFillPage, masked, {Group("", "/M gs 1 g" + times(20, kFillPage))}, {}},
-      {"a form in itself", "/X Do", kForms, {Group("/K true", times(20, "/X Do "))}, {}},
+      {"a mask in itself", "/M gs" + kFillPage, masked, {Group("", "/M gs 1 g" + Times(20, kFillPage))}, {}},
+      {"a form in itself", "/X Do", kForms, {Group("/K true", Times(20, "/X Do "))}, {}},
       {"a glyph in itself",
        "BT /T 20 Tf (a) Tj ET",
        Type3Font(),
@@ -434,8 +486,10 @@ TEST(PageRendering, EndlessContentEnds) {
       {"long edges, dear beyond their number",
        "/X Do",
        kForms,
-       {Form("", times(1000, "/Y Do ")), Form("", "0 0 m " + times(500, "200 200 l 0 1 l ") + "f")},
-       {}},
+       {Form("", Times(1000, "/Y Do ")), Form("", "0 0 m " + Times(500, "200 200 l 0 1 l ") + "f")},
+       {},
+       0,
+       true},
       {"a huge group",
        "/Half gs 99999999 0 0 99999999 -9 -9 cm /X Do",
        kForms + States(),
@@ -443,20 +497,20 @@ TEST(PageRendering, EndlessContentEnds) {
        {{100, 100, 0x808080}}},
   };
 
-  Case chain{"masks that each use the next ten times", "/M gs" + kFillPage, masked, {}, {}};
+  Case chain{"masks that each use the next ten times", "/M gs" + kFillPage, masked, {}, {}, 0, true};
   for (int next = 4; next < 24; ++next) {
     chain.streams.push_back(
         Form("/Resources<</ExtGState<</M<</SMask<</S/Luminosity/G " + std::to_string(next) + " 0 R>>>>>>>>",
-             "/M gs 1 g" + times(10, kFillPage)));
+             "/M gs 1 g" + Times(10, kFillPage)));
   }
   cases.push_back(chain);
 
-  chain = {"patterns that each use the next ten times", paint, kPatterns, {}, {}};
+  chain = {"patterns that each use the next ten times", paint, kPatterns, {}, {}, 0, true};
   for (int next = 4; next < 24; ++next) {
     chain.streams.push_back(
         Tile("/PaintType 1/BBox[0 0 200 200]/XStep 200/YStep 200/Resources<</Pattern<</P " +
                  std::to_string(next) + " 0 R>>>>",
-             times(10, paint)));
+             Times(10, paint)));
   }
   cases.push_back(chain);
 

@@ -40,14 +40,18 @@ void CJXQPDF_RenderStatus::DrawShading(CJXQPDF_ShadingPattern& shading, const CJ
   if (dictionary.GetArrayFor("BBox")) {
     rect.Intersect(shading_to_device.TransformRect(dictionary.GetRectFor("BBox")).GetOuterRect());
   }
+  std::vector<CJXQ_IntRect> parts = pdf::VisibleParts(device_, rect);
   CJXQPDF_ScaledRenderBuffer buffer(run_);
-  if (!run_.SpendOn(rect, kBufferWorkPerPixel) || !buffer.Setup(rect)) return;
+  if (parts.empty() || !run_.budget.Spend(pdf::PixelsIn(parts) * kBufferWorkPerPixel) || !buffer.Setup(rect))
+    return;
+  for (CJXQ_IntRect& part : parts) part.Offset(-rect.left, -rect.top);
 
   const uint8_t alpha = pdf::ChannelToByte(opacity);
   if (const CJXQPDF_Array* background = BackgroundOf(shading, dictionary)) {
     buffer.bitmap().Clear(pdf::WithAlpha(pdf::OpaqueColorOf(*shading.colour_space(), *background), alpha));
   }
-  pdf::PaintShading({buffer.bitmap(), shading_to_device * buffer.matrix(), alpha, run_.budget}, shading);
+  pdf::PaintShading({buffer.bitmap(), shading_to_device * buffer.matrix(), alpha, parts, run_.budget},
+                    shading);
   ApplyColorScheme(buffer.bitmap());
-  buffer.PutToDevice(device_);
+  buffer.PutToDevice(device_, parts);
 }

@@ -61,7 +61,7 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQPDF_RenderStatus::BuildSoftMask(const CJXQPDF
   const bool luminosity = dictionary.GetConstStringFor("S") != "Alpha";
   CJXQPDF_ScaledRenderBuffer buffer(run_);
   if (!buffer.Setup(rect, luminosity ? DIB_Rgb32 : DIB_Mask8)) return nullptr;
-  run_.SpendOn(rect, kMaskWorkPerPixel);
+  run_.budget.Charge(int64_t{rect.Width()} * rect.Height() * kMaskWorkPerPixel);
 
   const CJXQPDF_Form& form = ParsedMask(run_, *stream);
   pdf::RenderSetup setup = setup_.ChildWithOwnState(form);
@@ -78,7 +78,7 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQPDF_RenderStatus::BuildSoftMask(const CJXQPDF
   CJXQPDF_RenderStatus(run_, buffer.device(), setup).DrawObjectList(form, matrix * buffer.matrix());
 
   const std::unique_ptr<CJXQPDF_Function> transfer = CreatePdfFunction(dictionary.GetDirectObjectFor("TR"));
-  if (transfer) run_.budget.Spend(kTransferWork);
+  if (transfer) run_.budget.Charge(kTransferWork);
   auto mask = CJXQ_DIBitmap::Make(rect.Width(), rect.Height(), DIB_Mask8);
   if (mask)
     MapToMask(*mask, buffer.bitmap(),

@@ -152,20 +152,26 @@ std::span<pdf::Argb> PixelRow(CJXQ_DIBitmap& bitmap, int y) {
   return {reinterpret_cast<pdf::Argb*>(bitmap.RowAt(y)), static_cast<size_t>(bitmap.width())};
 }
 
-// Leaves `period` premultiplied: only so do colours mix rightly with their transparent neighbours.
-void RepeatOver(CJXQ_DIBitmap& target, CJXQ_DIBitmap& period, const CJXQ_Matrix& target_to_period) {
-  for (int y = 0; y < period.height(); ++y) {
-    for (pdf::Argb& pixel : PixelRow(period, y)) pixel = ScaleChannels(pixel, pdf::AlphaOf(pixel), 255);
+// Only so do colours mix rightly with their transparent neighbours.
+void Premultiply(CJXQ_DIBitmap& bitmap) {
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (pdf::Argb& pixel : PixelRow(bitmap, y)) pixel = ScaleChannels(pixel, pdf::AlphaOf(pixel), 255);
   }
+}
+
+// Fills a part of the target with the premultiplied period.
+void RepeatOver(CJXQ_DIBitmap& target, const CJXQ_IntRect& part, const CJXQ_DIBitmap& period,
+                const CJXQ_Matrix& target_to_period) {
   const CJXQ_Matrix& m = target_to_period;
-  for (int y = 0; y < target.height(); ++y) {
-    WrappedCoordinate u(m.a * 0.5 + m.c * (y + 0.5) + m.e - 0.5, m.a, period.width());
-    WrappedCoordinate v(m.b * 0.5 + m.d * (y + 0.5) + m.f - 0.5, m.b, period.height());
+  const double x = part.left + 0.5;
+  for (int y = part.top; y < part.bottom; ++y) {
+    WrappedCoordinate u(m.a * x + m.c * (y + 0.5) + m.e - 0.5, m.a, period.width());
+    WrappedCoordinate v(m.b * x + m.d * (y + 0.5) + m.f - 0.5, m.b, period.height());
     const auto in_row = [&](int row) {
-      const std::span<const pdf::Argb> pixels = PixelRow(period, row);
+      const auto* pixels = reinterpret_cast<const pdf::Argb*>(period.RowAt(row));
       return MixPixels(pixels[u.pixel()], pixels[u.next_pixel()], u.share_of_next());
     };
-    for (pdf::Argb& pixel : PixelRow(target, y)) {
+    for (pdf::Argb& pixel : PixelRow(target, y).subspan(part.left, part.Width())) {
       pixel = MixPixels(in_row(v.pixel()), in_row(v.next_pixel()), v.share_of_next());
       if (const uint8_t alpha = pdf::AlphaOf(pixel); alpha != 0 && alpha != 255)
         pixel = ScaleChannels(pixel, 255, alpha);
@@ -212,12 +218,33 @@ void CJXQPDF_RenderStatus::DrawTilingPattern(CJXQPDF_TilingPattern& pattern, con
     return tiling.DrawCells(device_, region, to_device, paint.opacity);
   }
 
+  std::vector<CJXQ_IntRect> parts = pdf::VisibleParts(device_, area);
   CJXQPDF_ScaledRenderBuffer buffer(run_);
-  if (!run_.SpendOn(area, kLookupWorkPerPixel) || !buffer.Setup(area)) return;
-  const std::unique_ptr<CJXQ_DIBitmap> period = tiling.RenderPatternCell(width, height);
+  if (parts.empty() || !run_.budget.Spend(pdf::PixelsIn(parts) * kLookupWorkPerPixel) || !buffer.Setup(area))
+    return;
+  const pdf::PatternPeriods::Look look{.pattern = pattern.pattern_object(),
+                                       .width = width,
+                                       .height = height,
+                                       .colour = paint.value,
+                                       .opacity = paint.opacity,
+                                       .scheme = setup.options.ColorScheme,
+                                       .flags = setup.options.flags,
+                                       .shape_only = setup.shape_only,
+                                       .group_family = setup.group_family,
+                                       .in_luminosity_mask = setup.in_luminosity_mask};
+  const std::shared_ptr<const CJXQ_DIBitmap> period = run_.pattern_periods.FindOrMake(look, [&] {
+    std::unique_ptr<CJXQ_DIBitmap> made = tiling.RenderPatternCell(width, height);
+    if (made && paint.opacity < 1)
+      made->MultiplyAlphaConst(std::max(base::ToIntClamped(paint.opacity * 255), 0));
+    if (made) Premultiply(*made);
+    return made;
+  });
   if (!period) return;
-  if (paint.opacity < 1) period->MultiplyAlphaConst(std::max(base::ToIntClamped(paint.opacity * 255), 0));
   const CJXQ_Matrix period_to_device = Aligned(tiling.ToBitmap(*period).InverseOrIdentity() * to_device);
-  RepeatOver(buffer.bitmap(), *period, (period_to_device * buffer.matrix()).InverseOrIdentity());
-  buffer.PutToDevice(device_);
+  const CJXQ_Matrix buffer_to_period = (period_to_device * buffer.matrix()).InverseOrIdentity();
+  for (CJXQ_IntRect& part : parts) {
+    part.Offset(-area.left, -area.top);
+    RepeatOver(buffer.bitmap(), part, *period, buffer_to_period);
+  }
+  buffer.PutToDevice(device_, parts);
 }

@@ -67,7 +67,7 @@ void CJXQPDF_RenderStatus::DrawType3Text(const std::shared_ptr<CJXQPDF_Font>& fo
   const std::shared_ptr<CJXQPDF_Type3GlyphCache> cache = document->GetDocRenderData().AcquireType3Cache(font);
   StampBatch stamps(device_, GetFillColor(paint, pdf::PageObjectType::Text));
   for (const pdf::TextItem& item : items) {
-    if (device_.IsBudgetSpent()) break;
+    if (!device_.MayDraw()) break;
     CJXQPDF_Type3Glyph* glyph = item.IsKerning() ? nullptr : type3.LoadGlyph(item.code);
     if (!glyph || !glyph->form) continue;
     CJXQ_Matrix matrix = glyph_to_text;

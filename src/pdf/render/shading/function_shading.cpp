@@ -47,10 +47,25 @@ struct Painter {
     return canvas.Pixel(shading.ColourAt(std::array{point.x, point.y}));
   }
 
-  std::vector<Sample> SampleCorners(int y) const {
+  std::vector<Sample> SampleCorners(int first_x, int last_x, int y) const {
     std::vector<Sample> samples;
-    for (int x = 0; x < canvas.bitmap.width() + kCellSide; x += kCellSide) samples.push_back(SampleAt(x, y));
+    for (int x = first_x; x < last_x + kCellSide; x += kCellSide) samples.push_back(SampleAt(x, y));
     return samples;
+  }
+
+  // The cells count from the bitmap's corner, whatever part of it is wanted.
+  void PaintPart(const CJXQ_IntRect& part) const {
+    constexpr int kWorkPerPixel = 4;
+    const int left = part.left / kCellSide * kCellSide, first_top = part.top / kCellSide * kCellSide;
+    const int64_t band_work = int64_t{part.Width()} * kCellSide * kWorkPerPixel;
+    std::vector<Sample> upper = SampleCorners(left, part.right, first_top);
+    for (int top = first_top; top < part.bottom && canvas.budget.Spend(band_work); top += kCellSide) {
+      std::vector<Sample> lower = SampleCorners(left, part.right, top + kCellSide);
+      for (int i = 0; i + 1 < std::ssize(lower); ++i) {
+        PaintCell(left + i * kCellSide, top, {upper[i], upper[i + 1], lower[i], lower[i + 1]});
+      }
+      upper = std::move(lower);
+    }
   }
 
   void PaintCell(int left, int top, const Corners& corners) const {
@@ -73,19 +88,10 @@ struct Painter {
 
 void DrawFunctionShading(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& shading,
                          const std::array<Interval, 2>& domain, const CJXQ_Matrix& matrix) {
-  constexpr int kWorkPerPixel = 4;
   const std::optional<CJXQ_Matrix> to_domain = (matrix * canvas.matrix).Inverse();
   if (!to_domain) return;
   const Painter painter{canvas, shading, domain, *to_domain};
-  const int64_t band_work = int64_t{canvas.bitmap.width()} * kCellSide * kWorkPerPixel;
-  std::vector<Sample> upper = painter.SampleCorners(0);
-  for (int top = 0; top < canvas.bitmap.height() && canvas.budget.Spend(band_work); top += kCellSide) {
-    std::vector<Sample> lower = painter.SampleCorners(top + kCellSide);
-    for (int i = 0; i + 1 < std::ssize(lower); ++i) {
-      painter.PaintCell(i * kCellSide, top, {upper[i], upper[i + 1], lower[i], lower[i + 1]});
-    }
-    upper = std::move(lower);
-  }
+  for (const CJXQ_IntRect& part : canvas.parts) painter.PaintPart(part);
 }
 
 }  // namespace pdf

@@ -21,19 +21,23 @@ struct Point {
   double x, y;
 };
 
-// Calls `paint(point, pixel)` for the centre of every pixel, taken into the shading's space.
+// Calls `paint(point, pixel)` for the centre of every wanted pixel, taken into the shading's space.
 template <class Paint>
 void ForEachPixel(const ShadingCanvas& canvas, int work, Paint paint) {
   const std::optional<CJXQ_Matrix> back = canvas.matrix.Inverse();
   if (!back) return;
-  const int width = canvas.bitmap.width();
   const Point step{back->a, back->b};
-  for (int y = 0; y < canvas.bitmap.height() && canvas.budget.Spend(int64_t{width} * work); ++y) {
-    Point point{back->a * 0.5 + back->c * (y + 0.5) + back->e, back->b * 0.5 + back->d * (y + 0.5) + back->f};
-    uint32_t* row = canvas.Row(y);
-    for (int x = 0; x < width; ++x) {
-      paint(point, row[x]);
-      point = {point.x + step.x, point.y + step.y};
+  for (const CJXQ_IntRect& part : canvas.parts) {
+    if (!canvas.budget.Spend(int64_t{part.Width()} * part.Height() * work)) return;
+    const double first_x = part.left + 0.5;
+    for (int y = part.top; y < part.bottom; ++y) {
+      Point point{back->a * first_x + back->c * (y + 0.5) + back->e,
+                  back->b * first_x + back->d * (y + 0.5) + back->f};
+      uint32_t* row = canvas.Row(y);
+      for (int x = part.left; x < part.right; ++x) {
+        paint(point, row[x]);
+        point = {point.x + step.x, point.y + step.y};
+      }
     }
   }
 }
@@ -53,7 +57,7 @@ class Gradient {
       const float t = domain.min + domain.Width() * i / kLast;
       colours_[i] = canvas.Pixel(shading.ColourAt({&t, 1}));
     }
-    canvas.budget.Spend(kLast * kFunctionWork);
+    canvas.budget.Charge(kLast * kFunctionWork);
     if (const CJXQPDF_Array* extend = dictionary.GetArrayFor("Extend")) {
       if (extend->GetIntegerAt(0) != 0) first_ = -HUGE_VAL;
       if (extend->GetIntegerAt(1) != 0) last_ = HUGE_VAL;

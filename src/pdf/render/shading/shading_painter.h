@@ -4,6 +4,7 @@
 // device are the page renderer's business.
 
 #include <cstdint>
+#include <span>
 
 #include "base/geometry.h"
 #include "base/work_limits.h"
@@ -12,7 +13,8 @@
 
 namespace pdf {
 
-// Where a shading goes. Pixels that it does not cover keep their value; the others are replaced.
+// Where a shading goes. Pixels that it does not cover keep their value; the others are replaced. Meshes may
+// also paint outside of the parts.
 struct ShadingCanvas {
   uint32_t* Row(int y) const { return reinterpret_cast<uint32_t*>(bitmap.RowAt(y)); }
   Argb Pixel(const Rgb& colour) const { return WithAlpha(ToRgb8(colour).AsRgbWord(), alpha); }
@@ -20,7 +22,8 @@ struct ShadingCanvas {
   CJXQ_DIBitmap& bitmap;  // DIB_Argb32
   CJXQ_Matrix matrix;     // from the shading's space to pixels
   uint8_t alpha;
-  base::WorkBudget& budget;  // about a nanosecond a unit; painting ends when it is spent
+  std::span<const CJXQ_IntRect> parts;  // of the bitmap, that are wanted
+  base::WorkBudget& budget;             // about a nanosecond a unit; painting ends when it is spent
 };
 
 // The shading must be loaded.

@@ -30,7 +30,7 @@ void DrawSpan(const ShadingCanvas& canvas, int y, Crossing left, Crossing right)
   const int first = std::max(base::FloorToInt(left.x), 0);
   const int end = std::min(base::CeilToInt(right.x), canvas.bitmap.width());
   if (first >= end) return;
-  canvas.budget.Spend(int64_t{end - first} * kPixelWork);
+  canvas.budget.Charge(int64_t{end - first} * kPixelWork);
   const float per_pixel = right.x > left.x ? 1 / (right.x - left.x) : 0;
   uint32_t* row = canvas.Row(y);
   for (int x = first; x < end; ++x) {
@@ -78,7 +78,7 @@ void DrawFreeFormMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern&
   CJXQPDF_MeshStream mesh;
   if (!mesh.Load(shading)) return;
   std::array<MeshVertex, 3> corners;
-  while (!canvas.budget.IsExhausted()) {
+  while (canvas.budget.Spend()) {
     const std::optional<MeshVertex> vertex = mesh.ReadVertex(canvas.matrix);
     if (!vertex) return;
     if (vertex->flag == kNewTriangle) {
@@ -100,7 +100,7 @@ void DrawLatticeMesh(const ShadingCanvas& canvas, const CJXQPDF_ShadingPattern& 
   std::vector<MeshVertex> upper(vertices_per_row);
   std::vector<MeshVertex> lower(vertices_per_row);
   if (!mesh.ReadVertexRow(upper, canvas.matrix)) return;
-  while (!canvas.budget.IsExhausted() && mesh.ReadVertexRow(lower, canvas.matrix)) {
+  while (canvas.budget.Spend() && mesh.ReadVertexRow(lower, canvas.matrix)) {
     DrawTriangleStrip(canvas, upper, lower);
     upper.swap(lower);
   }

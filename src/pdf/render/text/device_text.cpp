@@ -169,7 +169,7 @@ bool CJXQ_RenderDevice::DrawTextPath(std::span<const pdf::PositionedGlyph> glyph
   bool all_drawn = true;
   CJXQ_PathData path;
   for (const pdf::PositionedGlyph& glyph : glyphs) {
-    if (IsBudgetSpent()) break;
+    if (!MayDraw()) break;
     const std::shared_ptr<const CJXQ_PathData> outline = glyph.Outline();
     if (!outline) continue;
     path = *outline;
