@@ -141,11 +141,13 @@ bool CJXQDFLR_FigureGenerator::EmitComponentLayers() {
   return EmitTwoLayerSplit();
 }
 
-// All hangs together: graphics and text apart, and the frames with the text if there were tables.
+// All hangs together: graphics and text apart. The texts of tables stay with their frames, but the frames and
+// grids inside a drawing stay with the drawing.
 bool CJXQDFLR_FigureGenerator::EmitTwoLayerSplit() {
+  const bool is_table = had_tables_ && parts_->figures.empty();
   ElementList first = parts_->frame_elements;
-  AppendElements(first, had_tables_ ? parts_->text_elements : parts_->background_elements);
-  const ElementList& second = had_tables_ ? parts_->background_elements : parts_->text_elements;
+  AppendElements(first, is_table ? parts_->text_elements : parts_->background_elements);
+  const ElementList& second = is_table ? parts_->background_elements : parts_->text_elements;
   return !first.empty() && !second.empty() && HandOn(parts_->attempt, {first, second});
 }
 

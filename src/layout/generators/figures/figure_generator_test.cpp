@@ -78,6 +78,22 @@ TEST(FigureGenerator, ATableDrawnRowByRowStaysWhole) {
   }
 }
 
+// The words of the last cell and those under the table were painted in one go, close enough for one run of
+// text.
+TEST(FigureGenerator, ATableKeepsItsLastCellWhenTextGoesOnBelow) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(300, 300, edition);
+    for (const float x : {40, 120, 200}) page.Box({x, x + 1, 200, 241});
+    for (const float y : {200, 220, 240}) page.Box({40, 201, y, y + 1});
+    page.Text("first cell", {.x = 50, .y = 226});
+    page.Box({20, 30, 20, 30});
+    page.Text("last cells", {.x = 130, .y = 206});
+    for (const float y : {186, 174, 162}) page.Text("text that goes on below it", {.x = 42, .y = y});
+    const Layers layers = LayersOf(page);
+    EXPECT_EQ(std::ranges::count(layers, "0 1 2 3 4 5 6 8 "), 1);
+  }
+}
+
 // The border is a little larger than the fill and painted later, so place and painting order contradict each
 // other.
 TEST(FigureGenerator, ParagraphsBesideABorderedPanelAreNotTornApart) {

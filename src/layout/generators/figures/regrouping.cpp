@@ -107,21 +107,20 @@ bool IsBoxOfAnnotation(const Component& frame) {
          });
 }
 
-// The text by the frame or table that holds it, if each element lies in one.
-ElementGroups SplitByFrames(const Component& text, const ComponentList& frames) {
-  ElementList rest = text.elements;
-  ElementGroups pieces;
+// Takes what lies in each frame or table out of the text.
+ElementGroups TakeFramedParts(ElementList& elements, const CJXQDFLR_Rect& box, const ComponentList& frames) {
+  ElementGroups parts;
   for (const Component& frame : frames) {
-    if (!frame.box.Intersects(text.box) || IsBoxOfAnnotation(frame)) continue;
+    if (!frame.box.Intersects(box) || IsBoxOfAnnotation(frame)) continue;
     ElementList inside =
-        TakeElementsIf(rest, [&](const auto& element) { return LiesInside(BoxOf(element), frame); });
-    if (!inside.empty()) pieces.push_back(std::move(inside));
-    if (rest.empty()) return pieces;
+        TakeElementsIf(elements, [&](const auto& element) { return LiesInside(BoxOf(element), frame); });
+    if (!inside.empty()) parts.push_back(std::move(inside));
   }
-  return {};
+  return parts;
 }
 
-// What lies inside a frame or a table comes after all other text.
+// What lies inside a frame or a table comes after all other text. A run of text may begin in the last row of
+// a table and go on under it.
 void SetFramedTextsApart(FigureParts& parts) {
   ComponentList free, framed;
   for (Component& text : parts.texts) {
@@ -130,10 +129,11 @@ void SetFramedTextsApart(FigureParts& parts) {
       free.push_back(std::move(text));
     } else if (std::ranges::any_of(parts.tables, holds_text)) {
       framed.push_back(std::move(text));
-    } else if (ElementGroups pieces = SplitByFrames(text, parts.tables); !pieces.empty()) {
-      for (ElementList& piece : pieces) parts.AddComponent(framed, ComponentKind::kText, std::move(piece));
     } else {
-      free.push_back(std::move(text));
+      for (ElementList& part : TakeFramedParts(text.elements, text.box, parts.tables)) {
+        parts.AddComponent(framed, ComponentKind::kText, std::move(part));
+      }
+      parts.AddComponent(free, ComponentKind::kText, std::move(text.elements));
     }
   }
   parts.texts = std::move(free);
