@@ -38,14 +38,16 @@ BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
       cell_count_(CountCells(area, expected_count)),
       cells_(static_cast<size_t>(cell_count_.x) * cell_count_.y) {
   boxes_.reserve(expected_count);
+  first_cells_.reserve(expected_count);
 }
 
 int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   const int index = Count();
   boxes_.push_back(box);
+  const PixelRect cells = box.IsInvalid() ? PixelRect{} : CellsUnder(box);
+  first_cells_.push_back({cells.x, cells.y});
   if (box.IsInvalid()) return index;
 
-  const PixelRect cells = CellsUnder(box);
   if (cells.Area() > kMostCellsPerBox) {
     large_boxes_.push_back(index);
     return index;
@@ -61,21 +63,21 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
 std::vector<int> BoxGrid::Meeting(const CJXQDFLR_Rect& box) const {
   std::vector<int> found;
   if (box.IsInvalid()) return found;
-  const auto look_among = [&](const std::vector<int>& candidates) {
-    for (const int index : candidates) {
-      if (boxes_[index].Meets(box)) found.push_back(index);
-    }
-  };
-
-  look_among(large_boxes_);
+  for (const int index : large_boxes_) {
+    if (boxes_[index].Meets(box)) found.push_back(index);
+  }
   const PixelRect cells = CellsUnder(box);
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      look_among(cells_[row * cell_count_.x + column]);
+      for (const int index : cells_[row * cell_count_.x + column]) {
+        // Two boxes may share many cells; the first of these counts.
+        const PixelPoint first = first_cells_[index];
+        const bool is_first = std::max(first.x, cells.x) == column && std::max(first.y, cells.y) == row;
+        if (is_first && boxes_[index].Meets(box)) found.push_back(index);
+      }
     }
   }
   std::ranges::sort(found);
-  found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
 }
 

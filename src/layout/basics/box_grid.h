@@ -30,6 +30,7 @@ class BoxGrid {
   CJXQDFLR_Rect area_;
   PerAxis<int> cell_count_;  // of columns (x) and of rows (y)
   std::vector<CJXQDFLR_Rect> boxes_;
+  std::vector<PixelPoint> first_cells_;  // the column and row of each box's lower left corner
   std::vector<std::vector<int>> cells_;  // row by row
   std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
 };
