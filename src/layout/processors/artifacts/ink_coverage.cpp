@@ -135,7 +135,7 @@ std::vector<int> InkCoverage::Beneath(int item, const CJXQDFLR_Rect& box) {
 
 // ---- Nearly transparent
 
-bool InkCoverage::ShowsOnlyWhite(int i) {
+bool InkCoverage::IsWhiteInkOnly(int i) {
   constexpr int kSeen = 3, kPainted = 16, kSparse = 20;
   constexpr PerEdition<bool> kCountsAllPixels{.full = true, .lite = false};
   const InkItem& item = items_[i];
@@ -160,7 +160,7 @@ void InkCoverage::DropTransparent() {
     const CJXQDFLR_ContentElement& element = *item.element;
     if (IsAnnotationToKeep(element, item)) continue;
     if (IsLeaderText(element, item.box) && IsPaintedText(element)) continue;
-    if (ShowsOnlyWhite(i)) Drop(i);
+    if (IsWhiteInkOnly(i)) Drop(i);
   }
 }
 

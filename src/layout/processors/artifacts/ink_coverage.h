@@ -67,7 +67,7 @@ class InkCoverage {
   std::vector<int> Beneath(int item, const CJXQDFLR_Rect& box);
   bool HasCostEnough() const { return comparisons_.IsExhausted(); }
 
-  bool ShowsOnlyWhite(int item);
+  bool IsWhiteInkOnly(int item);
   bool CoversUnderImage(const InkItem& image, int below);
   bool IsLongOrJoinedRule(int item) const;
   bool IsMarkedWatermark(const CJXQDFLR_ContentElement& element) const;
