@@ -7,6 +7,7 @@
 namespace layout {
 
 struct ModelModules;
+struct PublisherNotice;
 
 // Which outside source is asked first for the text of a character code.
 enum class GlyphTextSource : int { kNone = 0, kGlyphOcr = 1, kUnicodeProvider = 2 };
@@ -48,6 +49,7 @@ struct CJXQDFLR_RecognizeOptions {
   DocumentMemory* memory = nullptr;               // @84 to @116
   RecognitionObserver* observer = nullptr;
   const ModelModules* models = nullptr;
+  const PublisherNotice* publisher_notice = nullptr;  // by which watermarks of a journal are known
 };
 
 }  // namespace layout

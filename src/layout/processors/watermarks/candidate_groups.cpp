@@ -49,19 +49,16 @@ bool PaintsPixel(const std::vector<KeyStroke>& strokes, PixelPoint pixel, Argb c
   });
 }
 
-}  // namespace
-
-std::optional<ElementGroups> SplitGroupByColourChannel(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
-                                                       Argb channel) {
-  CJXQDFLR_ThumbnailColourOrigin look(grid);
-  const TrimmedBitmap trimmed = look.RenderTrimmed(group);
-  if (!trimmed) return std::nullopt;
+// One group for each patch of the channel.
+ElementGroups SplitGroupByColourChannel(const CJXQDFLR_ThumbnailColourOrigin& look,
+                                        const TrimmedBitmap& trimmed, ElementSpan group, Argb channel) {
   const KeyBitmap picture(*trimmed.bitmap);
   const std::vector<PixelRegion> regions = RegionsOfChannel(picture, channel);
+  if (regions.empty()) return {};
   const RegionMap map(picture, regions);
 
   const auto find_region = [&](const CJXQDFLR_ContentElement& element) {
-    const std::optional<PixelRect> box = ClipRectToGrid(grid, BoxOf(element));
+    const std::optional<PixelRect> box = ClipRectToGrid(look.params().grid, BoxOf(element));
     const PixelPoint corner = box ? PixelPoint{box->x, box->y} : PixelPoint{-1, -1};
     if (!picture.Bounds().Contains(corner - trimmed.offset)) return -1;
     const int region = map.At(corner - trimmed.offset);
@@ -82,6 +79,21 @@ std::optional<ElementGroups> SplitGroupByColourChannel(const CJXQDFLR_PixelGrid&
   return groups;
 }
 
+}  // namespace
+
+std::optional<ElementGroups> SplitGroupByColourChannels(const CJXQDFLR_PixelGrid& grid, ElementSpan group,
+                                                        std::initializer_list<Argb> channels) {
+  CJXQDFLR_ThumbnailColourOrigin look(grid);
+  const TrimmedBitmap trimmed = look.RenderTrimmed(group);
+  if (!trimmed) return std::nullopt;
+  ElementGroups groups;
+  for (const Argb channel : channels) {
+    const ElementGroups found = SplitGroupByColourChannel(look, trimmed, group, channel);
+    groups.insert(groups.end(), found.begin(), found.end());
+  }
+  return groups;
+}
+
 std::vector<ElementGroups> GroupTextCandidatesIntoLines(const ExaminedLeaf& leaf, ElementSpan candidates) {
   constexpr PerEdition<size_t> kLongRun{.full = 20, .lite = 5};
   const ElementGroups runs = GroupElementsByBridgedIndexRuns(candidates);
@@ -91,7 +103,7 @@ std::vector<ElementGroups> GroupTextCandidatesIntoLines(const ExaminedLeaf& leaf
       sets.push_back({run});
       continue;
     }
-    const std::optional<ElementGroups> parts = SplitGroupByColourChannel(leaf.grid, run, kTextChannel);
+    const std::optional<ElementGroups> parts = SplitGroupByColourChannels(leaf.grid, run, {kTextChannel});
     if (!parts) break;
     sets.push_back(MergeNearbyGroups(*parts));
   }

@@ -11,8 +11,11 @@ namespace {
 // The first that finds a watermark in a leaf is the last to look at it.
 constexpr Rule<bool(ExaminedLeaf&)> kWatermarkRules[] = {
     {"RecognizeTiltedTextWatermark", RecognizeTiltedTextWatermark},
+    {"RecognizeJournalGlyphWatermark", RecognizeJournalGlyphWatermark},
     {"RecognizeTiledImageWatermark", RecognizeTiledImageWatermark},
     {"RecognizeRepeatedSequenceWatermark", RecognizeRepeatedSequenceWatermark},
+    {"RecognizeCopyrightOverlay", RecognizeCopyrightOverlay},
+    {"RecognizePathTextWatermark", RecognizePathTextWatermark},
     {"RecognizeLargeContentWatermark", RecognizeLargeContentWatermark},
     {"RecognizeImageWatermark", RecognizeImageWatermark},
     {"RecognizeBackgroundImageWatermark", RecognizeBackgroundImageWatermark},

@@ -192,6 +192,61 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
   }
 }
 
+// A letter of the given size, drawn as an outline.
+void DrawLetter(test::TestPage& page, float x, float y, float size) {
+  const auto point = [&](float dx, float dy) {
+    return std::to_string(x + dx * size) + " " + std::to_string(y + dy * size) + " ";
+  };
+  page.Path(point(0, 0) + "m " + point(0.4f, 1) + "l " + point(0.6f, 1) + "l " + point(1, 0) + "l " +
+                point(0.8f, 0) + "l " + point(0.7f, 0.3f) + "l " + point(0.3f, 0.3f) + "l " + point(0.2f, 0) +
+                "l h",
+            {.fill = 0xC0C0C0});
+}
+
+void DrawOutlinedWord(test::TestPage& page, float slope) {
+  for (int letter = 0; letter < 8; ++letter) {
+    const float along = 50.0f * letter;
+    DrawLetter(page, 80 + along, 200 + slope * along, 60);
+  }
+}
+
+TEST(WatermarkProcessor, SetsOutlinedLettersAndNoticesApart) {
+  struct Case {
+    const char* what;
+    std::function<void(test::TestPage&)> draw;
+    const char* shape;
+  };
+  const Case cases[] = {
+      {"a slanted word drawn as outlines", [](auto& page) { DrawOutlinedWord(page, 0.9f); },
+       "Page(Div40 Decoration8)"},
+      {"a level word drawn as outlines", [](auto& page) { DrawOutlinedWord(page, 0); }, "Page48"},
+      {"a faint copyright line across the text",
+       [](auto& page) {
+         page.Text("Copyright by the fox", {.x = 60, .y = 421, .size = 12, .colour = 0x808080});
+       },
+       "Page(Div40 Decoration1)"},
+      {"the same below the text",
+       [](auto& page) {
+         page.Text("Copyright by the fox", {.x = 60, .y = 30, .size = 12, .colour = 0x808080});
+       },
+       "Page41"},
+      {"a faint line that says something else",
+       [](auto& page) {
+         page.Text("Some notes by the fox", {.x = 60, .y = 421, .size = 12, .colour = 0x808080});
+       },
+       "Page41"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(kPageWidth, kPageHeight, edition);
+      c.draw(page);
+      DrawBody(page);
+      EXPECT_EQ(ShapeOf(SetWatermarksApart(page)), c.shape);
+    }
+  }
+}
+
 TEST(WatermarkProcessor, GivesTheSameTreeWhenPausedAtEveryQuestion) {
   test::TestPage page(kPageWidth, kPageHeight);
   DrawBody(page);

@@ -32,10 +32,16 @@ CJXQDFLR_PixelGrid MeasureElement(const CJXQDFLR_StructureElement& element, Elem
 bool RecognizeTiltedTextWatermark(ExaminedLeaf& leaf);
 // Level text much larger than the rest, pale or translucent, across text of another colour.
 bool RecognizeLargeContentWatermark(ExaminedLeaf& leaf);
+// A word, or a pattern of words, whose letters are drawn as paths.
+bool RecognizeJournalGlyphWatermark(ExaminedLeaf& leaf);
 // Thousands of tiny images that form a pattern over the text.
 bool RecognizeTiledImageWatermark(ExaminedLeaf& leaf);
 // A few objects that are painted together again and again, over half the page.
 bool RecognizeRepeatedSequenceWatermark(ExaminedLeaf& leaf);
+// A faint line with "Copyright" in it that is printed over the text.
+bool RecognizeCopyrightOverlay(ExaminedLeaf& leaf);
+// A publisher's notice in the margin, drawn as paths in which characters have been recognised.
+bool RecognizePathTextWatermark(ExaminedLeaf& leaf);
 // Images as large as the page, and smaller ones across which the text runs on.
 bool RecognizeImageWatermark(ExaminedLeaf& leaf);
 // Images painted before everything else on a busy page.

@@ -1,0 +1,78 @@
+// A publisher's notice in the margin, drawn as small faint outlines whose characters have been recognised.
+
+#include "layout/elements/element_factory.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/watermarks/faint_line.h"
+#include "layout/processors/watermarks/glyph_paths.h"
+#include "layout/processors/watermarks/watermark_helpers.h"
+#include "layout/processors/watermarks/watermark_output.h"
+
+namespace layout {
+namespace {
+
+bool IsFaintPath(const CJXQDFLR_PathElement& path) {
+  return IsFaint({path.IsFilledPath() ? GetPathFillColor(*path.link()) : std::nullopt,
+                  path.IsStrokedPath() ? GetPathStrokeColor(*path.link()) : std::nullopt});
+}
+
+// In the outer 15 % of an upright page.
+bool IsNoticeInMargin(const CJXQDFLR_Rect& page, const ElementList& group) {
+  constexpr size_t kFewestLetters = 10;
+  constexpr float kMargin = 0.15f, kMostOfPage = 0.1f, kDotSize = 18;
+  const CJXQDFLR_Rect box = BoxOf(group);
+  const CJXQDFLR_Rect body = page.Inflated(-kMargin * page.Width(), -kMargin * page.Height());
+  return group.size() >= kFewestLetters && !(box.Area() > kMostOfPage * page.Area()) &&
+         page.Width() <= page.Height() && !box.Meets(body) && !box.IsDotLike(kDotSize);
+}
+
+// The faint small paths, if there are not too many and they stand in one band.
+ElementList CollectFaintPaths(const ExaminedLeaf& leaf, const ElementList& all) {
+  constexpr float kLetterHeight = 20, kBandHeight = 100;
+  constexpr size_t kMostLetters = 200;
+  const BlockOrientation orientation = leaf.element.GetOrientation();
+  ElementList letters;
+  for (CJXQDFLR_ContentElement* element : all) {
+    const CJXQDFLR_PathElement* path = AsPathElement(element);
+    if (!path || orientation.GetBlockRange(BoxOf(*path)).Length() > kLetterHeight || !IsFaintPath(*path))
+      continue;
+    letters.push_back(element);
+    if (letters.size() > kMostLetters) return {};
+  }
+  return orientation.GetBlockRange(BoxOf(letters)).Length() > kBandHeight ? ElementList{} : letters;
+}
+
+}  // namespace
+
+bool RecognizePathTextWatermark(ExaminedLeaf& leaf) {
+  constexpr size_t kShortestText = 4;
+  constexpr int kFewestWords = 2;
+  ElementList set_aside, all = leaf.painted;
+  if (const CJXQDFLR_StructureElement* artifacts = FindArtifactGroup(leaf.context())) {
+    set_aside = GetContentElementsDeep(*artifacts);
+    all.insert(all.end(), set_aside.begin(), set_aside.end());
+  }
+  if (std::ranges::none_of(all, [](const auto* element) { return IsPathWithParts(*element); })) return false;
+  SortInPaintingOrder(all);
+
+  const ElementGroups groups = MergeNearbyElements(CollectFaintPaths(leaf, all));
+  const auto found = std::ranges::find_if(
+      groups, [&](const ElementList& group) { return IsNoticeInMargin(leaf.page, group); });
+  if (found == groups.end()) return false;
+  ElementList line = *found;
+  SortByCentreX(line);
+  const std::string text = CollectPathGlyphText(line);
+  const std::string_view words[] = {"china",      "academic",  "journal",
+                                    "rights",     "http",      "www",
+                                    "publishing", "copyright", PublisherNoticeOf(leaf.context()).short_name};
+  if (text.size() < kShortestText || CountWordsIn(text, words) < kFewestWords) return false;
+
+  std::ranges::sort(set_aside);
+  std::erase_if(line, [&](auto* element) { return std::ranges::binary_search(set_aside, element); });
+  if (!AddImagesBesideLine(all, line)) return false;
+  MarkWatermark(leaf.element, {leaf.banner_glyphs, line});
+  return true;
+}
+
+}  // namespace layout
