@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/work_limits.h"
 #include "layout/basics/box_grid.h"
 #include "layout/elements/element_access.h"
 
@@ -11,15 +12,19 @@ class ElementsByPlace {
   explicit ElementsByPlace(ElementList elements)
       : elements_(std::move(elements)), grid_(BoxesOf(elements_)) {}
 
-  bool IsEmpty() const { return elements_.empty(); }
-
-  // Touching counts. What it finds is charged to the budget of the page; once that is spent it finds nothing.
+  // Touching counts for both. Null when there is none.
+  CJXQDFLR_ContentElement* FirstMeeting(const CJXQDFLR_Rect& box) const {
+    for (int i = 0; i < grid_.Count(); ++i) {
+      if (grid_[i].Meets(box)) return elements_[i];
+    }
+    return nullptr;
+  }
+  // On a page where heaps of images lie on heaps of text it stops finding anything after a while.
   ElementList Meeting(const CJXQDFLR_Rect& box) const {
     ElementList found;
-    if (elements_.empty()) return found;
+    if (budget_.IsExhausted()) return found;
     const std::vector<int> indices = grid_.Meeting(box);
-    if (!elements_.front()->GetRecognizeContext().budget.Spend(static_cast<int64_t>(indices.size()) + 1))
-      return found;
+    if (!budget_.Spend(static_cast<int64_t>(indices.size()))) return found;
     for (const int index : indices) found.push_back(elements_[index]);
     return found;
   }
@@ -27,6 +32,7 @@ class ElementsByPlace {
  private:
   ElementList elements_;
   BoxGrid grid_;
+  mutable base::WorkBudget budget_{5'000'000};
 };
 
 }  // namespace layout

@@ -135,22 +135,23 @@ bool IsPageSized(const CJXQDFLR_Rect& image, const CJXQDFLR_Rect& page) {
          (image.Width() > kMostOfPage * page.Width() || image.Height() > kMostOfPage * page.Height());
 }
 
-// The text over an image that text runs across; empty for another image.
-ElementList TextAcrossImage(const CJXQDFLR_ContentElement& image, const ElementsByPlace& texts, float size) {
+// The first text on an image that text runs across; null for another image.
+const CJXQDFLR_ContentElement* FirstTextAcrossImage(const CJXQDFLR_ContentElement& image,
+                                                    const ElementsByPlace& texts, float size) {
   constexpr float kMargin = 0.3f, kLeastText = 0.3f;
   const CJXQDFLR_Rect box = BoxOf(image);
   const ElementList over_image = texts.Meeting(box);
-  if (over_image.empty()) return {};
+  if (over_image.empty()) return nullptr;
   const CJXQDFLR_Rect covered = BoxOf(over_image);
-  if (box.Contains(covered) && covered.Area() < kLeastText * box.Area()) return {};
+  if (box.Contains(covered) && covered.Area() < kLeastText * box.Area()) return nullptr;
 
   const ElementList nearby = texts.Meeting(box.Inflated(kMargin * box.Width(), kMargin * box.Height()));
   const TextGrid grid = ProjectElementRects(over_image, size);
-  if (!TextRunsOn(grid, ProjectElementRects(nearby, size))) return {};
+  if (!TextRunsOn(grid, ProjectElementRects(nearby, size))) return nullptr;
   const bool is_behind = IsPaintedBefore(image, *over_image.front());
   const bool on_one_side = std::ranges::all_of(
       over_image, [&](const auto* text) { return IsPaintedBefore(image, *text) == is_behind; });
-  return on_one_side && TextGridEvenlyFilled(over_image, grid) ? over_image : ElementList{};
+  return on_one_side && TextGridEvenlyFilled(over_image, grid) ? over_image.front() : nullptr;
 }
 
 WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList& images) {
@@ -170,10 +171,11 @@ WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList&
     if (!is_page_sized && (box.ShortSide() < kLeastLines * size || IsBlankOrTransparentImage(*image, all) ||
                            IsImageCrossedByGraphics(*image, all)))
       continue;
-    const ElementList text = is_page_sized ? texts.Meeting(box) : TextAcrossImage(*image, texts, size);
-    if (text.empty() && !is_page_sized) continue;
-    found.images.push_back({{image}, !text.empty() && IsPaintedBefore(*image, *text.front())});
-    found.any_has_text |= !text.empty();
+    const CJXQDFLR_ContentElement* text =
+        is_page_sized ? texts.FirstMeeting(box) : FirstTextAcrossImage(*image, texts, size);
+    if (!text && !is_page_sized) continue;
+    found.images.push_back({{image}, text && IsPaintedBefore(*image, *text)});
+    found.any_has_text |= text != nullptr;
   }
   return found;
 }
