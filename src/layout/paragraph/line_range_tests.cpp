@@ -177,6 +177,7 @@ bool CJXQDFLR_TextBlockProcessorState::FontWeightContinuous(CJXQDFLR_IntRange ra
 
 // The lower of the first two lines that overlap, from `first` on.
 int CJXQDFLR_TextBlockProcessorState::FindOverlap(int first) const {
+  if (const int known = Remembered(kOverlaps, first); known != kUnknown) return known;
   constexpr float kMostOfLine = 0.7f;
   const int end = EndOfQuestions(first);
   const auto across = [this](int i) { return frame.Across(lines[i]->uprightBox); };

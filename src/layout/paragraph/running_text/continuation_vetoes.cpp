@@ -131,56 +131,79 @@ bool HasLoneSlash(const LineBreak& b, const RangeFacts& range) {
 
 // ---- Dates
 
+constexpr float kFarIn = 95, kMiddleOfPage = 300;
+
 bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
   const Line* next = range.block.StateGetItem(b.index + 1);
   return next && IsBrokenDate(b.line, *next) && FloatNearlyEqual(b.room, b.line.endIndent, 1) &&
-         b.line.startIndent > 300;
+         b.line.startIndent > kMiddleOfPage;
 }
 
 bool StepsOutOrIn(const LineBreak& b, const RangeFacts& range) {
-  return (-b.Indent() > 4.8f * range.mean_height && b.above.startIndent > 95 &&
+  return (-b.Indent() > 4.8f * range.mean_height && b.above.startIndent > kFarIn &&
           !IsBrokenDate(b.above, b.line)) ||
          (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.endIndent, 1));
 }
 
 constexpr BreakInRangeVeto kLabelledVetoes[] = {
-    {"a label with a colon below", EndsWithLabel},
-    {"a label with a colon above", FollowsLabel},
+    {"a label with a colon below", [](const LineBreak& b, float) { return b.line.endsWithColon; },
+     EndsWithLabel},
+    {"a label with a colon above", [](const LineBreak& b, float) { return b.above.endsWithColon; },
+     FollowsLabel},
 };
 
 constexpr BreakInRangeVeto kGoesOnVetoes[] = {
     {"Arabic lines that stop short",
+     [](const LineBreak& b, float) { return b.above.arabicOnly && b.line.arabicOnly; },
      [](const LineBreak& b, const RangeFacts& range) {
-       return b.above.arabicOnly && b.line.arabicOnly &&
-              (b.room > 8 * range.mean_height || std::fabs(b.above.lineHeight - b.line.lineHeight) > 3);
+       return b.room > 8 * range.mean_height || std::fabs(b.above.lineHeight - b.line.lineHeight) > 3;
      }},
-    {"a heading after a sentence", HasHeadingAfterSentence},
-    {"an indented line after a semicolon",
+    {"a heading after a sentence",
+     [](const LineBreak& b, float) { return EndsLatinOrChineseSentence(b.last); }, HasHeadingAfterSentence},
+    {"an indented line after a semicolon", [](const LineBreak& b, float) { return b.last == u'；'; },
      [](const LineBreak& b, const RangeFacts&) {
-       return b.last == u'；' && FloatNearlyEqual(b.line.startIndent, 2 * b.line.fontSize, 1.5f);
+       return FloatNearlyEqual(b.line.startIndent, 2 * b.line.fontSize, 1.5f);
      }},
-    {"two sentences, each on its line", AreSentences},
-    {"a step out or in", StepsOutOrIn, kLiteOnly},
-    {"a long number above a short line", IsNumberAboveShortLine, kFullOnly},
-    {"labels of one letter", AreLetterLabels, kFullOnly},
-    {"a lone slash", HasLoneSlash, kFullOnly},
-    {"a date below", IsAboveDate},
-    {"two lines apart from the block", AreApartFromBlock, kLiteOnly},
-    {"two short lines", AreShortLines},
+    {"two sentences, each on its line",
+     [](const LineBreak& b, float) { return b.above.endsWithSentenceMark && b.line.endsWithSentenceMark; },
+     AreSentences},
+    {"a step out or in",
+     [](const LineBreak& b, float) { return b.above.startIndent > kFarIn || b.Indent() > kFarIn; },
+     StepsOutOrIn, kLiteOnly},
+    {"a long number above a short line",
+     [](const LineBreak& b, float) { return b.above.isBracketedNumberOnly; }, IsNumberAboveShortLine,
+     kFullOnly},
+    {"labels of one letter", [](const LineBreak& b, float) { return b.line.firstPartText.size() == 1; },
+     AreLetterLabels, kFullOnly},
+    {"a lone slash",
+     [](const LineBreak& b, float) { return b.above.text.size() == 1 || b.line.text.size() == 1; },
+     HasLoneSlash, kFullOnly},
+    {"a date below", [](const LineBreak& b, float) { return b.line.startIndent > kMiddleOfPage; },
+     IsAboveDate},
+    {"two lines apart from the block",
+     [](const LineBreak& b, float height) {
+       return b.room > 5 * height && b.line.endIndent > 5 * height && b.line.startIndent > 2.5f * height;
+     },
+     AreApartFromBlock, kLiteOnly},
+    {"two short lines", [](const LineBreak& b, float height) { return b.room > 3.2f * height; },
+     AreShortLines},
     {"two underlined links",
+     [](const LineBreak& b, float) {
+       return b.above.linkCoversLine && b.above.hasFullUnderline && b.line.linkCoversLine &&
+              b.line.hasFullUnderline;
+     },
      [](const LineBreak& b, const RangeFacts& range) {
-       return b.line.startIndent + b.room > 2 * range.mean_height && b.above.linkCoversLine &&
-              b.above.hasFullUnderline && b.line.linkCoversLine && b.line.hasFullUnderline;
+       return b.line.startIndent + b.room > 2 * range.mean_height;
      }},
-    {"a bracket below a contents entry",
+    {"a bracket below a contents entry", [](const LineBreak& b, float) { return b.above.isTocEntry; },
      [](const LineBreak& b, const RangeFacts&) {
-       return b.above.isTocEntry && IsOneOf(b.first, U"(（") && b.above.latinOnly != b.line.latinOnly;
+       return IsOneOf(b.first, U"(（") && b.above.latinOnly != b.line.latinOnly;
      }},
 };
 
 // ---- The first lines, and the one above them
 
-constexpr BreakInRangeVeto kFirstBreakGoesOnVetoes[] = {
+constexpr Rule<bool(const LineBreak&, const RangeFacts&)> kFirstBreakGoesOnVetoes[] = {
     {"a colour of its own on a short first line",
      [](const LineBreak& b, const RangeFacts& range) {
        const float wide = 30 * range.mean_height;

@@ -79,15 +79,18 @@ Starts IndentedParagraphs(const ParagraphLayout& layout) {
 Starts LineEndParagraphs(const ParagraphLayout& layout) {
   const bool is_full = layout.range.edition() == Edition::Full;
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
-    const bool ends_sentence = EndsSentenceOrLabel(above.LastChar());
     const float room = EndDistance(layout, above);
-    const float word = line.firstTokenLength + (ends_sentence ? 0 : layout.quote_tolerance);
-    if (word < room && !line.startsWithDoubleDash && !(is_full && IsNumberSeparatorChar(above.LastChar())) &&
-        !(line.dotLineFirstWordLength >= room) && !(line.linkExtent >= room)) {
+    const auto ends_sentence = [&] { return EndsSentenceOrLabel(above.LastChar()); };
+    const auto has_room = [&](float word) {
+      return word < room && (word + layout.quote_tolerance < room || ends_sentence());
+    };
+    if (has_room(line.firstTokenLength) && !line.startsWithDoubleDash &&
+        !(is_full && IsNumberSeparatorChar(above.LastChar())) && !(line.dotLineFirstWordLength >= room) &&
+        !(line.linkExtent >= room)) {
       return true;
     }
     return std::fabs(above.fontSize - line.fontSize) >= 2 &&
-           layout.min_end_indent > 4.5f * layout.mean_height && (is_full || ends_sentence);
+           layout.min_end_indent > 4.5f * layout.mean_height && (is_full || ends_sentence());
   });
 }
 

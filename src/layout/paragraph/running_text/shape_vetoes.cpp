@@ -207,9 +207,28 @@ bool AreAlike(const LineBreak& b, const RangeFacts& range) {
   return shared.Any() && AnyOf(*range.block.context, kAlikeVetoes, b, range, shared);
 }
 
+// Whether one of the vetoes above may apply.
+bool MayBeAlike(const LineBreak& b, float height) {
+  constexpr float kNarrowBlock = 80;
+  const Line &above = b.above, &line = b.line;
+  const float wide = 8 * height;
+  return line.narrowBlockRepeat || line.repeatsPreviousLine || line.isBracketEnclosed ||
+         (above.endsWithOrganisationWord && line.endsWithOrganisationWord) ||
+         (above.isTwoWordLine && line.isTwoWordLine) || (above.isDictionaryEntry && line.isDictionaryEntry) ||
+         (above.endsWithSentenceMark && line.endsWithSentenceMark) ||
+         b.block.LengthOfBlock() < kNarrowBlock ||
+         (above.startIndent > wide && b.room > wide && line.startIndent > wide && line.endIndent > wide) ||
+         (above.FirstChar() == b.first && above.inkRanges.Count() >= 2 && line.inkRanges.Count() >= 2);
+}
+
 constexpr BreakInRangeVeto kNeighbourVetoes[] = {
-    {"a heading further down", HasHeadingBelow},
-    {"neighbours of a kind", AreAlike},
+    {"a heading further down",
+     [](const LineBreak& b, float) {
+       return b.line.hasHeadingNumber || b.line.isBracketEnclosed || b.above.isBannerLine ||
+              b.line.isBannerLine;
+     },
+     HasHeadingBelow},
+    {"neighbours of a kind", MayBeAlike, AreAlike},
 };
 
 // ---- Other lines that stand for themselves

@@ -54,10 +54,11 @@ float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
 // wide.
 bool IsLoose(const LineBreak& b) {
   constexpr float kLeastRoom = 3;
+  if (b.above.endsWithSentenceMark) return false;
+  if (b.room < b.line.firstTokenLength) return true;
   const char16_t last = b.above.runText.empty() ? u'\0' : b.above.runText.back();
   const float room = IsCharClass4(last) ? b.line.lineHeight : kLeastRoom;
-  return !b.above.endsWithSentenceMark &&
-         (room > b.room + b.line.startIndent || b.room < b.line.firstTokenLength);
+  return room > b.room + b.line.startIndent;
 }
 
 // Between lines of text. 0 for a low line, such as a rule.

@@ -5,6 +5,8 @@
 // A veto on a break looks at two neighbouring lines only, so it refuses all ranges that hold both. Vetoes on
 // a range measure by its mean line height, or ask which line is the last: a longer range may pass.
 
+#include <bit>
+
 #include "layout/framework/verdicts.h"
 #include "layout/paragraph/types/line_break.h"
 #include "layout/paragraph/types/range_facts.h"
@@ -13,7 +15,16 @@ namespace layout {
 
 using BreakVeto = Rule<bool(const LineBreak&)>;
 using RangeVeto = Rule<bool(const RangeFacts&)>;
-using BreakInRangeVeto = Rule<bool(const LineBreak&, const RangeFacts&)>;
+
+// A veto on a break that also measures by its range. Most breaks show by themselves that it can't apply in
+// any range, and blocks have many ranges: so `may_apply` is asked first, once for each break. `height` is the
+// smallest mean line height of a range.
+struct BreakInRangeVeto {
+  std::string_view name;
+  bool (*may_apply)(const LineBreak&, float height);
+  bool (*ask)(const LineBreak&, const RangeFacts&);
+  Editions editions = kBothEditions;
+};
 
 // ---- On a break
 
@@ -34,10 +45,27 @@ bool IsRefusedByContinuation(const RangeFacts& range);  // the text does not go 
 bool IsRefusedBySpacing(const RangeFacts& range);       // within the range, and to the lines around it
 bool IsRefusedAsPair(const RangeFacts& range);          // two lines, and no more
 
-template <class Vetoes>
-bool AnyBreakRefused(const RangeFacts& range, const Vetoes& vetoes) {
+template <size_t kCount>
+bool AnyBreakRefused(const RangeFacts& range, const BreakInRangeVeto (&vetoes)[kCount]) {
+  static_assert(kCount < 32);
+  std::vector<uint32_t>& open = range.NotesOf(vetoes);  // a bit for each veto that may apply
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
-    if (AnyOf(*range.block.context, vetoes, LineBreak(range.block, i), range)) return true;
+    if (open[i] == 0) continue;
+    const LineBreak b(range.block, i);
+    if (open[i] == RangeFacts::kNothingNoted) {
+      open[i] = 0;
+      for (size_t k = 0; k < kCount; ++k) {
+        const bool is_open =
+            vetoes[k].editions[range.edition()] && vetoes[k].may_apply(b, range.LeastMeanHeight());
+        open[i] |= uint32_t{is_open} << k;
+      }
+    }
+    for (uint32_t rest = open[i]; rest != 0; rest &= rest - 1) {
+      const BreakInRangeVeto& veto = vetoes[std::countr_zero(rest)];
+      if (!veto.ask(b, range)) continue;
+      NoteDecision(*range.block.context, veto.name);
+      return true;
+    }
   }
   return false;
 }

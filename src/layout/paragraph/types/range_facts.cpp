@@ -18,4 +18,21 @@ void RangeFacts::Measure(CJXQDFLR_IntRange range) {
   mean_gap = Count() > 1 ? gap_sum_ / (Count() - 1) : kNaN;
 }
 
+float RangeFacts::LeastMeanHeight() const {
+  constexpr float kRounding = 0.99f;  // of a sum over many lines
+  if (!least_mean_height_) {
+    least_mean_height_ = kRounding * block.SmallestLineHeight({0, block.StateGetItemCount()});
+  }
+  return *least_mean_height_;
+}
+
+std::vector<uint32_t>& RangeFacts::NotesOf(const void* rules) const {
+  auto found = std::ranges::find(notes_, rules, &std::pair<const void*, std::vector<uint32_t>>::first);
+  if (found == notes_.end()) {
+    notes_.emplace_back(rules, std::vector<uint32_t>(block.lines.size(), kNothingNoted));
+    found = notes_.end() - 1;
+  }
+  return found->second;
+}
+
 }  // namespace layout

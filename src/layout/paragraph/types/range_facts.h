@@ -35,6 +35,12 @@ class RangeFacts {
     return std::views::iota(lines.begin, lines.end) |
            std::views::transform([this](int index) -> const Line& { return At(index); });
   }
+  // The mean line height of no range of the block is smaller.
+  float LeastMeanHeight() const;
+  // What a list of rules has noted of each line of the block, for all ranges; kNothingNoted at first.
+  static constexpr uint32_t kNothingNoted = ~0u;
+  std::vector<uint32_t>& NotesOf(const void* rules) const;
+
   // `test` is a predicate or one of the line's flags.
   template <class Test>
   bool Any(Test test) const {
@@ -51,6 +57,8 @@ class RangeFacts {
 
  private:
   float height_sum_ = 0, gap_sum_ = 0;
+  mutable std::optional<float> least_mean_height_;
+  mutable std::vector<std::pair<const void*, std::vector<uint32_t>>> notes_;
 };
 
 }  // namespace layout
