@@ -7,10 +7,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-void AppendElements(ElementList& elements, const ElementList& more) {
-  elements.insert(elements.end(), more.begin(), more.end());
-}
-
 // What holds for whole blocks and for their pieces.
 void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
   target.profile.AddAll(source.profile);
@@ -35,10 +31,10 @@ void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
     target.kinds.Set(BlockKind::kSeparateHeader, are_both_headers);
   }
 
-  AppendElements(target.elements, source.elements);
-  AppendElements(target.text_elements, source.text_elements);
-  AppendElements(target.graphic_elements, source.graphic_elements);
-  AppendElements(target.line_elements, source.line_elements);
+  target.elements.Append(source.elements);
+  target.text_elements.Append(source.text_elements);
+  target.graphic_elements.Append(source.graphic_elements);
+  target.line_elements.Append(source.line_elements);
 }
 
 // Phrases are told apart in bands only, and only once a rule has asked for them.

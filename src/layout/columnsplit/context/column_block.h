@@ -8,6 +8,7 @@
 #include "layout/basics/orientation.h"
 #include "layout/columnsplit/blocks/local/local_answer.h"
 #include "layout/columnsplit/context/ask_once.h"
+#include "layout/columnsplit/context/shared_elements.h"
 #include "layout/columnsplit/context/strips.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/elements/fwd.h"
@@ -64,10 +65,10 @@ struct ColumnBlock {
   CJXQDFLR_RangeList main_text_profile;
   CJXQDFLR_RangeList phrase_profile;  // of the phrases of its lines; empty until a rule needs it
 
-  ElementList elements;
-  ElementList text_elements;
-  ElementList graphic_elements;
-  ElementList line_elements;
+  SharedElements elements;
+  SharedElements text_elements;
+  SharedElements graphic_elements;
+  SharedElements line_elements;
 
   // The block divided across its axis, one for each range of `profile`: see AnalyzeBlockContentOnce.
   std::vector<ColumnBlock> sub_blocks;

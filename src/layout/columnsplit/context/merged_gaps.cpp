@@ -93,13 +93,16 @@ CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<co
   return BlockMergedIntervals(context, all);
 }
 
-MergedPair PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
   AnalyzeBlockContentOnce(context, a);
   AnalyzeBlockContentOnce(context, b);
-  MergedPair pair{a, {}};
-  MergeColumnBlockInto(context, pair.block, b);
-  pair.gaps = GapsAfterFirstLook(context, pair.block);
-  return pair;
+  ColumnBlock joined = a;
+  MergeColumnBlockInto(context, joined, b);
+  return joined;
+}
+
+CJXQDFLR_RangeList PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+  return GapsAfterFirstLook(context, JoinedForTrial(context, a, b));
 }
 
 CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks) {

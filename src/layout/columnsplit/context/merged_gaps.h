@@ -13,13 +13,9 @@ const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlo
 // The same for several blocks, joined in that order.
 CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks);
 
-struct MergedPair {
-  ColumnBlock block;
-  CJXQDFLR_RangeList gaps;
-};
-
-// Both joined, with the gaps that a first look leaves open: fewer filters have tried to close them.
-MergedPair PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+// The gaps that a first look at the joined blocks leaves open: fewer filters have tried to close them.
+CJXQDFLR_RangeList PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
 CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks);
 
 void ForgetGapLists(ColumnContext& context);

@@ -379,7 +379,7 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
   static const CJXQDFLR_RangeList kNone;
   if (!a.extent.IsValid() || !b.extent.IsValid()) return kNone;
   const auto [found, is_new] = known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi});
-  if (is_new) found->second = PairMergedGaps(context_, a, b).gaps;
+  if (is_new) found->second = PairMergedGaps(context_, a, b);
   return found->second;
 }
 
@@ -388,8 +388,8 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b, Colu
   const auto [found, is_new] =
       known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi, c.extent.lo, c.extent.hi});
   if (is_new) {
-    MergedPair pair = PairMergedGaps(context_, a, b);
-    found->second = PairMergedGaps(context_, c, pair.block).gaps;
+    ColumnBlock joined = JoinedForTrial(context_, a, b);
+    found->second = PairMergedGaps(context_, c, joined);
   }
   return found->second;
 }

@@ -276,7 +276,7 @@ bool IsBesideRuledCell(const OriginalGap& gap) {
   const int piece = other.profile.FlipIndex(other.profile.FindContainingRange(rules));
   if (piece < 0 || !IsBorderTBBlock(context, other.sub_blocks[piece])) return false;
 
-  const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row).gaps;
+  const CJXQDFLR_RangeList gutters = PairMergedGaps(context, other, row);
   if (!gutters.IsEmpty() && !line->cross_extent.Contains(gutters.Extent()) &&
       0.85f * context.box.Width() > other.sub_blocks[piece].extent.Length()) {
     return false;
