@@ -13,6 +13,8 @@
 
 #include <algorithm>
 
+#include "base/limits.h"
+#include "base/work_limits.h"
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
@@ -373,13 +375,29 @@ bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
 
 void MarkJoined(ColumnBlock& joined) { joined.has_wide_gaps = true; }
 
+// Each trial looks at all that the bands hold, and they grow while they are joined. On a page with thousands
+// of rows in many columns that must end: the bands that are left then stay apart.
+struct TrialBudget {
+  base::WorkBudget left{base::limits::kTrialJoinsPerPage};
+};
+
+bool MayTry(ColumnContext& context, std::initializer_list<ColumnBlock*> bands) {
+  int64_t pieces = 0;
+  for (ColumnBlock* band : bands) {
+    AnalyzeBlockContentOnce(context, *band);
+    for (const ColumnBlock& piece : band->sub_blocks) pieces += piece.profile.Count();
+  }
+  return context.job().PerJob<TrialBudget>().left.Spend(pieces);
+}
+
+const CJXQDFLR_RangeList kNoGaps;
+
 }  // namespace
 
 const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
-  static const CJXQDFLR_RangeList kNone;
-  if (!a.extent.IsValid() || !b.extent.IsValid()) return kNone;
+  if (!a.extent.IsValid() || !b.extent.IsValid()) return kNoGaps;
   const auto [found, is_new] = known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi});
-  if (is_new) found->second = PairMergedGaps(context_, a, b);
+  if (is_new && MayTry(context_, {&a, &b})) found->second = PairMergedGaps(context_, a, b);
   return found->second;
 }
 
@@ -387,7 +405,7 @@ const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b, Colu
   if (!a.extent.IsValid() || !b.extent.IsValid() || !c.extent.IsValid()) return Gaps(a, b);
   const auto [found, is_new] =
       known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi, c.extent.lo, c.extent.hi});
-  if (is_new) {
+  if (is_new && MayTry(context_, {&a, &b, &c})) {
     ColumnBlock joined = JoinedForTrial(context_, a, b);
     found->second = PairMergedGaps(context_, c, joined);
   }
