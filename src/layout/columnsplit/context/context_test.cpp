@@ -182,6 +182,30 @@ TEST(ElementFacts, FindTheSizeOfMostCharacters) {
   }
 }
 
+TEST(SharedElements, JoinedListsKeepTheirOrderAndCopiesStayAsTheyWere) {
+  TestPage page(200, 200);
+  page.Text("one", {.x = 10, .y = 50});
+  page.Text("two", {.x = 10, .y = 80});
+  const ElementList texts = page.Elements();
+  ASSERT_EQ(texts.size(), 2u);
+
+  SharedElements joined;
+  ElementList expected;
+  for (int i = 0; i < 1000; ++i) {  // deeper than the lists are left unwritten
+    SharedElements more;
+    more.push_back(texts[i % 3 == 0]);
+    expected.push_back(texts[i % 3 == 0]);
+    joined.Append(more);
+  }
+  SharedElements copy = joined;
+  copy.push_back(texts[0]);
+  SharedElements twice = joined;
+  twice.Append(joined);
+  EXPECT_EQ(joined.WrittenOut(), expected);
+  EXPECT_EQ(copy.size(), 1001u);
+  EXPECT_EQ(twice.WrittenOut().size(), 2000u);
+}
+
 TEST(ElementRuns, CoverWhatTheElementsCover) {
   TestPage page;
   page.Box({0, 100, 0, 50});

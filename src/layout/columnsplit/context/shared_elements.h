@@ -18,7 +18,7 @@ class SharedElements {
     ++root_->size;
   }
   void Append(const SharedElements& more) {
-    constexpr int kDeepest = 32;  // bounds the recursion, and the time to write one out
+    constexpr int kDeepest = 200;  // bounds the recursion
     if (more.empty()) return;
     if (empty()) {
       root_ = more.root_;
