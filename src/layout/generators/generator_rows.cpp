@@ -14,6 +14,7 @@
 #include "layout/generators/header_footer/header_footer_generator.h"
 #include "layout/generators/split/split_generator.h"
 #include "layout/generators/tables/border_generator.h"
+#include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
 #include "layout/generators/text/text_section_generator.h"
 
@@ -213,10 +214,10 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_HeaderFooterGenerator::Run},
     {"ruled table", LRMode::kBordered, kOutsideDrawings, Lite::kInMode0, MayBeRuledTable,
      CJXQDFLR_BorderGenerator::Run},
-    {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable, nullptr,
-     StillLooksShaded},
+    {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable,
+     CJXQDFLR_BackgroundTableGenerator::Run, StillLooksShaded},
     {"half-shaded table", LRMode::kBackgroundHalfTable, kOutsideDrawings, Lite::kInMode0,
-     MayBeHalfShadedTable, nullptr, StillLooksHalfShaded},
+     MayBeHalfShadedTable, CJXQDFLR_BackgroundHalfTableGenerator::Run, StillLooksHalfShaded},
     {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram, nullptr},
     {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry, nullptr},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable,
@@ -226,7 +227,8 @@ constexpr GeneratorRow kGenerators[] = {
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns, nullptr},
     {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, CJXQDFLR_SplitGenerator::Run},
-    {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable, nullptr},
+    {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable,
+     CJXQDFLR_BorderlessTableGenerator::Run},
     {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable,
      Columns::Run},
     {"detected objects", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,

@@ -119,7 +119,10 @@ bool SplitSectionIntoLayers(TableRegion& region, const SectionCut& cut) {
   if (!sharing.IsPossible()) return false;
   SidedElements sides = sharing.ShareOut(ContentToShareOut(region));
   if (!sharing.HasLine()) {
-    if (std::min(sides.first.size(), sides.second.size()) < sides.rest.size()) return false;
+    // Text that shows nothing, such as a lone space, says nothing against a cut.
+    const auto across = std::ranges::count_if(
+        sides.rest, [](const CJXQDFLR_ContentElement* element) { return !BoxOf(*element).IsNull(); });
+    if (std::min(std::ssize(sides.first), std::ssize(sides.second)) < across) return false;
     sharing.ShareOutProtruding(sides);
   }
 

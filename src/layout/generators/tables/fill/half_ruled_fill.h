@@ -26,6 +26,9 @@ inline bool FillHalfRuledTable(TableRegion& region) {
   });
 }
 
+// The same for a table without rulings, whose lines follow from where its text stands.
+inline bool FillBorderlessTable(TableRegion&) { return false; }
+
 // ---- Rows of text, from the top
 
 inline std::vector<TableGridBand> BuildRowBandsFromElements(ElementSpan) { return {}; }

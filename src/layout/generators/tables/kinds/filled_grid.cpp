@@ -1,0 +1,49 @@
+#include "layout/generators/tables/kinds/filled_grid.h"
+
+#include "layout/generators/tables/cells/grid_cells.h"
+#include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/grid/drawn_segments.h"
+#include "layout/generators/tables/grid/grid_review.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
+
+namespace layout {
+namespace {
+
+void FindLongRules(TableRegion& region, PerAxis<float> least_run) {
+  const PerSide<int> insets = region.frame_insets;
+  const auto least = [&](Axis axis) {
+    const auto length = static_cast<float>(LineLength(region.picture(), axis));
+    return least_run[axis] > 0 ? std::max(static_cast<int>(least_run[axis] * length), 1) : kShortestRuling;
+  };
+  region.rulings_extracted = false;
+  ExtractRulingLines(region, {.least_run = {least(Axis::X), least(Axis::Y)}, .accept_single_lines = true});
+  region.frame_insets = insets;
+}
+
+void AddBitmapEdgeRulings(TableRegion& region) {
+  constexpr float kUnknown = -1;
+  const KeyBitmap picture = region.picture();
+  for (const Axis axis : base::kAxes) {
+    for (const int line : {0, LastLine(picture, axis)}) {
+      region.rulings.MergeLineIntoAxisBucket(axis,
+                                             RulingRecord(line, {0, LineLength(picture, axis)}, kUnknown),
+                                             LineCount(picture, axis), /*sort_again=*/true);
+    }
+  }
+}
+
+}  // namespace
+
+bool BuildFilledGrid(TableRegion& region, const FillPlan& plan) {
+  FindLongRules(region, plan.least_run);
+  AddBitmapEdgeRulings(region);
+  AddLinesOfShading(region);
+  plan.fill(region);
+  if (plan.review) ReviewRulingGrid(region, /*check_adjacency=*/false);
+  MarkRulingLinesInBitmap(region);
+  RebuildSegments(region);
+  return std::min(region.rulings.rows().size(), region.rulings.columns().size()) >= plan.least_lines &&
+         BuildGridCells(region);
+}
+
+}  // namespace layout

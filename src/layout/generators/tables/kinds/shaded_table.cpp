@@ -1,0 +1,145 @@
+#include "layout/elements/element_factory.h"
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/verdicts.h"
+#include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/kinds/filled_grid.h"
+#include "layout/generators/tables/kinds/filled_tables.h"
+
+namespace layout {
+namespace {
+
+bool IsVisible(Argb colour) { return colour >> 24 > 15; }
+
+// What the texts cover, character by character, and other content.
+PerAxis<CJXQDFLR_RangeList> ProjectContent(const TableRegion& region) {
+  PerAxis<CJXQDFLR_RangeList> covered;
+  const auto add = [&](const CJXQDFLR_Rect& box) {
+    if (box.IsEmpty()) return;
+    for (const Axis axis : base::kAxes) covered[axis].InsertRange(Along(box, axis));
+  };
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    if (std::ranges::none_of(entry.marks,
+                             [](const ElementMark& mark) { return mark.ink == InkClass::kText; }))
+      continue;
+    const CJXQDFLR_TextElement* const text = AsTextElement(entry.element);
+    if (!text) {
+      add(BoxOf(*entry.element));
+      continue;
+    }
+    const CJXQDFLR_IntRange characters = text->GetCharIntRange();
+    for (int i = characters.begin; i < characters.end; ++i) add(text->GetCharFontClippedBBox(i));
+  }
+  return covered;
+}
+
+int CountWiderGaps(const CJXQDFLR_RangeList& covered, float width) {
+  int count = 0;
+  for (int i = 0; i < covered.GapCount(); ++i) count += covered.GapAt(i).Length() > width;
+  return count;
+}
+
+// A few coloured fills, none as large as the table, and text in at least three columns and rows.
+bool CheckFillLayout(TableRegion& region) {
+  constexpr size_t kMostElements = 10'000;
+  constexpr float kMostOfRegion = 0.8f, kMostColourless = 0.1f, kColumnGap = 1.5f, kRowGap = 0.35f;
+  if (region.elements.empty() || region.elements.size() > kMostElements) return false;
+  const auto whole = static_cast<float>(region.picture().Bounds().Area());
+  int fills = 0;
+  float colourless = 0;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    for (const ElementMark& mark : entry.marks) {
+      const PixelRect& box = mark.place.box;
+      if (mark.ink != InkClass::kGraphic || (box.width == region.width() && box.height == region.height()))
+        continue;
+      const auto area = static_cast<float>(box.Area());
+      if (area > kMostOfRegion * whole) return false;
+      if (IsVisible(GetElementColour(*entry.element).value_or(0))) {
+        ++fills;
+      } else {
+        colourless += area;
+      }
+    }
+  }
+  if (fills < 2 || colourless > kMostColourless * whole) return false;
+  const PerAxis<CJXQDFLR_RangeList> content = ProjectContent(region);
+  return CountWiderGaps(content.x, kColumnGap * region.pixel_size()) >= 2 &&
+         CountWiderGaps(content.y, std::max(1.0f, kRowGap * region.pixel_size())) >= 2;
+}
+
+// Graphics are painted in one piece, and in a colour. The full edition lets small ornaments pass.
+bool CheckUncolouredMarks(TableRegion& region) {
+  constexpr size_t kMostElements = 1000;
+  constexpr float kSmall = 10.5f;
+  constexpr Editions kAllowsOrnaments = kFullOnly;
+  if (region.elements.empty() || region.elements.size() > kMostElements || region.marks.entries().empty())
+    return false;
+  int colourless = 0, content = 0;
+  CJXQDFLR_Rect centred;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    if (std::ranges::all_of(entry.marks,
+                            [](const ElementMark& mark) { return mark.ink == InkClass::kText; })) {
+      if (HasPathOrImageParts(*entry.element)) content += static_cast<int>(entry.marks.size());
+      continue;
+    }
+    if (entry.marks.size() > 1) return false;
+    if (GetElementColour(*entry.element)) continue;
+    ++colourless;
+    CJXQDFLR_Rect box = entry.marks.front().place.rect;
+    box.RecentreAt(0, 0);
+    centred.Union(box);
+  }
+  if (colourless == 0) return true;
+  return kAllowsOrnaments[region.edition()] && 2 * colourless < content && centred.LongSide() < kSmall;
+}
+
+// Most rulings have one colour: the others are areas.
+void DemoteOffColourRulings(TableRegion& region) {
+  std::map<Argb, int> counts;
+  int rulings = 0;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    const auto count = static_cast<int>(std::ranges::count_if(entry.marks, &ElementMark::IsRule));
+    if (count == 0) continue;
+    rulings += count;
+    if (const std::optional<Argb> colour = GetElementColour(*entry.element)) counts[*colour] += count;
+  }
+  const auto most = std::ranges::max_element(counts, {}, [](const auto& colour) { return colour.second; });
+  if (most == counts.end() || rulings > 2 * most->second) return;
+  for (ElementMarks::Entry& entry : region.marks.entries()) {
+    for (ElementMark& mark : entry.marks) {
+      if (mark.IsRule() && GetElementColour(*entry.element).value_or(most->first) != most->first)
+        region.Demote(mark);
+    }
+  }
+}
+
+// A section that only resembles a shaded table must have clean colours. Those that were sure to be one have
+// been looked at in a finer picture instead.
+bool HasCleanColours(TableRegion& region) {
+  if (!region.attempt.is_sure) return region.attempt.IsWorthFinerLook(region.picture());
+  if (!CheckUncolouredMarks(region)) return false;
+  DemoteOffColourRulings(region);
+  return true;
+}
+
+bool BuildShadedCells(TableRegion& region) {
+  constexpr PerEdition<FillPlan> kPlan{.full = {{0.5f, 0.5f}, FillHalfRuledTable},
+                                       .lite = {{0.7f, 0.5f}, FillHalfRuledTable}};
+  return BuildFilledGrid(region, kPlan[region.edition()]);
+}
+
+constexpr Rule<bool(TableRegion&)> kIsShadedTable[] = {
+    {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
+    {"coloured fills behind columns and rows", CheckFillLayout},
+    {"clean colours", HasCleanColours},
+    {"cells of colour", BuildShadedCells},
+};
+
+}  // namespace
+
+bool CJXQDFLR_BackgroundTableGenerator::Run(Attempt& attempt) {
+  TableRegion region(attempt, TableKind::kShaded);
+  return AllOf(attempt.context(), kIsShadedTable, region);
+}
+
+}  // namespace layout

@@ -1,0 +1,108 @@
+#include "layout/elements/layers/thumbnail_statistics.h"
+#include "layout/elements/scans/bitmap_lines.h"
+#include "layout/framework/verdicts.h"
+#include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/grid/area_groups.h"
+#include "layout/generators/tables/kinds/filled_grid.h"
+#include "layout/generators/tables/kinds/filled_tables.h"
+
+namespace layout {
+namespace {
+
+template <PixelTest kMark>
+bool PixelShareExceeds(const KeyBitmap& picture, int row, float share) {
+  return static_cast<float>(CountOnLine<kMark>(picture, Axis::X, row)) >
+         share * static_cast<float>(picture.width());
+}
+
+// Below a lone band, such as a shaded head, the table must end with a rule. It may lie one pixel inside.
+bool HasBottomRule(TableRegion& region) {
+  constexpr float kFull = 0.95f, kMostlyBlank = 0.8f;
+  const KeyBitmap picture = region.picture();
+  const int last = picture.height() - 1;
+  const bool is_raised = last > 0 && PixelShareExceeds<IsRulePixel>(picture, last - 1, kFull) &&
+                         PixelShareExceeds<IsBlankPixel>(picture, last, kMostlyBlank);
+  if (is_raised) region.frame_insets.bottom = 1;
+  return is_raised || PixelShareExceeds<IsRulePixel>(picture, last, kFull);
+}
+
+bool HasTextColumns(const TableRegion& region) {
+  constexpr float kGap = 1.5f;
+  CJXQDFLR_RangeList content;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    if (std::ranges::any_of(entry.marks, [](const ElementMark& mark) { return mark.ink == InkClass::kText; }))
+      content.InsertRange(BoxOf(*entry.element).Horizontal());
+  }
+  return content.GapCount() > 0 && content.ExtremeGap(Extreme::kLargest) > kGap * region.pixel_size();
+}
+
+// Shaded rows and others take turns, and in most of them the text leaves gaps.
+bool HasStripesWithColumns(const KeyBitmap& picture) {
+  constexpr float kFull = 0.95f, kMostShaded = 0.7f, kLeastShaded = 0.3f, kMostBands = 0.7f;
+  constexpr int kNarrow = 2;
+  const auto height = static_cast<float>(picture.height());
+  int shaded = 0, bands = 0, with_gaps = 0;
+  for (int begin = 0; begin < picture.height();) {
+    const bool is_shaded = PixelShareExceeds<IsGraphicPixel>(picture, begin, kFull);
+    int end = begin + 1;
+    while (end < picture.height() && PixelShareExceeds<IsGraphicPixel>(picture, end, kFull) == is_shaded)
+      ++end;
+    const CJXQDFLR_IntRangeSet text =
+        picture.Project<IsTextPixel>({0, begin, picture.width(), end - begin}, Axis::X);
+    shaded += is_shaded ? end - begin : 0;
+    with_gaps += text.ExtremeIntGap(Extreme::kLargest) > kNarrow;
+    ++bands;
+    begin = end;
+  }
+  return static_cast<float>(shaded) <= kMostShaded * height &&
+         static_cast<float>(shaded) >= kLeastShaded * height &&
+         static_cast<float>(with_gaps) > kMostBands * static_cast<float>(bands);
+}
+
+bool HasFillBands(TableRegion& region) {
+  constexpr size_t kMostElements = 10'000;
+  constexpr float kFull = 0.95f, kLeastHeight = 0.333334f;
+  if (region.elements.empty() || region.elements.size() > kMostElements) return false;
+  const std::vector<GridPlace> fills = GroupAreaElements(region, /*only_boxes=*/false);
+  const auto width = static_cast<float>(region.width()), height = static_cast<float>(region.height());
+  float filled = 0;
+  bool reaches_bottom = false;
+  for (const GridPlace& fill : fills) {
+    if (static_cast<float>(fill.box.width) < kFull * width &&
+        static_cast<float>(fill.box.height) < kFull * height)
+      return false;
+    filled += static_cast<float>(fill.box.height);
+    reaches_bottom |= fill.box.Rows().end == region.height();
+  }
+  if (fills.empty() || (fills.size() == 1 && !HasBottomRule(region)) || filled < kLeastHeight * height)
+    return false;
+  const KeyBitmap picture = region.picture();
+  if (!reaches_bottom && FindBitmapRuns(picture, Axis::Y, region.height()).empty() &&
+      !TextColumnsBelowFullRule(picture)) {
+    return false;
+  }
+  const bool are_columns = filled > kFull * height * static_cast<float>(fills.size());
+  return are_columns ? HasTextColumns(region) : HasStripesWithColumns(picture);
+}
+
+bool BuildStripedCells(TableRegion& region) {
+  return BuildFilledGrid(region, {.least_run = {0.9f, 0.5f}, .fill = FillHalfRuledTable});
+}
+
+constexpr Rule<bool(TableRegion&)> kIsStripedTable[] = {
+    {"stripes in a finer picture",
+     [](TableRegion& region) {
+       return region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture());
+     }},
+    {"bands from side to side", HasFillBands},
+    {"cells in bands", BuildStripedCells},
+};
+
+}  // namespace
+
+bool CJXQDFLR_BackgroundHalfTableGenerator::Run(Attempt& attempt) {
+  TableRegion region(attempt, TableKind::kHalfShaded);
+  return AllOf(attempt.context(), kIsStripedTable, region);
+}
+
+}  // namespace layout
