@@ -14,6 +14,9 @@ namespace base::limits {
 // file blows up gets no more than their fixed part.
 inline constexpr int64_t kWorkPerFileByte = 2'000;
 inline constexpr int64_t kObjectMemoryPerFileByte = 64;
+// For each byte that fonts, colour tables and functions keep in memory: a few bytes of a file can make a
+// million.
+inline constexpr int64_t kWorkPerKeptByte = 30;
 
 // ---- Text and XML ----
 
@@ -165,6 +168,13 @@ inline constexpr int kMaxRepeatedVisits = 10'000;                 // of one elem
 inline constexpr size_t kMaxDigestedBytes = size_t{256} << 20;
 
 // ---- Orientation ----
+
+// For one page of a scan. Pages that use it up are followed by others like them, so each halves it for the
+// rest. When a small file has taken a minute, a page that is left gets no more than usual pages need.
+inline constexpr int64_t kPageScanWork = 5'000'000'000;
+inline constexpr int kMaxPageScanHalvings = 10;
+inline constexpr int64_t kUnhurriedScanTime = 60'000'000'000;
+inline constexpr int kHurriedPageScanHalvings = 5;
 
 inline constexpr int kMaxNetworkBlobs = 4096;
 inline constexpr int64_t kMaxNetworkBlobValues = 1 << 24;

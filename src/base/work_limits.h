@@ -2,6 +2,8 @@
 
 // The three guards against files that ask for endless work: too much of it, too deep, or in a circle.
 
+#include <time.h>
+
 #include <algorithm>
 #include <cstdint>
 #include <vector>
@@ -22,6 +24,7 @@ class WorkBudget {
   // For work that is done in any case. It leaves less for what comes after.
   constexpr void Charge(int64_t units) { left_ = units > left_ ? -1 : left_ - units; }
   constexpr bool IsExhausted() const { return left_ < 0; }
+  constexpr int64_t left() const { return std::max<int64_t>(left_, 0); }
 
   // Whether anything was left undone: for want of budget, or for another limit that its owner noted here.
   constexpr bool HasRefused() const { return has_refused_; }
@@ -47,11 +50,52 @@ class [[nodiscard]] BudgetScope {
   static void Charge(int64_t units) {
     if (current_) current_->Charge(units);
   }
+  static void NoteRefusal() {
+    if (current_) current_->NoteRefusal();
+  }
+  static int64_t Left() { return current_ ? current_->left() : INT64_MAX; }
 
  private:
   static inline thread_local WorkBudget* current_ = nullptr;
 
   WorkBudget* const outer_;
+};
+
+// A budget for a part of the work that the thread's budget bears: no larger than what that has left, and
+// charged to it in the end.
+class PartialBudget : public WorkBudget {
+ public:
+  explicit PartialBudget(int64_t units)
+      : WorkBudget(std::min(units, BudgetScope::Left())), granted_(left()) {}
+  PartialBudget(const PartialBudget&) = delete;
+  PartialBudget& operator=(const PartialBudget&) = delete;
+  ~PartialBudget() {
+    BudgetScope::Charge(granted_ - left());
+    if (HasRefused()) BudgetScope::NoteRefusal();
+  }
+
+ private:
+  const int64_t granted_;
+};
+
+// What the thread has taken so far, in nanoseconds.
+inline int64_t ProcessorTime() {
+  timespec now = {};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return int64_t{now.tv_sec} * 1'000'000'000 + now.tv_nsec;
+}
+
+// Charges the thread's budget with the processor time of a scope: for codecs, whose work cannot be told from
+// the size of their data.
+class [[nodiscard]] MeasuredWork {
+ public:
+  MeasuredWork() = default;
+  MeasuredWork(const MeasuredWork&) = delete;
+  MeasuredWork& operator=(const MeasuredWork&) = delete;
+  ~MeasuredWork() { BudgetScope::Charge(ProcessorTime() - start_); }
+
+ private:
+  const int64_t start_ = ProcessorTime();
 };
 
 // Counts one level of nesting for the length of a scope:

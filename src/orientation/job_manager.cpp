@@ -5,8 +5,11 @@
 #include <new>
 #include <optional>
 
+#include "base/limits.h"
+#include "base/work_limits.h"
 #include "orientation/page_orientation.h"
 #include "pdf/api/document_wrapper.h"
+#include "pdf/core/objects/document.h"
 #include "services/engine_context.h"
 #include "services/host_module.h"
 
@@ -15,12 +18,49 @@ namespace {
 
 ScanResult ResultOf(int hits) { return hits == 0 ? kNothingToTurn : kPagesNeedTurning; }
 
+// The pages of one scan, and what they cost.
+class PageChecks {
+ public:
+  PageChecks(CJXQPDF_Document& document, CJXQDFAIRoate_CallBack& callback)
+      : document_(document), callback_(callback) {}
+
+  // Nothing for a page that cannot be read.
+  std::optional<int> Check(int index) {
+    using namespace base::limits;
+    const int64_t work_for_size = document_.GetFileSize() * kWorkPerFileByte;
+    const bool hurries = base::ProcessorTime() - start_ > kUnhurriedScanTime + work_for_size;
+    const int halvings =
+        std::max(std::min(heavy_pages_, kMaxPageScanHalvings), hurries ? kHurriedPageScanHalvings : 0);
+    base::WorkBudget work((kPageScanWork + work_for_size) >> halvings);
+    std::optional<int> turns;
+    {
+      const base::BudgetScope scope(work);
+      turns = CheckPage(document_, index, callback_);
+    }
+    // With the full budget a page has shown enough of itself to be judged.
+    if (work.HasRefused() && halvings > 0) turns.reset();
+    heavy_pages_ += work.HasRefused();
+    unread_pages_ += !turns;
+    return turns;
+  }
+
+  int unread_pages() const { return unread_pages_; }
+
+ private:
+  CJXQPDF_Document& document_;
+  CJXQDFAIRoate_CallBack& callback_;
+  const int64_t start_ = base::ProcessorTime();
+  int heavy_pages_ = 0;
+  int unread_pages_ = 0;
+};
+
 class ZPdfAiRotateLiteMgr final : public IZPdfAiRotateLiteMgr {
  public:
   void Init(int32_t, IHostDocument* document, const HostHooks& hooks) override;
   ScanResult ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) override;
   ScanResult ScanFile(int32_t* count, QVector<RotateItem>* items, const ProgressHandler& progress) override;
   void CancelFileScan() override { Cancel(); }
+  int32_t CountUnreadPages() const override { return unread_pages_; }
   void Cancel() override {
     stopped_ = true;
     page_callback_.Stop();
@@ -28,6 +68,7 @@ class ZPdfAiRotateLiteMgr final : public IZPdfAiRotateLiteMgr {
 
  private:
   std::atomic<bool> stopped_ = false;
+  int32_t unread_pages_ = 0;
   IHostDocument* host_document_ = nullptr;
   ZPdfAIRotateRecognizeCallBack page_callback_;
 };
@@ -44,15 +85,18 @@ void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks
 bool HasHost() { return GetThreadEngineContext() && GetThreadEngineContextB(); }
 
 ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) {
+  unread_pages_ = 0;
   CVQZ_PDFDocument* const wrapper = host_document_ ? host_document_->GetOpenDocument() : nullptr;
   CJXQPDF_Document* const document = wrapper ? wrapper->GetDocument() : nullptr;
   if (!document || !HasHost()) return kScanFailed;
 
   stopped_ = false;
   int hits = 0;
+  PageChecks checks(*document, page_callback_);
   const int page_count = host_document_->GetPageCount();
   for (int index = 0; index < page_count && !stopped_; ++index) {
-    const std::optional<int> turns = CheckPage(*document, index, page_callback_);
+    const std::optional<int> turns = checks.Check(index);
+    unread_pages_ = checks.unread_pages();
     if (!turns) continue;
     if (*turns != 0) {
       ++hits;
@@ -65,6 +109,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHan
 
 ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* items,
                                          const ProgressHandler& progress) try {
+  unread_pages_ = 0;
   if (!host_document_ || !items || !HasHost()) return kScanFailed;
   CVQZ_PDFDocument wrapper;
   if (wrapper.OpenFile(host_document_->GetFilePath()) != pdf::OpenResult::Opened) return kScanFailed;
@@ -74,10 +119,13 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   stopped_ = false;
   items->clear();
   int hits = 0;
+  PageChecks checks(*document, page_callback_);
   const int page_count = wrapper.GetPageCount();
   for (int index = 0; index < page_count && !stopped_; ++index) {
     if (progress) progress(index, page_count);
-    if (const int turns = CheckPage(*document, index, page_callback_).value_or(0); turns != 0) {
+    const int turns = checks.Check(index).value_or(0);
+    unread_pages_ = checks.unread_pages();
+    if (turns != 0) {
       items->append({.listed = true, .pageIndices = {index}, .quarterTurns = turns});
       ++hits;
     }

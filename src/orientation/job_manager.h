@@ -70,6 +70,9 @@ class IZPdfAiRotateLiteMgr {
 
   // The same as Cancel.
   virtual void CancelFileScan() = 0;
+
+  // How many pages the last scan has passed over because they are lost, damaged or ask for endless work.
+  virtual int32_t CountUnreadPages() const = 0;
 };
 
 extern "C" {

@@ -1,11 +1,15 @@
 #include "layout/job/page_context.h"
 
 #include <new>
+#include <optional>
 
+#include "base/limits.h"
+#include "base/work_limits.h"
 #include "layout/basics/turns.h"
 #include "layout/framework/model_modules.h"
 #include "layout/job/pipelines.h"
 #include "layout/job/user_task.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/page/page.h"
 
 namespace layout {
@@ -20,6 +24,9 @@ class CJXQDFLR_PageContext final : public IJXQDFLR_Context {
       context_ =
           MakeCounted<CJXQDFLR_RecognizeContext>(*page, options ? *options : CJXQDFLR_RecognizeOptions{});
       if (context_->edition() != Edition::Full && context_->edition() != Edition::Lite) return kFailure;
+      const CJXQPDF_Document* document = page->GetDocument();
+      loading_work_.emplace(base::limits::kContentWork +
+                            base::limits::kWorkPerFileByte * (document ? document->GetFileSize() : 0));
       if (!IsModelAvailable(*context_)) context_->options.glyph_text = GlyphTextSource::kNone;
       BuildTreePipeline(context_, pipeline_);
       return kToBeContinued;
@@ -29,6 +36,8 @@ class CJXQDFLR_PageContext final : public IJXQDFLR_Context {
   }
 
   Status Continue(IJXQDFLR_CallBack* callback) override {
+    std::optional<base::BudgetScope> scope;
+    if (loading_work_) scope.emplace(*loading_work_);
     try {
       return pipeline_.Continue(callback);
     } catch (const std::bad_alloc&) {
@@ -50,6 +59,7 @@ class CJXQDFLR_PageContext final : public IJXQDFLR_Context {
  private:
   ContextRef context_;
   CJXQDFLR_CompositeProcessor pipeline_;
+  std::optional<base::PartialBudget> loading_work_;  // for fonts and images that are loaded on the way
 };
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "pdf/text/text_page.h"
 
+#include "base/limits.h"
+#include "base/work_limits.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/character_generation.h"
 #include "pdf/text/object_order.h"
@@ -21,6 +24,10 @@ bool CJXQPDF_TextPage::ExtractPage() {
   cached_rects_.clear();
   cached_segments_.clear();
   if (!page_) return false;
+  const CJXQPDF_Document* document = page_->GetDocument();
+  base::PartialBudget work(base::limits::kContentWork +
+                           base::limits::kWorkPerFileByte * (document ? document->GetFileSize() : 0));
+  const base::BudgetScope scope(work);
 
   pdf::OrderedTexts texts = pdf::OrderTextObjects(*page_, options_.sort_line_objects);
   box_table_ = std::move(texts.lines);

@@ -202,7 +202,7 @@ void ListDrawable(ElementSpan elements, const CJXQDFLR_Rect& region, std::vector
 }  // namespace
 
 bool HasCostEnough(CJXQDFLR_RecognizeContext& context) {
-  return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.HasLostContent();
+  return context.budget.IsExhausted() || context.PerJob<PageRendering>().run.IsOutOfWork();
 }
 
 float CappedScale(const CJXQDFLR_Rect& rect, float scale) {

@@ -40,6 +40,12 @@ Interval IntervalAt(const CJXQPDF_Array& array, size_t index) {
 FunctionLoader::FunctionLoader()
     : functions_(base::limits::kMaxSubFunctions), bytes_(base::limits::kMaxFunctionBytes) {}
 
+// A document may have any number of functions.
+bool FunctionLoader::SpendBytes(size_t size) {
+  const auto bytes = static_cast<int64_t>(size);
+  return bytes_.Spend(bytes) && base::BudgetScope::Spend(bytes * base::limits::kWorkPerKeptByte);
+}
+
 std::unique_ptr<CJXQPDF_Function> FunctionLoader::Create(const CJXQPDF_Object* object) {
   if (object) object = object->GetDirect();
   if (!object || !object->GetDict()) return nullptr;

@@ -21,7 +21,7 @@ class FunctionLoader {
   FunctionLoader();
 
   std::unique_ptr<CJXQPDF_Function> Create(const CJXQPDF_Object* object);
-  bool SpendBytes(size_t size) { return bytes_.Spend(static_cast<int64_t>(size)); }
+  bool SpendBytes(size_t size);
 
  private:
   base::ActivePath<const CJXQPDF_Object*> being_loaded_;

@@ -52,7 +52,10 @@ bool CJXQPDF_SampledFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Func
   const size_t corners = size_t{1} << std::min<size_t>(domain_.size(), std::countr_zero(kMaxCorners));
   call_work_ += static_cast<int64_t>(domain_.size() + corners * output_count_) * kSampleWork;
   samples_ = CJXQPDF_StreamReader(object.AsStream()).DetachData();
-  return samples_.size() * 8 >= *total_bits && loader.SpendBytes(samples_.size());
+  if (samples_.size() * 8 < *total_bits) return false;
+  samples_.resize((size_t{*total_bits} + 7) / 8);
+  samples_.shrink_to_fit();
+  return loader.SpendBytes(samples_.size());
 }
 
 float CJXQPDF_SampledFunc::SampleAt(uint64_t entry, size_t output) const {

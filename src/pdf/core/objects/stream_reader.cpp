@@ -3,6 +3,7 @@
 #include <new>
 
 #include "base/streams.h"
+#include "base/work_limits.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/object.h"
 
@@ -27,12 +28,18 @@ bool CJXQPDF_StreamReader::LoadAllData(const CJXQPDF_Stream* stream, const pdf::
 }
 
 void CJXQPDF_StreamReader::Decode(const pdf::StreamLoadOptions& options) {
+  constexpr int64_t kWorkPerByte = 2;
+  if (!base::BudgetScope::Spend(0)) {
+    *this = {};
+    return;
+  }
   std::optional<pdf::DecodedStream> decoded =
       DecodeStreamData(GetData(), *stream_->GetDict(), options.estimated_size, options.image_only);
   if (!decoded) return;
   image_filter_ = std::move(decoded->image_filter);
   image_parameters_ = decoded->image_parameters;
   if (!decoded->data) return;
+  base::BudgetScope::Charge(std::ssize(*decoded->data) * kWorkPerByte);
   owned_ = std::move(*decoded->data);
   borrowed_ = {};
 }

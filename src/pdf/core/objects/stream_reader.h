@@ -28,8 +28,8 @@ class CJXQPDF_StreamReader {
     LoadAllData(stream, options);
   }
 
-  // A null stream gives no data. Data that cannot be decoded are given as they are stored. False if the
-  // stream is null or its file cannot be read.
+  // A null stream gives no data. Data that cannot be decoded are given as they are stored, but nothing is
+  // once the thread's budget is spent. False if the stream is null or its file cannot be read.
   bool LoadAllData(const CJXQPDF_Stream* stream, const pdf::StreamLoadOptions& options = {});
 
   base::ByteSpan GetData() const { return borrowed_.empty() ? base::ByteSpan(owned_) : borrowed_; }

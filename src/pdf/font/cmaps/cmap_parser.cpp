@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int64_t kWorkPerCode = 16;  // and its memory
+
 size_t ByteCountOf(std::string_view word) {
   return word.starts_with('<') && word.ends_with('>') ? (word.size() - 2) / 2 : 0;
 }
@@ -86,7 +88,8 @@ class CJXQPDF_CMapParser {
     if (first > last) return;
     if (last >= CJXQPDF_CMap::kDirectCodes) {
       cmap_.long_codes_.push_back({first, last, static_cast<uint16_t>(cid)});
-    } else if (budget_.Spend(last - first + 1)) {
+    } else if (budget_.Spend(last - first + 1) &&
+               base::BudgetScope::Spend((last - first + 1) * kWorkPerCode)) {
       cmap_.MapDirectly(first, last - first + 1, cid);
     }
   }

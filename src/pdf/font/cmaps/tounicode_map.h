@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,15 +30,21 @@ class CJXQPDF_ToUnicodeMap {
   friend class CJXQPDF_ToUnicodeParser;
   static constexpr uint32_t kFirstLongText = 0x10000;
 
-  struct Entry {
-    uint32_t code;
+  // Codes whose texts count on, as they stand in the file: a few bytes there may speak for all codes.
+  struct Range {
+    bool Contains(uint32_t code) const { return first <= code && code <= last; }
+    // Whether one of its codes stands for just this unit; then that is the code.
+    std::optional<uint32_t> FindCode(char16_t unit) const;
+
+    uint32_t first, last;
+    uint32_t start;  // the code whose text is `value`
     uint32_t value;  // one unit, or kFirstLongText + an index into long_texts_
   };
 
-  Entry MakeEntry(uint32_t code, std::u16string_view text);
-  void SortEntries();
+  void Append(uint32_t first, uint32_t last, std::u16string_view text);
+  void SortRanges();
 
-  std::vector<Entry> entries_;  // sorted by code
+  std::vector<Range> ranges_;  // sorted and apart
   std::vector<std::u16string> long_texts_;
   std::shared_ptr<const CJXQPDF_CIDToUnicodeMap> fallback_;  // takes codes for CIDs
   bool changed_ = false;

@@ -29,14 +29,6 @@ std::u16string ParseCMapUnicode(std::string_view word) {
   return text;
 }
 
-// Counts on, as a number whose digits are the units.
-void Increment(std::u16string& text) {
-  for (auto unit = text.rbegin(); unit != text.rend(); ++unit) {
-    if (++*unit != 0) return;
-  }
-  if (text.size() > 1) text.insert(text.begin(), 1);
-}
-
 // "/Adobe-Japan1-UCS2"
 CIDCharset CollectionNamedBy(std::string_view word) {
   constexpr std::string_view kPrefix = "/Adobe-", kSuffix = "-UCS2";
@@ -63,7 +55,7 @@ class CJXQPDF_ToUnicodeParser {
         map_.fallback_ = pdf::CMapData().registry.GetCIDToUnicodeMap(charset);
       }
     }
-    map_.SortEntries();
+    map_.SortRanges();
   }
 
  private:
@@ -73,15 +65,19 @@ class CJXQPDF_ToUnicodeParser {
     return word == end ? std::string_view() : word;
   }
 
-  bool Add(uint32_t code, std::u16string_view text) {
-    if (text.empty() || !budget_.Spend(static_cast<int64_t>(text.size()))) return false;
-    map_.entries_.push_back(map_.MakeEntry(code, text));
-    return true;
+  void Add(uint32_t first, uint32_t last, std::u16string_view text) {
+    if (text.empty()) return;
+    if (budget_.Spend(static_cast<int64_t>(text.size()))) {
+      map_.Append(first, last, text);
+    } else {
+      base::BudgetScope::NoteRefusal();
+    }
   }
 
   void ReadCharacters() {
     for (std::string_view code; !(code = NextBefore("endbfchar")).empty();) {
-      Add(ParseCMapCode(code), ParseCMapUnicode(scanner_.GetWord()));
+      const uint32_t value = ParseCMapCode(code);
+      Add(value, value, ParseCMapUnicode(scanner_.GetWord()));
     }
   }
 
@@ -90,21 +86,19 @@ class CJXQPDF_ToUnicodeParser {
       const uint32_t low = ParseCMapCode(low_word);
       uint32_t high = ParseCMapCode(scanner_.GetWord());
       if (high < low) high = (low & ~0xFFU) | (high & 0xFF);  // only its last byte was given
-      const uint32_t count = high < low ? 0 : std::min(high - low, kLongestRange - 1) + 1;
       const std::string_view destination = scanner_.GetWord();
+      high = std::min<uint64_t>(high, uint64_t{low} + kLongestRange - 1);
       if (destination == "[") {
-        ReadList(low, count);
-        continue;
+        ReadList(low, high);
+      } else if (low <= high) {
+        Add(low, high, ParseCMapUnicode(destination));
       }
-      std::u16string text = ParseCMapUnicode(destination);
-      for (uint32_t i = 0; i < count && Add(low + i, text); ++i) Increment(text);
     }
   }
 
-  void ReadList(uint32_t low, uint32_t count) {
-    uint32_t i = 0;
-    for (std::string_view word; !(word = NextBefore("]")).empty(); ++i) {
-      if (i < count) Add(low + i, ParseCMapUnicode(word));
+  void ReadList(uint64_t code, uint32_t last) {
+    for (std::string_view word; !(word = NextBefore("]")).empty(); ++code) {
+      if (code <= last) Add(static_cast<uint32_t>(code), static_cast<uint32_t>(code), ParseCMapUnicode(word));
     }
   }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/code_page.h"
+#include "base/work_limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/cmaps/cid_to_unicode.h"
@@ -19,6 +20,7 @@ using pdf::FontCharset;
 namespace {
 
 constexpr int kUsualVerticalOriginY = 880;
+constexpr int64_t kCMapWorkPerByte = 8;
 
 struct NationalCoding {
   CMapCoding coding;
@@ -118,7 +120,9 @@ bool CJXQPDF_CIDFont::LoadCMap(const CJXQPDF_Dictionary& descendant) {
     cmap_ = registry.GetPredefinedCMap(encoding->GetConstString());
   } else if (encoding && encoding->IsStream()) {
     const auto embedded = std::make_shared<CJXQPDF_CMap>();
-    embedded->LoadEmbedded(registry, CJXQPDF_StreamReader(encoding->AsStream()).GetText());
+    const CJXQPDF_StreamReader reader(encoding->AsStream());
+    base::BudgetScope::Charge(std::ssize(reader.GetData()) * kCMapWorkPerByte);
+    embedded->LoadEmbedded(registry, reader.GetText());
     embedded->SetVertical(encoding->GetDict()->GetIntegerForOr("WMode", embedded->IsVertical()) != 0);
     cmap_ = embedded;
   } else {

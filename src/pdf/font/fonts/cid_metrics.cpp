@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/limits.h"
+#include "base/work_limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/font_types.h"
 
@@ -55,12 +56,14 @@ void CidMetrics::LoadMetricsArray(const CJXQPDF_Array& array, size_t values_per_
     last = std::min<int64_t>(last, kLastCid);
     if (first <= last) ranges_.push_back({static_cast<int>(first), static_cast<int>(last), values});
   };
+  constexpr int64_t kWorkPerElement = 20;
   std::vector<int> numbers;
+  if (!base::BudgetScope::Spend(std::ssize(array) * kWorkPerElement)) return;
   for (size_t i = 0; i < array.size() && ranges_.size() < base::limits::kMaxCidMetricRanges; ++i) {
     const CJXQPDF_Object* element = array.GetDirectObjectAt(i);
     if (!element || element->IsNull()) continue;
     if (const CJXQPDF_Array* list = element->AsArray()) {
-      if (numbers.size() != 1) break;
+      if (numbers.size() != 1 || !base::BudgetScope::Spend(std::ssize(*list) * kWorkPerElement)) break;
       int64_t cid = numbers[0];
       for (size_t at = 0; at < list->size() && cid <= kLastCid && cid >= 0; at += values_per_cid, ++cid) {
         add(cid, cid, ReadValues(*list, at, values_per_cid));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/work_limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/cmaps/cmap.h"
@@ -16,6 +17,8 @@ using pdf::kNoCharCode;
 
 namespace {
 
+constexpr int64_t kParsingWorkPerByte = 8;
+
 // The code that will stand for a taught character in the saved file.
 uint32_t SavedCode(const CJXQPDF_Font& font, uint32_t code, int glyph) {
   return pdf::KeepsByteCodes(font) ? code : glyph;
@@ -28,8 +31,10 @@ CJXQPDF_ToUnicodeMap* CJXQPDF_Font::GetToUnicodeMap() const {
 
   std::unique_ptr<CJXQPDF_ToUnicodeMap> map;
   if (const CJXQPDF_Stream* stream = dictionary_ ? dictionary_->GetStreamFor("ToUnicode") : nullptr) {
+    const CJXQPDF_StreamReader reader(stream);
     map = std::make_unique<CJXQPDF_ToUnicodeMap>();
-    map->Parse(CJXQPDF_StreamReader(stream).GetText());
+    if (base::BudgetScope::Spend(std::ssize(reader.GetData()) * kParsingWorkPerByte))
+      map->Parse(reader.GetText());
   }
   const std::lock_guard lock(mutex_);
   if (!to_unicode_loaded_) to_unicode_ = std::move(map);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/work_limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
@@ -118,6 +119,8 @@ void CJXQPDF_SimpleFont::LoadEncoding() {
 }
 
 void CJXQPDF_SimpleFont::LoadDifferences(const CJXQPDF_Array& differences) {
+  constexpr int64_t kWorkPerElement = 10;
+  if (!base::BudgetScope::Spend(std::ssize(differences) * kWorkPerElement)) return;
   differences_.resize(kByteCodeCount);
   int64_t code = 0;
   for (size_t i = 0; i < differences.size(); ++i) {

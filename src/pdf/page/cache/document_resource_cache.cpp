@@ -67,6 +67,12 @@ size_t EstimateProgramSize(const CJXQPDF_Dictionary& dictionary) {
   return std::max<int64_t>(size, 0);
 }
 
+// A document may have any number of fonts and profiles.
+base::Bytes KeepIfAllowed(base::Bytes data) {
+  const bool is_allowed = base::BudgetScope::Spend(std::ssize(data) * base::limits::kWorkPerKeptByte);
+  return is_allowed ? std::move(data) : base::Bytes();
+}
+
 // A glyph may show text in its own font, and then holds it.
 void CutCircles(CJXQPDF_Font& font) {
   if (CJXQPDF_Type3Font* type3 = font.AsType3Font()) type3->ReleaseGlyphs();
@@ -168,7 +174,7 @@ std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(con
   const std::scoped_lock lock(document_.GetMutex());
   return tables_->font_programs.FindOrMake(stream, [&] {
     CJXQPDF_StreamReader reader(stream, {.estimated_size = EstimateProgramSize(*stream->GetDict())});
-    return std::make_shared<const base::Bytes>(reader.DetachData());
+    return std::make_shared<const base::Bytes>(KeepIfAllowed(reader.DetachData()));
   });
 }
 
@@ -210,7 +216,8 @@ std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(con
   const std::scoped_lock lock(document_.GetMutex());
   if (auto known = tables_->profiles.Find(stream)) return known;
 
-  const auto fresh = std::make_shared<const CJXQPDF_IccProfile>(CJXQPDF_StreamReader(stream).DetachData());
+  const auto fresh =
+      std::make_shared<const CJXQPDF_IccProfile>(KeepIfAllowed(CJXQPDF_StreamReader(stream).DetachData()));
   const std::string_view data = base::AsText(fresh->data());
   auto profile =
       tables_->profiles_by_hash.FindOrMake(std::hash<std::string_view>()(data), [&] { return fresh; });

@@ -51,7 +51,7 @@ class ContentSession {
   ContentCharge* charge_;
   base::WorkBudget content_;
   base::WorkBudget memory_;
-  base::WorkBudget work_;
+  base::PartialBudget work_;
   base::WorkBudget undecodable_images_;
   base::ActivePath<const CJXQPDF_Stream*> open_forms_;
   std::unordered_map<const CJXQPDF_Stream*, CJXQPDF_StreamReader> readers_;

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/limits.h"
+#include "base/work_limits.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/images/pdf_image_source.h"
@@ -113,6 +114,7 @@ bool CJXQPDF_DIBSource::CreateJbig2Decoder() {
 }
 
 bool CJXQPDF_DIBSource::LoadJpxBitmap(const pdf::ImageRequest& request) {
+  const base::MeasuredWork work;
   host::JpxOptions options{.keep_indices = samples_.is_indexed()};
   if (samples_.AllowsAveraging()) {
     options.least_width = TargetSide(request.target_width);

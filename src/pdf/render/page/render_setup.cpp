@@ -37,7 +37,7 @@ RenderRun::RenderRun(CJXQPDF_RenderContext& context) : RenderRun(context, kPixel
 RenderRun::RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device)
     : context(context),
       budget(WorkFor(context, pixels, page_to_device)),
-      top_level_budget(budget),
+      top_level_budget(WorkFor(context, pixels, page_to_device)),
       free_buffer_bytes(
           std::max(kRenderBufferBytes, pixels * BytesPerPixel(DIB_Argb32) * kMaxDeviceSizedBuffers)) {
   const CJXQ_EngineContext* engine = GetThreadEngineContext();

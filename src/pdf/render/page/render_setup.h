@@ -43,8 +43,9 @@ struct RenderRun {
   void NoteLostContent() { budget.NoteRefusal(); }
 
   CJXQPDF_RenderContext& context;
-  base::WorkBudget budget;            // about a nanosecond a unit
-  base::WorkBudget top_level_budget;  // apart, so that one endless form does not blank the rest of its page
+  base::PartialBudget budget;  // about a nanosecond a unit
+  base::PartialBudget
+      top_level_budget;  // apart, so that one endless form does not blank the rest of its page
   int64_t free_buffer_bytes;
   PatternPeriods pattern_periods;
   base::ActivePath<const CJXQPDF_Object*> open_streams;  // of the patterns and soft masks being drawn
