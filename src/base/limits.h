@@ -49,6 +49,8 @@ inline constexpr int kMaxFieldChainDepth = 64;
 
 inline constexpr size_t kMaxDecodedStreamBytes = size_t{256}
                                                  << 20;  // images are read by rows and may be larger
+inline constexpr size_t kMaxDenseBytes = 16 << 20;  // of a font, table or function, and for each byte stored:
+inline constexpr size_t kDenseBytesPerStoredByte = 24;
 inline constexpr size_t kMaxRunLengthBytes = 0x13FFFFF;
 inline constexpr size_t kMaxFiltersPerStream = 32;
 inline constexpr uint64_t kMaxCodecRowBytes = 16 << 20;
@@ -63,7 +65,7 @@ inline constexpr uint32_t kMaxJbig2Side = 1 << 20;
 inline constexpr uint32_t kMaxJbig2Symbols = 1 << 20;
 inline constexpr uint64_t kMaxJbig2Bytes = 256 << 20;  // of all bitmaps that one image makes
 // Work is counted in decoded pixels: an allowance for every image, and more for each pixel of it.
-inline constexpr uint64_t kJbig2BaseWork = 100'000'000;
+inline constexpr uint64_t kJbig2BaseWork = 60'000'000;
 inline constexpr uint64_t kJbig2WorkPerPixel = 4;
 
 // ---- Content streams and page objects ----

@@ -30,7 +30,7 @@ class PageChecks {
     const int64_t work_for_size = document_.GetFileSize() * kWorkPerFileByte;
     const bool hurries = base::ProcessorTime() - start_ > kUnhurriedScanTime + work_for_size;
     const int halvings =
-        std::max(std::min(heavy_pages_, kMaxPageScanHalvings), hurries ? kHurriedPageScanHalvings : 0);
+        std::max(std::min(2 * heavy_pages_, kMaxPageScanHalvings), hurries ? kHurriedPageScanHalvings : 0);
     base::WorkBudget work((kPageScanWork + work_for_size) >> halvings);
     std::optional<int> turns;
     {

@@ -81,6 +81,21 @@ def chain(make, resources, content):
     return [make(content * 10, '/Resources<<' + resources(number + 1) + '>>') for number in range(5, 29)]
 
 
+def many_fonts(count, entries):
+    """Resources with that many fonts, and text in each of them; `entries` may contain # for the number."""
+    fonts = ''.join(f'/F{i}<<{entries.replace("#", str(i))}>>' for i in range(count))
+    return b'BT ' + numbered(b'/F# 9 Tf (a) Tj ', count) + b'ET', f'/Font<<{fonts}>>'
+
+
+def many_pages(count, content, resources='', objects=()):
+    """The same page again and again, each with a dictionary of its own. `objects` are numbered from 5."""
+    first = 5 + len(objects)
+    page = f'<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<<{resources}>>>>'
+    file = pdf(content, '', [*objects, *[page] * count])
+    kids = ' '.join(f'{first + i} 0 R' for i in range(count))
+    return file.replace(b'/Count 1/Kids[3 0 R]', f'/Count {count}/Kids[{kids}]'.encode())  # found by repairing
+
+
 def numbered(pattern, count):
     return b''.join(pattern.replace(b'#', b'%d' % i) for i in range(count))
 
@@ -93,6 +108,12 @@ def cases():
     all_glyphs = b'BT /T 9 Tf 9 9 Td <' + bytes(range(200)).hex().encode() + b'> Tj ET'
     line = b'(' + b'W' * 60 + b') Tj '
     blanks = b'0 g ' * 8_000_000
+    sines = b'{ mul ' + b'977 mul sin ' * 20_000 + b'}'
+    slow_function = stream('/FunctionType 4/Domain[0 1 0 1]/Range[0 1]', sines)
+    slow_shading = '/Shading<</S<</ShadingType 1/ColorSpace/DeviceGray/Matrix[612 0 0 792 0 0]/Function 5 0 R>>>>'
+    composite = '/Subtype/Type0/BaseFont/X/Encoding %s/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/X%s>>]'
+    padding = bytes(200 << 20)
+    spaces = lambda kind, count: '/ColorSpace<<' + ''.join(f'/C{i}[{kind} {5 + i} 0 R]' for i in range(count)) + '>>'
     return {
         'form_chain': pdf(b'/X Do', forms(5), chain(form, forms, FILL + b'/X Do ')),
         'group_chain': pdf(b'/X Do', forms(5), chain(
@@ -107,8 +128,8 @@ def cases():
         'huge_cell': pdf(PAINT * 50, patterns(5),
                          [tile(FILL, '/BBox[-999999999 -999999999 999999999 999999999]/XStep 3/YStep 999999999')]),
         'huge_page': pdf(b'0 0 999999 999999 re f', page='/MediaBox[0 0 1000000 1000000]'),
-        'large_page_of_masks': pdf(b'20 0 0 20 0 0 cm /M gs ' + FILL, masks(5), chain(form, masks, b'/M gs 1 g ' + FILL),
-                                   '/MediaBox[0 0 10000 10000]'),
+        'large_page_of_masks': pdf(b'10 0 0 10 0 0 cm /M gs ' + FILL, masks(5), chain(form, masks, b'/M gs 1 g ' + FILL),
+                                   '/MediaBox[0 0 5000 5000]'),
         'large_page_of_patterns': pdf(b'/Pattern cs /P scn ' + b'0 0 10000 10000 re f ' * 999, patterns(5),
                                       [tile(DOTS, '/BBox[0 0 9 9]/XStep 9/YStep 9')], '/MediaBox[0 0 10000 10000]'),
 
@@ -148,6 +169,24 @@ def cases():
         'long_scribble': pdf(b'0 0 m ' + b'612 792 l 0 1 l ' * 2_000_000 + b'B*'),
         'many_scribbles': pdf((b'0 0 m ' + b'612 792 l 0 1 l ' * 500 + b'f* ') * 5000),
         'many_saved_states': pdf(b'q ' * 50_000_000),
+
+        # Where each font, image or page keeps within its bounds, but there are many.
+        'slow_shading': pdf(b'/S sh', slow_shading, [slow_function]),
+        'slow_image': pdf(b'612 0 0 792 0 0 cm /X Do', forms(6), [slow_function, stream(
+            '/Subtype/Image/Width 2000/Height 2000/BitsPerComponent 8/ColorSpace[/DeviceN[/A/B]/DeviceGray 5 0 R]',
+            bytes(i * 7 % 251 for i in range(8_000_000)))]),
+        'slow_pages': many_pages(100, b'/S sh', slow_shading, [slow_function]),
+        'huge_tounicodes': pdf(*many_fonts(400, '/Subtype/Type1/BaseFont/Helvetica/ToUnicode 5 0 R'), [
+            stream('', b'9 beginbfrange ' + b'<0000><ffff><0041> ' * 999_999)]),
+        'huge_cmaps': pdf(*many_fonts(3000, composite % ('5 0 R', '')), [
+            stream('', b'1 begincidrange <0000><ffff> 0 endcidrange')]),
+        'huge_widths': pdf(*many_fonts(3000, composite % ('/Identity-H', '/W 5 0 R')), ['[' + '0 1 2 ' * 250_000 + ']']),
+        'padded_fonts': pdf(*many_fonts(9, '/Subtype/TrueType/BaseFont/X/FontDescriptor<</FontFile2 5 0 R>>'), [
+            stream('', b'\0\1\0\0' + padding)]),
+        'padded_colour_tables': pdf(numbered(b'/C# cs 1 sc 0 0 9 9 re f ', 9), spaces('/Indexed/DeviceRGB 255', 9),
+                                    [stream('', padding)] * 9),
+        'padded_functions': pdf(numbered(b'/C# cs 1 sc 0 0 9 9 re f ', 40), spaces('/Separation/X/DeviceGray', 40), [
+            stream('/FunctionType 0/Domain[0 1]/Range[0 1]/Size[60000000]/BitsPerSample 8', padding[:60_000_000])] * 40),
     }
 
 

@@ -79,8 +79,11 @@ class Report {
   ~Report() { ClearProgress(); }
 
   int hits() const { return hits_; }
+  int pages_seen() const { return pages_seen_; }
+  void set_pages_seen(int count) { pages_seen_ = count; }
 
   void ShowProgress(int page, int page_count) {
+    pages_seen_ = page + 1;
     if (!at_terminal_) return;
     std::fprintf(stderr, "\rpage %d of %d", page + 1, page_count);
     shows_progress_ = true;
@@ -118,6 +121,7 @@ class Report {
   const bool at_terminal_ = isatty(STDERR_FILENO);
   bool shows_progress_ = false;
   int hits_ = 0;
+  int pages_seen_ = 0;
 };
 
 orientation::ScanResult ScanFile(const LoadedModule& module, int max_hits, Report& report) {
@@ -154,13 +158,20 @@ void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
   // What the module cannot open, the host may: it can ask for a password, and else say what is wrong.
   if (arguments.Has("--open") || ScanFile(module, max_hits, report) == orientation::kScanFailed) {
     document.Open(arguments);
+    report.set_pages_seen(document.GetPageCount());
     if (report.hits() > 0 ||
         ScanOpenDocument(module, document, max_hits, report) == orientation::kScanFailed) {
       throw Failure(path + ": the scan has failed");
     }
   }
   if (CancelOnInterrupt::Happened()) throw Failure(path + ": cancelled");
-  report.Close(report.hits() >= max_hits);
+
+  const int unread = module.manager().CountUnreadPages();
+  if (unread == 0 || unread < report.pages_seen()) report.Close(report.hits() >= max_hits);
+  if (unread > 0) {
+    throw Failure(path + ": " + std::to_string(unread) + " of " + std::to_string(report.pages_seen()) +
+                  (report.pages_seen() == 1 ? " page" : " pages") + " could not be read");
+  }
 }
 
 }  // namespace

@@ -30,6 +30,12 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
   WritePages("one.pdf", 1);
   WritePages("four.pdf", 4);
   ASSERT_EQ(Shell("qpdf --encrypt secret owner 256 -- four.pdf locked.pdf && echo secret >key").status, 0);
+  const std::string lost =
+      "%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 2/Kids[";
+  test::WriteFile(folder_.Path("lost.pdf"), lost + "8 0 R 9 0 R]>>endobj trailer<</Root 1 0 R>>");
+  test::WriteFile(folder_.Path("half.pdf"), lost +
+                                                "8 0 R 3 0 R]>>endobj 3 0 obj<</Type/Page/Parent 2 0 R"
+                                                "/MediaBox[0 0 9 9]>>endobj trailer<</Root 1 0 R>>");
 
   const std::pair<std::string, std::string> cases[] = {
       {"one.pdf", "no page needs turning"},
@@ -41,6 +47,9 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
       {"locked.pdf --tsv --password-file key", "1\t3\n2\t2\n3\t1"},
       {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
       {"locked.pdf --password-file one.pdf", "pdfhost: locked.pdf: wrong password"},
+      {"lost.pdf", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
+      {"lost.pdf --open", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
+      {"half.pdf", "no page needs turning\npdfhost: half.pdf: 1 of 2 pages could not be read"},
       {"key one.pdf",
        "pdfhost: key: not a PDF file\none.pdf: no page needs turning\npdfhost: 1 of 2 files were not "
        "scanned"},
@@ -48,7 +57,7 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
   for (const auto& [arguments, lines] : cases) {
     const test::CommandResult result = Shell("pdfhost scan " + arguments);
     EXPECT_EQ(result.output, lines + "\n");
-    EXPECT_EQ(result.status, lines.starts_with("pdfhost:") ? 1 : 0) << arguments;
+    EXPECT_EQ(result.status, lines.find("pdfhost:") == lines.npos ? 0 : 1) << arguments;
   }
 }
 

@@ -41,7 +41,8 @@ bool CheckDimensions(const pdf::PredictorParameters& parameters) {
 }
 
 std::optional<pdf::DecodedStream> ApplyFilters(std::span<const pdf::NamedFilter> filters,
-                                               base::ByteSpan input, size_t estimated_size, bool for_image) {
+                                               base::ByteSpan input, size_t estimated_size, bool for_image,
+                                               size_t most_bytes) {
   pdf::DecodedStream result;
   for (const pdf::NamedFilter& filter : filters) {
     const std::string_view name = FullFilterName(filter.name);
@@ -51,7 +52,8 @@ std::optional<pdf::DecodedStream> ApplyFilters(std::span<const pdf::NamedFilter>
 
     std::optional<Decoded> decoded;
     if (name == "FlateDecode" && !is_read_by_rows) {
-      decoded = FlateOrLzwDecode(filter.parameters, /*lzw=*/false, input, is_last ? estimated_size : 0);
+      decoded =
+          FlateOrLzwDecode(filter.parameters, /*lzw=*/false, input, is_last ? estimated_size : 0, most_bytes);
     } else if (name == "LZWDecode") {
       decoded = FlateOrLzwDecode(filter.parameters, /*lzw=*/true, input);
     } else if (name == "ASCII85Decode") {
@@ -75,11 +77,11 @@ std::optional<pdf::DecodedStream> ApplyFilters(std::span<const pdf::NamedFilter>
 }  // namespace
 
 std::optional<pdf::DecodedStream> DecodeStreamData(base::ByteSpan input, const CJXQPDF_Dictionary& dictionary,
-                                                   size_t estimated_size, bool for_image) {
+                                                   size_t estimated_size, bool for_image, size_t most_bytes) {
   const auto filters = pdf::ReadFilters(dictionary);
   if (!filters) return std::nullopt;
   try {
-    return ApplyFilters(*filters, input, estimated_size, for_image);
+    return ApplyFilters(*filters, input, estimated_size, for_image, most_bytes);
   } catch (const std::bad_alloc&) {
     return std::nullopt;
   }
@@ -101,7 +103,7 @@ std::optional<Decoded> RunLengthDecode(base::ByteSpan input) {
 }
 
 std::optional<Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameters, bool lzw, base::ByteSpan input,
-                                        size_t estimated_size) {
+                                        size_t estimated_size, size_t most_bytes) {
   const pdf::PredictorParameters prediction = pdf::ReadPredictorParameters(parameters);
   if (!CheckDimensions(prediction)) return std::nullopt;
   std::optional<pdf::Predictor> predictor;
@@ -113,7 +115,7 @@ std::optional<Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameters, bo
   }
 
   std::optional<Decoded> decoded = lzw ? DecodeAll(pdf::LzwDecoder(pdf::ReadEarlyChange(parameters)), input)
-                                       : pdf::Inflate(input, estimated_size);
+                                       : pdf::Inflate(input, estimated_size, most_bytes);
   if (decoded && predictor) predictor->UndoAll(decoded->data);
   return decoded;
 }

@@ -26,15 +26,18 @@ struct DecodedStream {
 }  // namespace pdf
 
 // Applies the dictionary's "Filter" up to the first image filter or unknown name. With `for_image` a
-// last Flate or run-length filter counts as an image filter. The estimate may be 0.
+// last Flate or run-length filter counts as an image filter. The estimate may be 0. Nothing if inflated data
+// exceed `most_bytes`.
 std::optional<pdf::DecodedStream> DecodeStreamData(base::ByteSpan input, const CJXQPDF_Dictionary& dictionary,
-                                                   size_t estimated_size = 0, bool for_image = false);
+                                                   size_t estimated_size = 0, bool for_image = false,
+                                                   size_t most_bytes = SIZE_MAX);
 
 std::optional<pdf::Decoded> A85Decode(base::ByteSpan input);
 std::optional<pdf::Decoded> HexDecode(base::ByteSpan input);
 std::optional<pdf::Decoded> RunLengthDecode(base::ByteSpan input);
 std::optional<pdf::Decoded> FlateOrLzwDecode(const CJXQPDF_Dictionary* parameters, bool lzw,
-                                             base::ByteSpan input, size_t estimated_size = 0);
+                                             base::ByteSpan input, size_t estimated_size = 0,
+                                             size_t most_bytes = SIZE_MAX);
 
 base::Bytes FlateEncode(base::ByteSpan input);
 

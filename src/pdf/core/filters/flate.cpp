@@ -36,22 +36,22 @@ std::optional<Decoded> InflateToKnownSize(base::ByteSpan input, size_t size) {
 }
 
 // Memory that is never touched costs nothing, so the guess can be generous.
-std::optional<Decoded> InflateToGuessedSize(base::ByteSpan input) {
-  const size_t room = std::clamp(input.size() * kGenerousRatio, kLeastRoom, kMaxDecodedStreamBytes);
+std::optional<Decoded> InflateToGuessedSize(base::ByteSpan input, size_t most_bytes) {
+  const size_t room = std::clamp(input.size() * kGenerousRatio, kLeastRoom, most_bytes);
   const auto scratch = std::make_unique_for_overwrite<uint8_t[]>(room);
   const std::optional<InflatedSizes> sizes = InflateAtOnce(input, {scratch.get(), room});
   if (!sizes) return std::nullopt;
   return Decoded{base::ToBytes({scratch.get(), sizes->produced}), sizes->consumed};
 }
 
-std::optional<Decoded> InflateInPieces(base::ByteSpan input) {
+std::optional<Decoded> InflateInPieces(base::ByteSpan input, size_t most_bytes) {
   Inflater inflater;
   base::Bytes data;
   base::ByteSpan rest = input;
   size_t size = 0;
   do {
-    if (size >= kMaxDecodedStreamBytes) return std::nullopt;
-    data.resize(std::clamp(size * 2, kLeastRoom, kMaxDecodedStreamBytes));
+    if (size >= most_bytes) return std::nullopt;
+    data.resize(std::clamp(size * 2, kLeastRoom, most_bytes));
     size += inflater.Read(rest, std::span(data).subspan(size));
   } while (size == data.size());
   data.resize(size);
@@ -77,13 +77,13 @@ std::optional<InflatedSizes> InflateAtOnce(base::ByteSpan input, base::MutableBy
   return sizes;
 }
 
-std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size) {
-  if (estimated_size > 0 &&
-      estimated_size <= std::min(input.size() * kGreatestRatio, kMaxDecodedStreamBytes)) {
+std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size, size_t most_bytes) {
+  most_bytes = std::clamp(most_bytes, kLeastRoom, kMaxDecodedStreamBytes);
+  if (estimated_size > 0 && estimated_size <= std::min(input.size() * kGreatestRatio, most_bytes)) {
     if (auto decoded = InflateToKnownSize(input, estimated_size)) return decoded;
   }
-  if (auto decoded = InflateToGuessedSize(input)) return decoded;
-  return InflateInPieces(input);
+  if (auto decoded = InflateToGuessedSize(input, most_bytes)) return decoded;
+  return InflateInPieces(input, most_bytes);
 }
 
 base::Bytes Deflate(base::ByteSpan input) {

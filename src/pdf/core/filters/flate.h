@@ -11,8 +11,9 @@ struct z_stream_s;
 
 namespace pdf {
 
-// Damaged data yields what comes before the damage. Nothing if the output is beyond our limit.
-std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size);
+// Damaged data yields what comes before the damage. Nothing if the output is beyond our limit, or
+// `most_bytes`.
+std::optional<Decoded> Inflate(base::ByteSpan input, size_t estimated_size, size_t most_bytes = SIZE_MAX);
 
 // Several times faster than an Inflater, but only for a sound stream that fits into `output`.
 struct InflatedSizes {

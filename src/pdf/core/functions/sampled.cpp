@@ -51,7 +51,7 @@ bool CJXQPDF_SampledFunc::LoadParameters(const CJXQPDF_Object& object, pdf::Func
   constexpr int64_t kSampleWork = 3;
   const size_t corners = size_t{1} << std::min<size_t>(domain_.size(), std::countr_zero(kMaxCorners));
   call_work_ += static_cast<int64_t>(domain_.size() + corners * output_count_) * kSampleWork;
-  samples_ = CJXQPDF_StreamReader(object.AsStream()).DetachData();
+  samples_ = CJXQPDF_StreamReader(object.AsStream(), {.dense = true}).DetachData();
   if (samples_.size() * 8 < *total_bits) return false;
   samples_.resize((size_t{*total_bits} + 7) / 8);
   samples_.shrink_to_fit();

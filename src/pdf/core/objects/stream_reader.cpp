@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "base/limits.h"
 #include "base/streams.h"
 #include "base/work_limits.h"
 #include "pdf/core/filters/decode_stream.h"
@@ -29,12 +30,16 @@ bool CJXQPDF_StreamReader::LoadAllData(const CJXQPDF_Stream* stream, const pdf::
 
 void CJXQPDF_StreamReader::Decode(const pdf::StreamLoadOptions& options) {
   constexpr int64_t kWorkPerByte = 2;
-  if (!base::BudgetScope::Spend(0)) {
+  if (options.dense && !base::BudgetScope::Spend(0)) {
     *this = {};
     return;
   }
-  std::optional<pdf::DecodedStream> decoded =
-      DecodeStreamData(GetData(), *stream_->GetDict(), options.estimated_size, options.image_only);
+  const size_t most_bytes =
+      options.dense ? base::limits::kMaxDenseBytes + GetSize() * base::limits::kDenseBytesPerStoredByte
+                    : SIZE_MAX;
+  std::optional<pdf::DecodedStream> decoded = DecodeStreamData(
+      GetData(), *stream_->GetDict(), options.estimated_size, options.image_only, most_bytes);
+  if (!decoded && options.dense) base::BudgetScope::NoteRefusal();
   if (!decoded) return;
   image_filter_ = std::move(decoded->image_filter);
   image_parameters_ = decoded->image_parameters;

@@ -17,6 +17,9 @@ struct StreamLoadOptions {
   bool raw = false;           // leave all filters undone
   size_t estimated_size = 0;  // of the decoded data, if known
   bool image_only = false;    // leave the last filter to an image decoder, even a general one like Flate
+  // For a font, a table or a function, which holds more than a few values over and over: what was compressed
+  // beyond reason is no data, and nothing is once the thread's budget is spent.
+  bool dense = false;
 };
 
 }  // namespace pdf

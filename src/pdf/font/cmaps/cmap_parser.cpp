@@ -43,6 +43,7 @@ class CJXQPDF_CMapParser {
       : cmap_(cmap), registry_(registry), scanner_(text) {}
 
   void Parse() {
+    if (!base::BudgetScope::Spend(CJXQPDF_CMap::kDirectCodes * kWorkPerCode)) return;
     cmap_.direct_map_.resize(CJXQPDF_CMap::kDirectCodes);
     for (std::string_view previous, word; !(word = scanner_.GetWord()).empty(); previous = word) {
       ParseWord(word, previous);
@@ -88,8 +89,7 @@ class CJXQPDF_CMapParser {
     if (first > last) return;
     if (last >= CJXQPDF_CMap::kDirectCodes) {
       cmap_.long_codes_.push_back({first, last, static_cast<uint16_t>(cid)});
-    } else if (budget_.Spend(last - first + 1) &&
-               base::BudgetScope::Spend((last - first + 1) * kWorkPerCode)) {
+    } else if (budget_.Spend(last - first + 1) && base::BudgetScope::Spend(last - first + 1)) {
       cmap_.MapDirectly(first, last - first + 1, cid);
     }
   }

@@ -23,6 +23,10 @@ TEST(ToUnicodeMap, ReadsWhatProducersWrite) {
       {"range behind too short a list", "beginbfrange <20> <30> [<0041>] <40> <41> <0061> endbfrange", 0x41,
        u"b"},
       {"endless list", "beginbfrange <00> <FFFFFFFE> [<0041>", 0, u"A"},
+      {"a later entry splits a range",
+       "beginbfrange <00> <ff> <0041> <04> <05> <0061> <05> <05> <0030> endbfrange", 6, u"G"},
+      {"surrogates carry", "beginbfrange <00> <ffff> <D83DDFFF> endbfrange", 0x10001 - 0xDFFF,
+       u"\xD83E\x0001"},
       {"endless range", "beginbfrange <00> <FFFFFFFF> <0041>", 1, u"B"},
       {"collection", "/Adobe-Japan1-UCS2 usecmap", 1125, u"亜"},
   };
@@ -32,6 +36,19 @@ TEST(ToUnicodeMap, ReadsWhatProducersWrite) {
     map.Parse(c.program);
     EXPECT_EQ(std::u16string(map.Lookup(c.code)), c.text);
   }
+}
+
+TEST(ToUnicodeMap, AnEntryChangedWithinARangeLeavesTheOthers) {
+  CJXQPDF_ToUnicodeMap map;
+  map.Parse("beginbfrange <0000> <ffff> <0041> endbfrange");
+  map.Set(7, u"ffi");
+  map.Set(0, u"?");
+  const std::pair<uint32_t, std::u16string_view> expected[] = {
+      {0, u"?"}, {1, u"B"}, {6, u"G"}, {7, u"ffi"}, {8, u"I"}};
+  for (const auto& [code, text] : expected) EXPECT_EQ(std::u16string(map.Lookup(code)), text) << code;
+  EXPECT_EQ(map.ReverseLookup(u'I'), 8);
+  EXPECT_EQ(map.CountCodesFor(u'H'), 0);
+  EXPECT_EQ(map.GetCodes().size(), 0x10000);
 }
 
 }  // namespace

@@ -147,7 +147,7 @@ void CJXQPDF_CIDFont::SelectCharmapForCoding() {
 
 void CJXQPDF_CIDFont::LoadGlyphMap(const CJXQPDF_Dictionary& descendant, bool identity_counts) {
   if (const CJXQPDF_Stream* stream = descendant.GetStreamFor("CIDToGIDMap")) {
-    glyph_map_ = CJXQPDF_StreamReader(stream).DetachData();
+    glyph_map_ = CJXQPDF_StreamReader(stream, {.dense = true}).DetachData();
   } else {
     cid_is_glyph_ = identity_counts && descendant.GetConstStringFor("CIDToGIDMap") == "Identity";
   }

@@ -173,7 +173,8 @@ std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(con
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
   return tables_->font_programs.FindOrMake(stream, [&] {
-    CJXQPDF_StreamReader reader(stream, {.estimated_size = EstimateProgramSize(*stream->GetDict())});
+    CJXQPDF_StreamReader reader(stream,
+                                {.estimated_size = EstimateProgramSize(*stream->GetDict()), .dense = true});
     return std::make_shared<const base::Bytes>(KeepIfAllowed(reader.DetachData()));
   });
 }
@@ -216,8 +217,8 @@ std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(con
   const std::scoped_lock lock(document_.GetMutex());
   if (auto known = tables_->profiles.Find(stream)) return known;
 
-  const auto fresh =
-      std::make_shared<const CJXQPDF_IccProfile>(KeepIfAllowed(CJXQPDF_StreamReader(stream).DetachData()));
+  const auto fresh = std::make_shared<const CJXQPDF_IccProfile>(
+      KeepIfAllowed(CJXQPDF_StreamReader(stream, {.dense = true}).DetachData()));
   const std::string_view data = base::AsText(fresh->data());
   auto profile =
       tables_->profiles_by_hash.FindOrMake(std::hash<std::string_view>()(data), [&] { return fresh; });

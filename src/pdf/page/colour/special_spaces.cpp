@@ -14,7 +14,7 @@ bool CJXQPDF_IndexedCS::LoadFromArray(CJXQPDF_Document& document, const CJXQPDF_
 
   highest_index_ = array.GetIntegerAt(2);
   if (table->IsString()) table_ = base::ToBytes(base::AsBytes(table->GetConstString()));
-  if (table->IsStream()) table_ = CJXQPDF_StreamReader(table->AsStream()).DetachData();
+  if (table->IsStream()) table_ = CJXQPDF_StreamReader(table->AsStream(), {.dense = true}).DetachData();
   // Indices are bytes, and what lies behind the last colour is padding.
   constexpr int kMostColours = 256;
   const size_t colours = std::clamp(highest_index_ + int64_t{1}, int64_t{0}, int64_t{kMostColours});

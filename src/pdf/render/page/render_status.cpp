@@ -84,13 +84,13 @@ bool CJXQPDF_RenderStatus::BeginObject(CJXQPDF_PageObject& object, const CJXQ_Ma
 }
 
 void CJXQPDF_RenderStatus::DrawOneObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix) {
-  const base::BudgetScope budget(run_.BudgetAt(setup_.level));
+  const base::BudgetScope budget(run_.budget);
   if (BeginObject(object, matrix) && !DrawWithGroup(object, matrix)) DrawObjectByType(object, matrix);
 }
 
 bool CJXQPDF_RenderStatus::ContinueObject(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
                                           IJXQ_Pause* pause) {
-  const base::BudgetScope budget(run_.BudgetAt(setup_.level));
+  const base::BudgetScope budget(run_.budget);  // also at the top: one dear colour must not cost the rest
   if (options().HideBackgroundArtifacts && object.IsForm() && object.IsBackgroundArtifact()) {
     run_.context.hidden_artifacts_.insert(&object);
     return false;
