@@ -5,10 +5,13 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <bit>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 
 #include "base/clock_and_ids.h"
+#include "base/utf8.h"
 
 namespace {
 
@@ -115,6 +118,57 @@ bool FileExistsW(const std::string& path) {
 }
 
 namespace base {
+namespace {
+
+constexpr char16_t kFirstStrayByte = 0xDC00;
+
+// The length of the well-formed UTF-8 sequence that the text starts with; 0 if there is none.
+size_t Utf8SequenceLength(std::string_view text) {
+  const int leading_ones = std::countl_one(static_cast<uint8_t>(text[0]));
+  const size_t length = std::max(leading_ones, 1);
+  return length <= text.size() && IsValidUtf8(text.substr(0, length)) ? length : 0;
+}
+
+// Where the last of a chain of links leads, even if nothing is there yet.
+std::string FollowLinks(std::string path) {
+  constexpr int kMostLinks = 40;  // as the system allows
+  std::error_code error;
+  for (int i = 0; i < kMostLinks; ++i) {
+    const std::filesystem::path target = std::filesystem::read_symlink(path, error);
+    if (error) break;
+    path = std::filesystem::path(path).parent_path() / target;
+  }
+  return path;
+}
+
+}  // namespace
+
+CJXQ_WideString PathToText(std::string_view path) {
+  CJXQ_WideString text;
+  while (!path.empty()) {
+    const size_t length = Utf8SequenceLength(path);
+    if (length > 0) {
+      text += CJXQ_WideString::FromUTF8(path.substr(0, length));
+    } else {
+      text += static_cast<char16_t>(kFirstStrayByte + static_cast<uint8_t>(path[0]));
+    }
+    path.remove_prefix(std::max<size_t>(length, 1));
+  }
+  return text;
+}
+
+std::string PathFromText(std::u16string_view text) {
+  std::string path;
+  for (size_t i = 0; i < text.size();) {
+    const char32_t code_point = NextCodePoint(text, i);
+    if (code_point >= kFirstStrayByte + 0x80 && code_point <= kFirstStrayByte + 0xFF) {
+      path += static_cast<char>(code_point - kFirstStrayByte);
+    } else {
+      AppendUtf8CodePoint(path, code_point);
+    }
+  }
+  return path;
+}
 
 std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size) {
   CJXQ_CRTFileStream file;
@@ -124,7 +178,7 @@ std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size) {
   return bytes;
 }
 
-ReplacingFile::ReplacingFile(std::string path) : path_(std::move(path)) {
+ReplacingFile::ReplacingFile(std::string path) : path_(FollowLinks(std::move(path))) {
   // Renaming would put a plain file in the place of a device such as /dev/null.
   struct stat status {};
   const bool exists = stat(path_.c_str(), &status) == 0;

@@ -1,15 +1,20 @@
 #pragma once
 
-// Files of the operating system. Paths are bytes, as the system takes them; wide text gives them
-// through UTF8Encode.
+// Files of the operating system. Paths are bytes, as the system takes them.
 
 #include <memory>
 #include <optional>
 #include <string>
 
 #include "base/streams.h"
+#include "base/wide_string.h"
 
 namespace base {
+
+// A path as text, and back. Bytes that are no UTF-8 become lone surrogates, U+DC80 to U+DCFF, so that no two
+// paths are ever one.
+CJXQ_WideString PathToText(std::string_view path);
+std::string PathFromText(std::u16string_view text);
 
 enum class OpenMode {
   Read,     // a regular file that exists
@@ -68,7 +73,8 @@ namespace base {
 std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size);
 
 // A file that appears whole or not at all: it is written under another name beside its path, and
-// takes the path's place with Commit. Without Commit nothing is left behind.
+// takes the path's place with Commit. Without Commit nothing is left behind. A link stays, and its target is
+// replaced.
 class ReplacingFile {
  public:
   explicit ReplacingFile(std::string path);

@@ -75,6 +75,22 @@ TEST(ReplacingFile, LeavesTheOldFileUntilCommitted) {
   EXPECT_EQ(test::ReadFile(path), "new");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path("")), {}), 1);
   EXPECT_FALSE(WriteWholeFile(folder.Path("missing/out"), {}));
+
+  for (const auto& [link, target] :
+       {std::pair("first", "second"), std::pair("second", "out"), std::pair("far", "new")})
+    std::filesystem::create_symlink(target, folder.Path(link));
+  EXPECT_TRUE(WriteWholeFile(folder.Path("first"), AsBytes("through two links")));
+  EXPECT_TRUE(WriteWholeFile(folder.Path("far"), AsBytes("made")));
+  EXPECT_EQ(test::ReadFile(path), "through two links");
+  EXPECT_EQ(test::ReadFile(folder.Path("new")), "made");
+  EXPECT_TRUE(std::filesystem::is_symlink(folder.Path("first")));
+}
+
+TEST(Paths, ComeBackAsTheyWent) {
+  for (const std::string path :
+       {"caf\xC3\xA9.pdf", "caf\xE9.pdf", "\xE4\xB8", "\xF0\x9F\x98\x82", "\xED\xB2\x80", "\xC0\xAF"})
+    EXPECT_EQ(PathFromText(PathToText(path)), path);
+  EXPECT_EQ(PathToText("caf\xC3\xA9"), u"caf\u00E9");
 }
 
 TEST(BitStream, ReadsAcrossBytesAndStopsAtTheEnd) {

@@ -84,7 +84,7 @@ void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks
 // Without the host's codecs and fonts no page can be read.
 bool HasHost() { return GetThreadEngineContext() && GetThreadEngineContextB(); }
 
-ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) {
+ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) try {
   unread_pages_ = 0;
   CVQZ_PDFDocument* const wrapper = host_document_ ? host_document_->GetOpenDocument() : nullptr;
   CJXQPDF_Document* const document = wrapper ? wrapper->GetDocument() : nullptr;
@@ -105,6 +105,8 @@ ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHan
     if (hits >= max_hits) Cancel();
   }
   return ResultOf(hits);
+} catch (...) {
+  return kScanFailed;  // a host may be built so that it cannot catch anything
 }
 
 ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* items,
@@ -132,7 +134,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   }
   if (count) *count = hits;
   return ResultOf(hits);
-} catch (const std::bad_alloc&) {
+} catch (...) {
   return kScanFailed;
 }
 

@@ -47,7 +47,7 @@ using ProgressHandler = std::function<void(int32_t page_index, int32_t page_coun
 }  // namespace orientation
 
 // Runs one scan at a time, on the caller's thread, and changes nothing in the document. Handlers may be
-// empty.
+// empty. No exception comes out: a scan in which one is thrown, by a handler too, has failed.
 class IZPdfAiRotateLiteMgr {
  public:
   virtual ~IZPdfAiRotateLiteMgr() = default;

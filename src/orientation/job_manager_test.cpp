@@ -133,6 +133,15 @@ TEST_F(JobManager, CancellingFromAnotherThreadReportsNothingWrong) {
   }
 }
 
+TEST_F(JobManager, NoExceptionLeavesTheModule) {
+  Host host(WriteRotatedPages(2));
+  QVector<RotateItem> items;
+  const auto raise = [](auto...) { throw std::runtime_error("the host's own"); };
+  EXPECT_EQ(host.manager->ScanFile(nullptr, &items, raise), kScanFailed);
+  host.document.OpenFile(host.GetFilePath());
+  EXPECT_EQ(host.manager->ScanOpenDocument(9, raise), kScanFailed);
+}
+
 TEST_F(JobManager, FileScanFailsOnWhatItCannotOpen) {
   const std::string locked = folder_.Path("locked.pdf"), damaged = folder_.Path("damaged.pdf");
   test::RunCommand("qpdf --encrypt secret owner 256 -- " + WriteRotatedPages(2) + " " + locked);

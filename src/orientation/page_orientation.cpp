@@ -118,7 +118,7 @@ std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoat
     status = context.Continue(&callback);
   }
   return (context.GetAngle() - page.GetRotation() + 4) % 4;
-} catch (const std::bad_alloc&) {
+} catch (const std::exception&) {
   return std::nullopt;  // one monstrous page does not end the scan
 }
 

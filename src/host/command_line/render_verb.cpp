@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <filesystem>
 
 #include "graphics/bitmap/bitmap.h"
 #include "host/command_line/opened_document.h"
@@ -31,6 +32,9 @@ CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page, float scale) {
 void RunRender(const Arguments& arguments) {
   const std::vector<std::string>& operands = arguments.Operands();
   const float scale = ParsePositive(operands[2], "SCALE");
+  std::error_code missing;
+  if (std::filesystem::equivalent(operands[0], operands[3], missing))
+    throw Failure(operands[3] + ": is the document itself, and would be lost");
   const OpenedDocument opened(operands[0], arguments);
   CJXQPDF_Document& document = opened.Document();
 

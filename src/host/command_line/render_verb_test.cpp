@@ -29,6 +29,14 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
   EXPECT_TRUE(test::Shows(*turned, {19, 180, 0xFF0000}));
   EXPECT_TRUE(test::Shows(*turned, {20, 179, 0xFFFFFF}));
 
+  const std::string document = folder.Path("in.pdf"), before = test::ReadFile(document);
+  const std::string link = folder.Path("link.png");
+  std::filesystem::create_symlink("in.pdf", link);
+  for (const std::string& output : {document, link}) {
+    EXPECT_EQ(test::RunCommand(program + " render " + document + " 1 1 " + output + " 2>&1").status, 1);
+    EXPECT_EQ(test::ReadFile(document), before);
+  }
+
   ASSERT_EQ(render("2 2").status, 0);  // rows longer than a stored block
   const auto wide = LoadBitmapFromFile(out);
   ASSERT_TRUE(wide);

@@ -3,13 +3,15 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <cstring>
 #include <limits>
 #include <optional>
 #include <string>
 
-#include "base/wide_string.h"
+#include "base/file_stream.h"
 #include "host/command_line/loaded_module.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
@@ -23,12 +25,15 @@ class HostDocument final : public IHostDocument {
  public:
   explicit HostDocument(const std::string& path) : path_(path) {}
 
-  std::u16string GetFilePath() override { return CJXQ_WideString::FromUTF8(path_); }
+  std::u16string GetFilePath() override { return base::PathToText(path_); }
   CVQZ_PDFDocument* GetOpenDocument() override { return &document_; }
   int32_t GetPageCount() override { return document_.GetPageCount(); }
 
   void Open(const Arguments& arguments) {
+    errno = 0;
     pdf::OpenResult result = document_.OpenFile(path_);
+    if (result == pdf::OpenResult::Failed && errno != 0)
+      throw Failure(path_ + ": cannot be opened: " + std::strerror(errno));
     if (result == pdf::OpenResult::NeedsPassword) {
       const std::optional<std::string> password = ObtainPassword(path_, arguments);
       if (!password) throw Failure(path_ + ": needs a password (--password-file)");

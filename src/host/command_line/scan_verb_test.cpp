@@ -29,6 +29,8 @@ class PageVerbs : public testing::Test {
 TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
   WritePages("one.pdf", 1);
   WritePages("four.pdf", 4);
+  WritePages("caf.pdf", 1);
+  WritePages("caf\xE9.pdf", 2);
   ASSERT_EQ(Shell("qpdf --encrypt secret owner 256 -- four.pdf locked.pdf && echo secret >key").status, 0);
   const std::string lost =
       "%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 2/Kids[";
@@ -47,6 +49,8 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
       {"locked.pdf --tsv --password-file key", "1\t3\n2\t2\n3\t1"},
       {"locked.pdf", "pdfhost: locked.pdf: needs a password (--password-file)"},
       {"locked.pdf --password-file one.pdf", "pdfhost: locked.pdf: wrong password"},
+      {"missing.pdf", "pdfhost: missing.pdf: cannot be opened: No such file or directory"},
+      {"'caf\xE9.pdf'", "page 2: turn 90° counter-clockwise\n1 page needs turning"},
       {"lost.pdf", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
       {"lost.pdf --open", "pdfhost: lost.pdf: 2 of 2 pages could not be read"},
       {"half.pdf", "no page needs turning\npdfhost: half.pdf: 1 of 2 pages could not be read"},

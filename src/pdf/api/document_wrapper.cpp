@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/file_stream.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/document_loader.h"
 #include "pdf/api/page_wrapper.h"
@@ -120,9 +121,7 @@ OpenResult CVQZ_PDFDocument::OpenFile(const std::string& path) {
   return open_result_;
 }
 
-OpenResult CVQZ_PDFDocument::OpenFile(std::u16string_view path) {
-  return OpenFile(CJXQ_ByteString::FromUnicode(path));
-}
+OpenResult CVQZ_PDFDocument::OpenFile(std::u16string_view path) { return OpenFile(base::PathFromText(path)); }
 
 OpenResult CVQZ_PDFDocument::OpenWithPassword(std::string_view password) {
   if (!loader_) return OpenResult::Failed;

@@ -10,7 +10,7 @@
 const CJXQPDF_FontPackage* CJXQPDF_CMapRegistry::GetPackage() {
   if (!std::exchange(package_sought_, true)) {
     package_ =
-        CJXQPDF_FontPackage::Open(package_path_.empty() ? CJXQPDF_FontPackage::DefaultPath() : package_path_);
+        package_path_.empty() ? CJXQPDF_FontPackage::BuiltIn() : CJXQPDF_FontPackage::Open(package_path_);
   }
   return package_ ? &*package_ : nullptr;
 }

@@ -18,7 +18,7 @@ class CJXQPDF_Font;
 // Shares the predefined CMaps and the tables of the character collections among the fonts of one thread.
 class CJXQPDF_CMapRegistry {
  public:
-  // Without a path the installed package is used. It is opened when first needed.
+  // Without a path the built-in package is used. A file is opened when first needed.
   explicit CJXQPDF_CMapRegistry(std::string package_path = {}) : package_path_(std::move(package_path)) {}
 
   const CJXQPDF_FontPackage* GetPackage();  // null if there is none

@@ -1,10 +1,5 @@
 #include "pdf/font/cmaps/font_package.h"
 
-#include <dlfcn.h>
-#include <link.h>
-
-#include <filesystem>
-
 #include "base/ascii.h"
 #include "base/mapped_file.h"
 #include "pdf/font/cmaps/package_format.h"
@@ -43,17 +38,6 @@ std::optional<CJXQPDF_FontPackage> CJXQPDF_FontPackage::Open(const std::string& 
   const std::shared_ptr<const base::MappedFile> file = base::MappedFile::Open(path);
   if (!file || !base::AsText(file->bytes()).starts_with(kFileMagic)) return std::nullopt;
   return CJXQPDF_FontPackage({file->bytes(), file});
-}
-
-std::string CJXQPDF_FontPackage::DefaultPath() {
-  Dl_info symbol;
-  link_map* object = nullptr;
-  dladdr1(reinterpret_cast<void*>(&DefaultPath), &symbol, reinterpret_cast<void**>(&object), RTLD_DL_LINKMAP);
-  const bool is_module = object && *object->l_name;  // a program has no name there
-  std::error_code ignored;
-  const std::filesystem::path own_file =
-      is_module ? object->l_name : std::filesystem::read_symlink("/proc/self/exe", ignored);
-  return own_file.parent_path() / kFileName;
 }
 
 std::optional<CJXQPDF_PackageBlob> CJXQPDF_FontPackage::ReadEntry(std::string_view name) const {

@@ -29,12 +29,12 @@ class CJXQPDF_PackageBlob {
   std::shared_ptr<const void> owner_;
 };
 
-// The file that holds the predefined CMaps and the Unicode tables of the character collections.
+// Holds the predefined CMaps and the Unicode tables of the character collections.
 class CJXQPDF_FontPackage {
  public:
+  static CJXQPDF_FontPackage BuiltIn();
   // Nothing if the file is missing or is no package.
   static std::optional<CJXQPDF_FontPackage> Open(const std::string& path);
-  static std::string DefaultPath();  // beside the program or module that this code is part of
 
   std::optional<CJXQPDF_PackageBlob> ReadEntry(std::string_view name) const;  // in any letter case
   CJXQPDF_PackageBlob LoadEntry(std::string_view name) const {

@@ -9,8 +9,6 @@
 
 namespace pdf::package {
 
-inline constexpr std::string_view kFileName = "cmaps.pack";
-
 // The file's header.
 inline constexpr std::string_view kFileMagic = "JXQP";
 constexpr size_t kEntryCountAt = 4;
