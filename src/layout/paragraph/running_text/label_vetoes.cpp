@@ -1,15 +1,9 @@
 #include "layout/framework/characters/characters.h"
+#include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {
 namespace {
-
-// The packed value of an ordinal label: its length, how it is written, what numbers it, and the unit.
-constexpr int kFormWithDots = 4;
-constexpr int FormOf(int ordinal_label) { return ordinal_label >> 8 & 0xFF; }
-constexpr NumberingKind NumberingOf(int ordinal_label) {
-  return static_cast<NumberingKind>(ordinal_label >> 16 & 0xFF);
-}
 
 struct LabelTraits {
   int ordinal = 0;  // packed
@@ -77,15 +71,15 @@ constexpr BreakVeto kReasonsToGoOn[] = {
 
 bool HasOrdinalLabel(const LineBreak& b) {
   const int label = TraitsOf(b.line, b.block.edition()).ordinal;
-  const bool has_dots = FormOf(label) == kFormWithDots, closes = b.line.closesOpenBracket;
+  const bool has_dots = UnpackLabel(label).form == LabelForm::kMultiLevel, closes = b.line.closesOpenBracket;
   const bool is_sure = !b.line.isFalseNumberLabel && StopsShort(b, 9);
   if (label == 0) return false;
-  if (NumberingOf(label) == NumberingKind::kChineseNumeral) {
+  if (UnpackLabel(label).kind == NumberingKind::kChineseNumeral) {
     if (b.block.edition() == Edition::Lite) return (has_dots && is_sure) || !closes;
     return (b.block.region_kind == RegionKind::kFootnote && StopsShort(b, 10)) ||
            (has_dots && (is_sure || !closes));
   }
-  return b.block.edition() == Edition::Full && NumberingOf(label) != NumberingKind::kDigit && has_dots &&
+  return b.block.edition() == Edition::Full && UnpackLabel(label).kind != NumberingKind::kDigit && has_dots &&
          !closes;
 }
 
@@ -133,7 +127,7 @@ constexpr BreakVeto kHeadingVetoes[] = {
     {"a short first line with a Chinese number",
      [](const LineBreak& b) {
        return b.above.HasLabels() && b.room > 6 * b.above.lineHeight &&
-              NumberingOf(b.above.labels.front().ordinalLabel) == NumberingKind::kChineseNumeral;
+              UnpackLabel(b.above.labels.front().ordinalLabel).kind == NumberingKind::kChineseNumeral;
      }},
     {"a short note in brackets below a short first line",
      [](const LineBreak& b) {

@@ -1,0 +1,33 @@
+#pragma once
+
+// What the labels of a line say (see LineLabel): which sort, and for an ordinal label how it is written.
+
+#include "layout/framework/characters/list_labels.h"
+#include "layout/paragraph/lines/statistic_line.h"
+
+namespace layout {
+
+// Values of LineLabel::code. Those of numbers and letters are the high byte of the recogniser's answer, whose
+// low byte is the form: see CJXQDFLR_TxtRcgr_ListLbl.
+namespace label_code {
+inline constexpr int kOrdinal = -1;           // the line's `ordinalLabel` says all
+inline constexpr int kNumber = 0x100;         // "1.", "(1)", "Part IV", a raised "1"
+inline constexpr int kSectionNumber = 0x200;  // "1.2.3"
+inline constexpr int kLetter = 0x300;         // "a.", "a)"
+inline constexpr int kDotOfLink = 0x901;      // a dot before a link
+inline constexpr int kGroup = 0x1000;         // the line begins with a group
+inline constexpr int kFigure = 0x2000;        // or with a figure
+inline constexpr int kBullet = 0x4000;        // plus the character behind the bullet
+}  // namespace label_code
+
+// LineLabel::ordinalLabel holds a ListLabelCode in one number, which is 0 for no label.
+constexpr int PackLabel(ListLabelCode label) {
+  return label.length | static_cast<int>(label.form) << 8 | static_cast<int>(label.kind) << 16 |
+         label.detail << 24;
+}
+constexpr ListLabelCode UnpackLabel(int packed) {
+  return {static_cast<uint8_t>(packed & 0xFF), static_cast<LabelForm>(packed >> 8 & 0xFF),
+          static_cast<NumberingKind>(packed >> 16 & 0xFF), static_cast<uint8_t>(packed >> 24 & 0xFF)};
+}
+
+}  // namespace layout
