@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <mutex>
+#include <string>
 #include <vector>
 
 #include "base/wide_string.h"
@@ -16,6 +17,10 @@ struct CJXQDFLR_OutlineEntry {
   int level = 0;               // from 1
   CJXQ_WideString title;       // in lower case and without blanks
   CJXQDFLR_DestInfo destination;
+
+  // Of a line of a printed table of contents: the name of its link, where it begins, and its height.
+  std::string name{};
+  float start = 0, height = 0;
 };
 
 // Shared by the jobs of a document's pages.

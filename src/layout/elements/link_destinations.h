@@ -10,6 +10,8 @@
 #include <set>
 #include <string>
 
+#include "base/wide_string.h"
+#include "layout/basics/ranges.h"
 #include "layout/elements/fwd.h"
 #include "pdf/core/navigation/destinations.h"
 
@@ -19,6 +21,20 @@ struct CJXQDFLR_DestInfo {
   int page_index = -1;
   pdf::ZoomMode zoom_mode = pdf::ZoomMode::Unknown;
   std::array<float, 4> parameters{};  // as many as the mode takes; the rest are 0
+
+  // Whether it is on a page, for certain or perhaps.
+  bool MayBeOnPage(int index) const {
+    return page_index == index || (possible_pages.begin <= index && index < possible_pages.end);
+  }
+
+  // ---- Where a line of a printed table of contents leads. Its page is worked out from the printed number.
+
+  bool from_contents = false;
+  int contents_page = -1;                    // on which the line is printed
+  CJXQ_WideString title{}, number_text{};    // as printed
+  bool is_roman = false;                     // the number
+  CJXQDFLR_IntRange possible_pages{-1, -1};  // for a line without a number
+  bool is_corrected = false;                 // its pages have been settled by what later pages show
 };
 
 // Tells destinations apart: by the number of their array, else by their name, else by the number of the

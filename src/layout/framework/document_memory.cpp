@@ -12,6 +12,7 @@ DocumentMemory DocumentMemory::WithAllStores() {
           .outline = std::make_shared<CJXQDFLR_OutlineData>(),
           .history = std::make_shared<JXQDFLR_CrossPageHistory>(),
           .page_labels = std::make_shared<CJXQDFLR_PageLabelData>(),
+          .page_numbers = std::make_shared<CJXQDFLR_PageNumberTexts>(),
           .legends = std::make_shared<JXQDFLR_AltTextStore>()};
 }
 

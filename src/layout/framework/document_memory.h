@@ -7,6 +7,7 @@ namespace layout {
 class CJXQDFLR_DestStore;
 class CJXQDFLR_OutlineData;
 class CJXQDFLR_PageLabelData;
+struct CJXQDFLR_PageNumberTexts;
 struct JXQDFLR_AltTextStore;
 struct JXQDFLR_CrossPageHistory;
 
@@ -15,11 +16,12 @@ struct JXQDFLR_CrossPageHistory;
 struct DocumentMemory {
   static DocumentMemory WithAllStores();
 
-  std::shared_ptr<CJXQDFLR_DestStore> link_targets;     // @84
-  std::shared_ptr<CJXQDFLR_OutlineData> outline;        // @88
-  std::shared_ptr<JXQDFLR_CrossPageHistory> history;    // @92
-  std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;  // @96
-  std::shared_ptr<JXQDFLR_AltTextStore> legends;        // @112
+  std::shared_ptr<CJXQDFLR_DestStore> link_targets;        // @84
+  std::shared_ptr<CJXQDFLR_OutlineData> outline;           // @88
+  std::shared_ptr<JXQDFLR_CrossPageHistory> history;       // @92
+  std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;     // @96
+  std::shared_ptr<CJXQDFLR_PageNumberTexts> page_numbers;  // @100
+  std::shared_ptr<JXQDFLR_AltTextStore> legends;           // @112
 };
 
 }  // namespace layout

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/byte_string.h"
 #include "base/wide_string.h"
 #include "layout/basics/geometry.h"
 #include "layout/elements/element_kind.h"
@@ -81,6 +82,15 @@ struct JXQDFLR_CrossPageHistory {
       watermark_thumbnail;                      // the watermarks of the recorded pages, over each other
   int watermark_grey = 0;                       // the luminance of its mean ink colour
   std::deque<JXQDFLR_CrossPageRecord> records;  // the oldest first
+};
+
+// ---- Page numbers: what headers and footers of a single line say, on the pages so far
+
+struct CJXQDFLR_PageNumberTexts {
+  std::vector<CJXQ_ByteString> texts;  // since the last page of the printed table of contents
+  bool has_repeats = false;            // so they number no pages
+  int first_page = -1;                 // the first page that had one
+  CJXQ_WideString first_footer, first_header;
 };
 
 // ---- Legends: what the drawn symbols of a line stand for
