@@ -177,6 +177,30 @@ std::vector<LineChar> LineContent::CollectCharsFromChildren() const {
   return characters;
 }
 
+int LineContent::Feed(CJXQDFLR_TextRecognizer& recognizer,
+                      base::FunctionRef<void(const LineChar*)> before) const {
+  const std::span<const LineChar> characters = Chars();
+  size_t next = 0;
+  int answer = recognizer.kMore;
+  for (int run = 0; run < std::ssize(line_.textRuns); ++run) {
+    const CJXQDFLR_TextWalkItem& item = line_.textRuns[run];
+    if (item.kind == WalkItemKind::kWholeElement) {
+      before(nullptr);
+      answer = recognizer.FeedElement(*item.element);
+    } else if (IsGap(item)) {
+      before(nullptr);
+      answer = recognizer.FeedChar(' ');
+    }
+    for (; next < characters.size() && characters[next].run == run; ++next) {
+      if (!characters[next].text || answer != recognizer.kMore) continue;
+      before(&characters[next]);
+      answer = recognizer.FeedChar(characters[next].code_point);
+    }
+    if (answer != recognizer.kMore) return answer;
+  }
+  return recognizer.Finish();
+}
+
 CJXQ_WideString LineContent::TextIn(CJXQDFLR_FloatRange along) const {
   const CJXQDFLR_FloatRange across = frame().Across(line_.bbox);
   const CJXQDFLR_Rect rect = CJXQDFLR_Rect::FromRanges(frame().LineAxis(), along, across);

@@ -6,8 +6,10 @@
 #include <span>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "layout/basics/orientation.h"
 #include "layout/elements/text_element.h"
+#include "layout/framework/characters/text_recognizers.h"
 #include "layout/paragraph/lines/statistic_line.h"
 
 namespace layout {
@@ -31,6 +33,11 @@ std::vector<TextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Ove
 CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element);
 // The graphics that stand for text, if this path or image belongs to such; else null.
 CJXQDFLR_StructureElement* CollectAltTextElement(const CJXQDFLR_ContentElement& element);
+
+// A break between two words, or between a word and something that is no text.
+inline bool IsGap(const CJXQDFLR_TextWalkItem& item) {
+  return item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kBoxGap;
+}
 
 // A character in reading order. Those that have been recognised in a drawing or a picture have no text
 // element.
@@ -67,6 +74,11 @@ class LineContent {
   std::span<const LineChar> CollectCharsFromRuns() const;
   // The same for a line in which graphics stand for text, child by child; empty for any other.
   std::vector<LineChar> CollectCharsFromChildren() const;
+  // Feeds the line to a recogniser from its start until it answers, and returns the answer. `before` is told
+  // of each character that comes next, and gets null before anything else.
+  int Feed(
+      CJXQDFLR_TextRecognizer& recognizer,
+      base::FunctionRef<void(const LineChar*)> before = [](const LineChar*) {}) const;
   // What stands in a part of the line, over its whole height.
   CJXQ_WideString TextIn(CJXQDFLR_FloatRange along) const;
 

@@ -5,6 +5,7 @@
 #include "layout/framework/fonts/font_name.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/text_block_state.h"
 #include "pdf/font/fonts/font_types.h"
@@ -39,13 +40,21 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
       {&Line::MeasureFirstToken},
       {&Line::DetectMostlyNonText},
       {&Line::DetectAlignedRowWithPrevious},
+      {&Line::DetectBulletLabel},
+      {&Line::DetectChapterNumber},
+      {&Line::DetectNumberedLabel},
+      {&Line::DetectSectionNumberLabel},
       {&Line::LabelFirstChild},
+      {&Line::DetectDotBulletLabel},
+      {&Line::DetectPartLabel, kFullOnly},
       {&Line::ClassifyNumbers},
       {&Line::StoreContentsInfo},
       {&Line::DetectFixedPitch},
       {&Line::ClassifyScripts},
       {&Line::DetectDialogue},
       {&Line::FindColon},
+      {&Line::DetectHeadingNumberByRuns},
+      {&Line::DetectHeadingNumberByMarks},
       {&Line::StoreTitleFlags},
       {&Line::CompareWithPreviousText},
       {&Line::DetectOptionMarkers},
@@ -68,7 +77,10 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
       {&Line::CountSmallLinks},
       {&Line::ClassifyWholeText},
       {&Line::DetectCoverLabels},
+      {&Line::DetectBracketNumber},
+      {&Line::DetectFalseNumberLabel},
       {&Line::DetectSemicolonList},
+      {&Line::DetectLeadingDash},
       {&Line::DetectRegionInGap},
       {&Line::DetectAfterTableRow},
   };
@@ -170,11 +182,10 @@ void CJXQDFLR_StatisticLine::DetectMostlyNonText() {
 }
 
 void CJXQDFLR_StatisticLine::LabelFirstChild() {
-  constexpr int kGroupLabel = 0x1000, kFigureLabel = 0x2000;
   const StructureSpan children = Children(*element);
   if (children.empty()) return;
-  if (children.front()->Is(StructureType::kGroup)) labels.push_back({.code = kGroupLabel});
-  if (children.front()->Is(StructureType::kFigure)) labels.push_back({.code = kFigureLabel});
+  if (children.front()->Is(StructureType::kGroup)) labels.push_back({.code = label_code::kGroup});
+  if (children.front()->Is(StructureType::kFigure)) labels.push_back({.code = label_code::kFigure});
 }
 
 void CJXQDFLR_StatisticLine::ClassifyNumbers() {

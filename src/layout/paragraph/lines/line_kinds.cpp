@@ -90,8 +90,7 @@ void CJXQDFLR_StatisticLine::DetectDialogue() {
   for (int run = 0; run < std::ssize(textRuns) && is_undecided(); ++run) {
     const CJXQDFLR_TextWalkItem& item = textRuns[run];
     if (item.kind == WalkItemKind::kWholeElement) answer = recognizer.FeedElement(*item.element);
-    if (item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kBoxGap)
-      answer = recognizer.FeedChar(' ');
+    if (IsGap(item)) answer = recognizer.FeedChar(' ');
     for (; next < characters.size() && characters[next].run == run; ++next) {
       if (characters[next].text && is_undecided()) answer = recognizer.FeedChar(characters[next].code_point);
     }

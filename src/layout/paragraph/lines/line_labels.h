@@ -30,4 +30,31 @@ constexpr ListLabelCode UnpackLabel(int packed) {
           static_cast<NumberingKind>(packed >> 16 & 0xFF), static_cast<uint8_t>(packed >> 24 & 0xFF)};
 }
 
+// The text with which a line begins, where it is set smaller than the line is high, as a raised number is.
+struct SmallHead {
+  float room_above, room_below;  // within the line
+};
+std::optional<SmallHead> FindSmallHead(const CJXQDFLR_StatisticLine& line);
+
+// ---- Questions about the texts of a line
+
+struct HeadLabel {
+  ListLabelCode label;
+  CJXQ_WideString text;  // of which it is the beginning
+};
+// The label of 第三章, "2)" or "1.2" at the head of a line, with text behind it; nothing for a date. The
+// texts are `text` and `runText`. A note may lack the space behind its number.
+std::optional<HeadLabel> FindHeadLabel(const CJXQ_WideString& text, const CJXQ_WideString& run_text,
+                                       Edition edition, bool is_footnote);
+
+// Whether the number or letter at the head begins a quantity, an equation or a sentence: "3 kg", "a=b",
+// "5个". `ordinal` is the line's ordinal label, if it has one.
+bool OpensWithFalseLabel(std::u16string_view text, std::u16string_view run_text, ListLabelCode ordinal,
+                         Edition edition);
+
+// "三、", "第3章", "（二）", "(12)"
+bool HasMarkedHeadingNumber(std::u16string_view text);
+// "12.5% of the votes"
+bool StartsWithPercentage(std::u16string_view text);
+
 }  // namespace layout

@@ -99,7 +99,7 @@ void CJXQDFLR_StatisticLine::BuildRunText() {
       base::AppendUtf16CodePoint(runText, characters[next].code_point);
     }
     const WalkItemKind kind = textRuns[run].kind;
-    if (kind < WalkItemKind::kSpace || kind > WalkItemKind::kBoxGap) continue;
+    if (!IsGap(textRuns[run])) continue;
     if (is_lite ? kind != WalkItemKind::kBoxGap : !runText.ends_with(u' ')) runText += u' ';
   }
 }

@@ -63,16 +63,6 @@ bool IsDayOfCalendar(int year, int month, int day) {
   return day <= kDays[month - 1] + (month == 2 && is_leap_year ? 1 : 0);
 }
 
-// "12" and "12.5", but neither "12." nor "1.2.3".
-bool IsPlainNumber(std::u16string_view text) {
-  const size_t point = text.find(u'.');
-  if (point == 0 || point + 1 == text.size()) return false;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (i != point && !CharHasClass19(text[i])) return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 // ---- Leaders
@@ -165,6 +155,15 @@ bool IsChineseDateText(std::u16string_view text, int part_count, bool ends_sente
   }
   // A form to be filled in: 年   月   日
   return part_count == 3 && year >= 0 && month == year + 1 && day == month + 1;
+}
+
+bool IsPlainNumber(std::u16string_view text) {
+  const size_t point = text.find(u'.');
+  if (point == 0 || point + 1 == text.size()) return false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (i != point && !CharHasClass19(text[i])) return false;
+  }
+  return true;
 }
 
 bool IsPercentageText(std::u16string_view text) {

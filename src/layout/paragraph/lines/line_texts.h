@@ -34,6 +34,7 @@ bool AreAllCjk(std::u16string_view text);
 bool IsNumeralLabelText(std::u16string_view text);  // "12", "(iv)", "[3]", "1/2"
 bool IsDateText(std::u16string_view text);          // "2020-02-29", "2020年2月29日"; the day must exist
 bool IsChineseDateText(std::u16string_view text, int part_count, bool ends_sentence);  // also "2023年5月"
+bool IsPlainNumber(std::u16string_view text);                  // "12", "12.5", neither "12." nor "1.2.3"
 bool IsPercentageText(std::u16string_view text);               // "45%+55%", not "1.2.3%"
 bool EndsWithOrganisationWord(std::u16string_view text);       // all Chinese, more than the word alone
 bool IsDictionaryEntryText(std::u16string_view text);          // "abandon/əˈbændən/vt.放弃"

@@ -221,6 +221,23 @@ class CJXQDFLR_StatisticLine {
   void BuildItemRanges();
   void BuildInkRanges();
 
+  // line_labels.cpp
+  void DetectBulletLabel();
+  void DetectNumberedLabel();
+  void DetectSectionNumberLabel();
+  void DetectDotBulletLabel();
+  void DetectPartLabel();
+
+  // chapter_labels.cpp
+  void DetectChapterNumber();
+  void DetectFalseNumberLabel();
+
+  // heading_numbers.cpp
+  void DetectLeadingDash();
+  void DetectBracketNumber();
+  void DetectHeadingNumberByRuns();
+  void DetectHeadingNumberByMarks();
+
   // line_continuity.cpp
   bool IsSameStyleAsPrevious() const;
   bool IsSameColorAsPrevious() const;

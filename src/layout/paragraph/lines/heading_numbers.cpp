@@ -1,0 +1,185 @@
+// Marks at the head of a line, and the numbers of headings.
+
+#include "base/ascii.h"
+#include "base/utf8.h"
+#include "layout/basics/range_gaps.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
+#include "layout/framework/fonts/font_name.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_labels.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+// ---- Dashes and brackets
+
+void CJXQDFLR_StatisticLine::DetectLeadingDash() {
+  const auto is_dash = [](char16_t c) { return base::InRange(c, U'‒', U'―') || c == u'一'; };
+  CJXQ_WideString head = text;
+  if (HasLabels()) {
+    // Behind an ordinal label. Other labels may be dashes themselves.
+    const int packed = labels.front().ordinalLabel;
+    if (packed <= 0) return;
+    const size_t length = UnpackLabel(packed).length;
+    if (text.size() > length) {
+      head = text.substr(length);
+    } else if (runText.size() > length) {
+      head = runText.substr(length);
+      LowerCaseWithoutSpaces(head);
+    }
+  }
+  const char16_t first = CharAt(head, 0);
+  startsWithDash = is_dash(first);
+  startsWithDoubleDash = CharAt(head, 1) == first && (is_dash(first) || first == u'-');
+}
+
+void CJXQDFLR_StatisticLine::DetectBracketNumber() {
+  using base::CharClass;
+  constexpr size_t kMostDigits = 3;
+  if (text.empty() || textRuns.empty() || GetUnicodeCharFlags(text[0]) != CharClass::OpenPunctuation) return;
+  isBracketEnclosed = GetUnicodeCharFlags(text.back()) == CharClass::ClosePunctuation;
+
+  const auto end = std::ranges::find_if_not(text.begin() + 1, text.end(), CharHasClass19);
+  const size_t digits = end - text.begin() - 1;
+  startsWithBracketNumber = end != text.end() && GetUnicodeCharFlags(*end) == CharClass::ClosePunctuation &&
+                            digits >= 1 && digits <= kMostDigits;
+  if (!startsWithBracketNumber) return;
+  const std::optional<SmallHead> head = FindSmallHead(*this);
+  isBracketNumberNote =
+      CharAt(text, digits + 2) == u'。' || (head && (head->room_above <= 1 || head->room_below <= 1));
+}
+
+// ---- Numbers of headings
+
+namespace {
+
+constexpr CharSet kSmallNumerals = U"0123456789一二三四五六七八九十";
+constexpr CharSet kNumeralsOfHeadings = U"一二三四五六七八九十百千０１２３４５６７８９";
+constexpr std::u32string_view kEndsOfNumber = U"、章节篇回条";
+constexpr CharSet kPrefixesOfNumber = U"第（(";
+
+// Whether the first text after a break begins like a title: with a capital, a number or a minor word.
+bool BeginsLikeTitle(std::u16string_view words) {
+  constexpr std::u16string_view kMinorWords[] = {u"-",  u"a",    u"the", u"an",   u"of",    u"for",
+                                                 u"le", u"upon", u"or",  u"from", u"versus"};
+  if (words.empty() || std::ranges::find(kMinorWords, words) != std::end(kMinorWords)) return true;
+  return base::IsAsciiUpper(words[0]) || kSmallNumerals(words[0]);
+}
+
+// Whether a full stop or the like stands among the first characters, and a word beside it.
+bool HasNumberAndWord(std::u16string_view head) {
+  constexpr CharSet kSeparators = U".、．", kNeutral = U" %)*,/（）";
+  const auto is_word = [&](char32_t c) { return !kSeparators(c) && !kNeutral(c) && !kSmallNumerals(c); };
+  return std::ranges::any_of(head, kSeparators) && std::ranges::any_of(head, is_word);
+}
+
+// The first place of the first mark, in their order, that occurs at all: not the first of them in the text.
+size_t FindFirstOf(std::u16string_view text, std::u32string_view marks) {
+  for (const char32_t mark : marks) {
+    if (const size_t found = text.find(static_cast<char16_t>(mark)); found != text.npos) return found;
+  }
+  return text.npos;
+}
+
+// "三", "第3"
+bool IsMarkedNumber(std::u16string_view number) {
+  const bool has_prefix = number.size() > 1 && kPrefixesOfNumber(number[0]);
+  return std::ranges::all_of(number.substr(has_prefix), [&](char32_t c) {
+    return kNumeralsOfHeadings(c) || (has_prefix && base::IsAsciiDigit(c));
+  });
+}
+
+// "(12", "（三章"; without the closing bracket.
+bool IsBracketedHeadingNumber(std::u16string_view number) {
+  if (number.size() > 1 && kPrefixesOfNumber(number[0])) number.remove_prefix(1);
+  if (number.size() > 1 && IsOneOf(number.back(), kEndsOfNumber)) number.remove_suffix(1);
+  return std::ranges::all_of(number,
+                             [](char32_t c) { return kNumeralsOfHeadings(c) || base::IsAsciiDigit(c); });
+}
+
+}  // namespace
+
+bool HasMarkedHeadingNumber(std::u16string_view text) {
+  const size_t closing = FindFirstOf(text, U"])）】");
+  const size_t end = std::min(FindFirstOf(text, kEndsOfNumber), closing);  // npos is the greatest
+  if (end != text.npos && end >= 1 && IsMarkedNumber(text.substr(0, end))) return true;
+  return FindFirstOf(text, U"[(（【") == 0 && closing != text.npos &&
+         IsBracketedHeadingNumber(text.substr(0, closing));
+}
+
+bool StartsWithPercentage(std::u16string_view text) {
+  const size_t end = text.find(u'%');
+  if (end == text.npos || text.size() < 2) return false;
+  const bool has_sign = IsOneOf(text[0], U"+-");
+  if (!has_sign && !CharHasClass19(text[0])) return false;
+  return IsPlainNumber(text.substr(has_sign, end - has_sign));
+}
+
+void CJXQDFLR_StatisticLine::DetectHeadingNumberByRuns() {
+  constexpr size_t kHead = 10;
+  bool begins_segment = true;
+  for (const CJXQDFLR_TextWalkItem& item : textRuns) {
+    if (item.kind != WalkItemKind::kCharRun) {
+      const bool is_narrow = item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kElementGap;
+      begins_segment |= !is_narrow;
+    } else if (std::exchange(begins_segment, false) &&
+               !BeginsLikeTitle(AsTextElement(item.element->AsContentElement())->GetAllText())) {
+      return;
+    }
+  }
+
+  CJXQ_WideString head;
+  for (const LineChar& c : content_->Chars()) {
+    if (head.size() >= kHead) break;
+    if (c.text) base::AppendUtf16CodePoint(head, c.code_point);
+  }
+  hasHeadingNumber = HasNumberAndWord(head.Left(kHead)) && !StartsWithPercentage(text);
+}
+
+namespace {
+
+// "1.2" that stands apart from its title.
+bool IsDottedNumber(std::u16string_view number) {
+  return AllCharsMatch(number, [](char32_t c) { return base::IsAsciiDigit(c) || IsDotLeaderChar(c); }) &&
+         !IsDotLeaderChar(number[0]) && std::ranges::any_of(number, IsDotLeaderChar);
+}
+
+// "1", "12." or "三、"
+bool IsShortNumber(std::u16string_view number) {
+  constexpr size_t kLongest = 3;
+  if (number.empty() || number.size() > kLongest) return false;
+  if (number.size() > 1 && (IsDotLeaderChar(number.back()) || number.back() == u'、'))
+    number.remove_suffix(1);
+  return std::ranges::all_of(number,
+                             [](char32_t c) { return base::IsAsciiDigit(c) || kNumeralsOfHeadings(c); });
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectHeadingNumberByMarks() {
+  constexpr float kNarrowestGap = 0.45f;  // of the line's height
+  if (hasHeadingNumber) return;
+  hasHeadingNumber = HasMarkedHeadingNumber(text);
+  const CJXQDFLR_RangeList parts = WithoutGapsBelow(partRanges, kNarrowestGap * lineHeight);
+  if (hasHeadingNumber || parts.Count() != 2) return;
+
+  const size_t length = content_->TextIn(parts.Front()).size();
+  const std::u16string_view number = std::u16string_view(text).substr(0, length);
+  hasHeadingNumber = IsDottedNumber(number);
+  if (hasHeadingNumber || !IsShortNumber(number) || 2 * length > text.size() || element->IsLeaf()) return;
+  const auto is_overprinted = [](const CJXQDFLR_StructureElement* child) {
+    return child->GetContentsKind() == ContentsKind::kUnified;
+  };
+  const auto is_bold = [&](const CJXQDFLR_ContentElement* content) {
+    const CJXQDFLR_TextElement* inked = AsTextElement(content);
+    return inked && (content_->fonts().IsBoldFont(inked->GetTextObject(), StyleBy::kName) ||
+                     content_->fonts().IsBoldFont(inked->GetTextObject(), StyleBy::kFontData));
+  };
+  hasHeadingNumber = std::ranges::any_of(Children(*element), is_overprinted) ||
+                     std::ranges::any_of(CollectChildContentElementsFrom(*element), is_bold);
+}
+
+}  // namespace layout

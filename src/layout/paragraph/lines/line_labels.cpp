@@ -1,0 +1,235 @@
+// The labels with which the items of lists and the titles of sections begin.
+
+#include "layout/paragraph/lines/line_labels.h"
+
+#include "base/ascii.h"
+#include "layout/framework/characters/list_recognizers.h"
+#include "layout/framework/characters/numerals.h"
+#include "layout/framework/characters/script_tests.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+std::optional<SmallHead> FindSmallHead(const CJXQDFLR_StatisticLine& line) {
+  constexpr float kSmall = 0.75f;
+  if (line.textRuns.empty() || line.textRuns.front().kind != WalkItemKind::kCharRun) return std::nullopt;
+  const ReadingFrame& frame = line.content().frame();
+  const CJXQDFLR_Rect head = BoxOf(*line.textRuns.front().element);
+  const CJXQDFLR_FloatRange inner = frame.Across(head), outer = frame.Across(line.bbox);
+  if (!outer.Contains(inner) || inner.Length() > kSmall * outer.Length()) return std::nullopt;
+  return SmallHead{frame.Inset(head, line.bbox, kHead), frame.Inset(head, line.bbox, kFoot)};
+}
+
+namespace {
+
+constexpr std::u16string_view kDateWords[] = {u"年", u"月", u"日"};
+
+// Reads the numbers of "1.2.3 Title". What follows the last number must be apart from it.
+class SectionNumberReader final : public CJXQDFLR_TextRecognizer {
+ public:
+  std::vector<int> numbers;
+
+  int FeedElement(const IJXQDFLR_Element&) override {
+    return state_ == State::kLaterNumber ? Reject() : Fail();
+  }
+  int Finish() override { return Fail(); }
+
+ private:
+  enum class State : uint8_t { kStart, kFirstNumber, kDot, kLaterNumber };
+
+  int Fail() {
+    numbers.clear();
+    return Reject();
+  }
+  int TakeNumber(State next) {
+    numbers.push_back(std::exchange(value_, 0));
+    return Enter(state_, next);
+  }
+
+  int Read(char32_t c) override {
+    if (base::IsAsciiDigit(c)) {
+      value_ = AppendDigit(value_, static_cast<int>(c - '0'));
+      if (state_ == State::kStart) return Enter(state_, State::kFirstNumber);
+      return Enter(state_, state_ == State::kDot ? State::kLaterNumber : state_);
+    }
+    switch (state_) {
+      case State::kStart:
+        return c == ' ' ? kMore : Fail();
+      case State::kFirstNumber:
+        return c == '.' && value_ > 0 ? TakeNumber(State::kDot) : Fail();
+      case State::kDot:
+        return Fail();
+      case State::kLaterNumber:
+        break;
+    }
+    if (IsOneOf(c, U"=⁼₌")) {  // an equation
+      numbers.clear();
+      return kMore;
+    }
+    if (value_ == 0 || (c != '.' && c != ' ')) return Reject();
+    return TakeNumber(c == '.' ? State::kDot : state_);
+  }
+
+  State state_ = State::kStart;
+  int value_ = 0;
+};
+
+// "aB" and "it" are words, "b" and "iv" are labels.
+bool IsWordForLabel(std::u16string_view letters) {
+  if (!AllCharsMatch(letters, base::IsAsciiLetter)) return false;
+  const bool has_capitals = std::ranges::any_of(letters, base::IsAsciiUpper);
+  const bool has_small = std::ranges::any_of(letters, base::IsAsciiLower);
+  return (has_capitals && has_small) || (letters.size() > 1 && !IsRomanNumeral(letters));
+}
+
+// "Mix it up" begins with letters that all stand for Roman digits.
+bool StartsWithWordOfRomanLetters(std::u16string_view run_text) {
+  const size_t length = run_text.find(u' ');
+  if (length < 2 || length > 4) return false;
+  const std::u16string_view word = run_text.substr(0, length);
+  return std::ranges::all_of(word, [](char16_t c) { return IsOneOf(base::ToAsciiLower(c), U"cdilmvx"); }) &&
+         std::ranges::any_of(word, base::IsAsciiUpper) && std::ranges::any_of(word, base::IsAsciiLower);
+}
+
+// "2019年，" behind the label: it is a date after all. "3 月薪" is none.
+bool IsFollowedByDateWord(std::u16string_view text, std::u16string_view label) {
+  const size_t begin = text.find(label);
+  if (begin == text.npos) return false;
+  const size_t end = begin + label.size();
+  return std::ranges::any_of(kDateWords, [&](std::u16string_view word) {
+    return text.find(word) == end && end + 1 < text.size() && !base::InRange(text[end + 1], 0x4E00, 0x9FFF) &&
+           text[end + 1] != u'、';
+  });
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectBulletLabel() {
+  constexpr size_t kShortestLine = 4;
+  constexpr std::u16string_view kDirectives[] = {u"#define", u"#include", u"#undef", u"#if",     u"#elif",
+                                                 u"#else",   u"#endif",   u"#ifdef", u"#ifndef", u"#pragma"};
+  if (text.size() < kShortestLine && runText.size() < kShortestLine) return;
+  const std::u16string_view examined = text.empty() ? runText : text;
+  if (IsOneOf(examined.front(), U"(（")) return;
+  if (content_->block().edition() == Edition::Full && StartsWithAny(text, kDirectives)) return;
+
+  CJXQDFLR_TxtRcgr_ListBullet recognizer(content_->fonts());
+  const int answer = content_->Feed(
+      recognizer, [&](const LineChar* next) { recognizer.font = next ? next->text->GetFont() : nullptr; });
+  if (answer != recognizer.kRejected) labels.push_back({.code = answer, .form = 2});
+}
+
+namespace {
+
+// Whether the sort of label fits the lines above: a numbered line may follow one with a label further in, but
+// does not stick out from one without.
+bool FitsLinesAbove(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlockProcessorState& block,
+                    int group) {
+  constexpr int kLinesAbove = 3;
+  constexpr float kLargeLine = 18, kClearGap = 6, kVeryClearGap = 3, kFurtherOut = 0.51f;
+  const int count = block.StateGetItemCount();
+  for (int i = count - 1; i >= 0 && i >= count - kLinesAbove; --i) {
+    const CJXQDFLR_StatisticLine& above = *block.StateGetItem(i);
+    const float gap = block.frame.GapAcross(above.contentBox, line.contentBox);
+    if (i == count - 1 && ((gap - line.lineHeight > kClearGap && above.lineHeight > kLargeLine) ||
+                           gap > kVeryClearGap * line.lineHeight)) {
+      return true;
+    }
+    if (!above.HasLabels()) continue;
+    return std::ranges::any_of(above.labels,
+                               [&](const LineLabel& label) { return (label.form & 0xF0) == group; }) ||
+           !(block.frame.Inset(above.bbox, line.bbox, kLineStart) > kFurtherOut * line.lineHeight);
+  }
+  return true;
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectNumberedLabel() {
+  enum { kDot = 1, kWord = 2, kCircled = 6 };  // the forms that matter here
+  constexpr int kChineseGroup = 0x10, kLatinLabel = 0x100;
+  constexpr int kSmallestYear = 1001, kGreatestYear = 9998;
+  const Edition edition = content_->block().edition();
+  const char16_t first = FirstChar();
+  const size_t shortest = IsDigitOfAnyWidth(first) || base::InRange(first, 'a', 'e') ? 3 : 5;
+  if (text.size() < shortest && !isMostlyNonText) return;
+
+  CJXQ_WideString fed;
+  CJXQDFLR_TxtRcgr_ListLbl recognizer;
+  const int answer = content_->Feed(recognizer, [&](const LineChar* next) {
+    if (next) base::AppendUtf16CodePoint(fed, next->code_point);
+  });
+  const int form = answer & 0xF, group = answer & 0xF0;
+  if (answer == recognizer.kRejected) return;
+  if (form != kCircled) {
+    if (group == kChineseGroup && !FitsLinesAbove(*this, content_->block(), group)) return;
+    if (form != kDot && ContainsAny(fed, kDateWords)) return;
+    if (answer & kLatinLabel) {
+      std::u16string_view letters = fed;
+      if (form == kDot && !letters.empty()) letters.remove_suffix(1);
+      const bool is_word = edition == Edition::Full ? IsWordForLabel(letters)
+                                                    : form == kWord && StartsWithWordOfRomanLetters(runText);
+      const bool is_year = base::InRange(recognizer.result_value, kSmallestYear, kGreatestYear);
+      if (is_word || (is_year && !ContainsAny(fed, U"."))) return;
+    }
+    if (IsFollowedByDateWord(text, fed)) return;
+  }
+  labels.push_back({.code = answer & 0xFF00, .form = answer & 0xFF, .numbers = {recognizer.result_value}});
+}
+
+void CJXQDFLR_StatisticLine::DetectSectionNumberLabel() {
+  constexpr size_t kShortestLine = 5;
+  if (text.size() < kShortestLine) return;
+  SectionNumberReader reader;
+  content_->Feed(reader);
+  if (reader.numbers.size() >= 2)
+    labels.push_back({.code = label_code::kSectionNumber, .form = 1, .numbers = std::move(reader.numbers)});
+}
+
+void CJXQDFLR_StatisticLine::DetectDotBulletLabel() {
+  constexpr size_t kShortestLine = 5;
+  constexpr float kWidestDot = 1.39f, kNarrowestGap = 0.65f;  // of the font size
+  const bool is_upright = element->GetOrientation().WithDefaults().GetRotation() == BlockRotation::kUpright;
+  if (text.size() < kShortestLine || !is_upright || !(isLink || linkCoversLine) || charRanges.Count() < 2)
+    return;
+  const float size = std::isnan(fontSize) ? lineHeight : fontSize;
+  if (charRanges.Front().Length() > kWidestDot * size || charRanges.GapAt(0).Length() < kNarrowestGap * size)
+    return;
+  if (IsDotLeaderChar(FirstChar())) labels.push_back({.code = label_code::kDotOfLink, .form = 1});
+}
+
+namespace {
+
+// The number of "Part IV. Title".
+std::optional<int> ReadPartNumber(std::u16string_view run_text) {
+  constexpr std::u16string_view kPart = u"Part ";
+  constexpr size_t kShortestRest = 5, kLongestNumber = 3;
+  if (!run_text.starts_with(kPart)) return std::nullopt;
+  const std::u16string_view rest = run_text.substr(kPart.size());
+  const size_t length = rest.find(u' ');
+  if (rest.size() < kShortestRest || length == 0 || length > kLongestNumber) return std::nullopt;
+  std::u16string_view number = rest.substr(0, length);
+  if (IsDotLeaderChar(number.back())) number.remove_suffix(1);
+  return ParseRomanNumeral(number);
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectPartLabel() {
+  constexpr size_t kShortestLine = 6;
+  if (runText.size() < kShortestLine || HasLabels()) return;
+  if (const std::optional<int> number = ReadPartNumber(runText)) {
+    labels.push_back({.code = label_code::kNumber, .form = 2, .numbers = {*number}});
+    return;
+  }
+  const bool is_note = CharHasClass19(runText[0]) && !CharHasClass19(runText[1]) &&
+                       (!IsCharClass4(runText.back()) || IsNumberSeparatorChar(runText.back())) &&
+                       IsWesternText(runText, content_->block().edition());
+  const std::optional<SmallHead> head = is_note ? FindSmallHead(*this) : std::nullopt;
+  if (head && head->room_above <= 1 && head->room_below >= 1) labels.push_back({.code = label_code::kNumber});
+}
+
+}  // namespace layout
