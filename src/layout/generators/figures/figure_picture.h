@@ -30,6 +30,8 @@ class FigurePicture {
   // For each element the index of the region that all its ink in `channel` lies in, if there is no other ink;
   // -1 for an element that lies in none or in several.
   std::vector<int> FindRegionOfEach(std::span<const PixelRegion> regions, Argb channel = ~kKeyBlank) const;
+  // What the element at `index` paints; empty when that is nothing.
+  PixelRect PaintedBoxOf(size_t index) const { return BoxAround(StrokesOf(index)); }
   // Whether the element at `index` paints something, and only within `box` of the picture.
   bool PaintsOnlyWithin(size_t index, const PixelRect& box) const;
 

@@ -89,7 +89,7 @@ std::vector<CJXQDFLR_TextSection> SplitLongSection(CJXQDFLR_TextSection section)
 }  // namespace
 
 bool CJXQDFLR_TextSectionGenerator::EmitLayers(LayerList& layers) {
-  RunDecorationPass(sections_, content_, marks_);
+  RunDecorationPass(sections_, content_, marks_, ViewOfMarks());
   std::erase_if(sections_, [](const CJXQDFLR_TextSection& section) { return section.lines.empty(); });
   // Boxes and symbols that belong to no line: this is no running text.
   if (marks_.contains(MarkKind::kBoxed) || marks_.contains(MarkKind::kUnified)) return false;

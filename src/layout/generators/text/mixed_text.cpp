@@ -7,6 +7,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitMixedSectionLayers(LayerList& layers) {
   const size_t upright_kinds = content_.text.empty() ? content_.annotation_texts.size() : 1;
   if (content_.CountTurnedAndOutsized() + upright_kinds < 2) return false;
   if (content_.text.empty()) {
+    CollectPathObjectDecorations(ViewOfMarks(), content_.others, marks_);
     AttachAnnotationGroups(content_.annotation_texts, marks_);
     for (const AnnotationText& text : content_.annotation_texts) AddLayer(layers, text.elements);
     content_.annotation_texts.clear();

@@ -52,12 +52,12 @@ class RowIndex {
  private:
   static constexpr int kMostBands = 4096, kTall = 16;
 
-  // All, for what has no extent.
+  // All, for what has no extent. A range may be without end.
   CJXQDFLR_IntRange BandsOf(const CJXQDFLR_FloatRange& rows) const {
     const int last = static_cast<int>(bands_.size()) - 1;
-    if (!rows.IsValid()) return {0, last + 1};
+    if (!rows.IsValid() || last == 0) return {0, last + 1};
     const auto band_at = [&](float row) {
-      return std::clamp(static_cast<int>((row - extent_.lo) * per_unit_), 0, last);
+      return static_cast<int>(std::clamp((row - extent_.lo) * per_unit_, 0.0f, static_cast<float>(last)));
     };
     return {band_at(rows.lo), band_at(rows.hi) + 1};
   }

@@ -52,12 +52,13 @@ void CJXQDFLR_TextLine::AddElement(CJXQDFLR_ContentElement& element) {
   if (ShowsText(element)) {
     text_.push_back(&element);
     text_box_.Union(box);
+    ForgetMeasures();
   } else {
     others_.push_back(&element);
+    other_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
   }
   full_box_.Union(box);
   content_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
-  ForgetMeasures();
 }
 
 void CJXQDFLR_TextLine::AddElements(ElementSpan elements) {
@@ -77,6 +78,7 @@ void CJXQDFLR_TextLine::MergeFrom(CJXQDFLR_TextLine& other) {
     std::ranges::move(lists, std::back_inserter(decorations_[kind]));
   }
   content_indices_.AddAll(other.content_indices_);
+  other_indices_.AddAll(other.other_indices_);
   text_box_.Union(other.text_box_);
   full_box_.Union(other.full_box_);
   other.TakeElements();
@@ -92,6 +94,7 @@ ElementList CJXQDFLR_TextLine::TakeElements() {
   text_.clear();
   decorations_.clear();
   content_indices_.Clear();
+  other_indices_.Clear();
   text_box_.SetNull();
   full_box_.SetNull();
   ForgetMeasures();

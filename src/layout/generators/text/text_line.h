@@ -63,6 +63,7 @@ class CJXQDFLR_TextLine {
   const ElementList& others() const { return others_; }
   const std::map<int, std::vector<ElementList>>& decorations() const { return decorations_; }
   const CJXQDFLR_IntRangeSet& content_indices() const { return content_indices_; }
+  const CJXQDFLR_IntRangeSet& other_indices() const { return other_indices_; }  // of others()
   bool HasContent() const { return !text_.empty() || !others_.empty() || !decorations_.empty(); }
 
   // ---- Measures
@@ -84,7 +85,7 @@ class CJXQDFLR_TextLine {
   std::map<int, CJXQDFLR_IntRangeSet> rows_;
   ElementList text_, others_;
   std::map<int, std::vector<ElementList>> decorations_;
-  CJXQDFLR_IntRangeSet content_indices_;
+  CJXQDFLR_IntRangeSet content_indices_, other_indices_;
   CJXQDFLR_Rect text_box_, full_box_;
   mutable std::optional<CJXQDFLR_RangeList> reading_ranges_;
   mutable std::optional<float> text_size_;

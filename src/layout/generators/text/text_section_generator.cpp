@@ -35,10 +35,12 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   ResolveTextRotation();
   TextThumbnail thumbnail = MakeThumbnail();
   SiftLeaderCharacters(content_, attempt.edition());
-  if (HasDominantGraphic(content_, grid) || !thumbnail.Render(content_.text) ||
-      HasTableLikeGraphic(content_, grid)) {
-    return false;
-  }
+  if (HasDominantGraphic(content_, grid) || !thumbnail.Render(content_.text)) return false;
+  text_cell_ = thumbnail.cell();
+  const MarkView view = ViewOfMarks(thumbnail.frame());
+  CollectPathObjectDecorations(view, content_.others, marks_);
+  CollectPathRunDecorations(view, content_.others, marks_);
+  if (HasTableLikeGraphic(content_, grid)) return false;
   AttachAnnotationGroups(content_.annotation_texts, marks_);
   MakeParentAnnotDecorations();
 
@@ -99,6 +101,11 @@ GroupingFacts CJXQDFLR_TextSectionGenerator::GatherFacts(const TextThumbnail& th
           .block_axis = thumbnail.frame().LineAxis(),
           .reference_size = thumbnail.cell(),
           .bridges = {&ArtifactIndices(context()), &leaders}};
+}
+
+MarkView CJXQDFLR_TextSectionGenerator::ViewOfMarks(const ReadingFrame& frame) const {
+  const CJXQDFLR_PixelGrid& grid = recipe().canvas->grid;
+  return {frame, grid, text_cell_ > 0 ? text_cell_ : grid.cell, attempt_->edition()};
 }
 
 void CJXQDFLR_TextSectionGenerator::MakeParentAnnotDecorations() {

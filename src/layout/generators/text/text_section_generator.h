@@ -8,8 +8,11 @@
 //   in the section                                   what happens
 //   no text, or text within a drawing or a table     refused: the next generator takes it
 //   slanted, huge or tiny text beside ordinary text  a layer for each
-//   a picture, the text of a comment                 a layer for each, one for the text
+//   a brace beside five lines, text of a comment     a layer for each, one for the text
 //   running text                                     a text block, a row for each line
+//
+// Underlines, small pictures, links and the like stand in the row of their words, other graphics in rows
+// between the lines.
 
 #include "layout/generators/cascade.h"
 #include "layout/generators/text/marks/decoration_pass.h"
@@ -35,6 +38,8 @@ class CJXQDFLR_TextSectionGenerator final : public IJXQDFLR_RecipeGenerator {
   // Not drawn yet.
   TextThumbnail MakeThumbnail() const;
   GroupingFacts GatherFacts(const TextThumbnail& thumbnail, const CJXQDFLR_IntRangeSet& leaders) const;
+  // How marks are looked for beside lines of that frame.
+  MarkView ViewOfMarks(const ReadingFrame& frame = ReadingFrame()) const;
   void MakeParentAnnotDecorations();
 
   // ---- Emission
@@ -53,6 +58,7 @@ class CJXQDFLR_TextSectionGenerator final : public IJXQDFLR_RecipeGenerator {
   SectionContent content_;
   std::optional<ElementRectRotation> rotation_;  // of turned text
   CJXQDFLR_Rect content_box_;                    // levelled
+  float text_cell_ = 0;  // of the thumbnail; that of the section's picture without one
   std::vector<CJXQDFLR_TextSection> sections_;
   std::vector<SplitElement> splits_;
   MarkLists marks_;

@@ -28,7 +28,14 @@ struct Outcome {
   int rotation = 0;
 };
 
-std::string TextOfLayer(const CJXQDFLR_SectRecipeLayer& layer) { return TextOf(layer.elements).UTF8Encode(); }
+// With a star for each element that is no text.
+std::string TextOfLayer(const CJXQDFLR_SectRecipeLayer& layer) {
+  std::string text = TextOf(layer.elements).UTF8Encode();
+  for (const CJXQDFLR_ContentElement* element : layer.elements) {
+    if (!element->IsText()) text += '*';
+  }
+  return text;
+}
 
 Outcome TakeSection(TestPage& page) {
   const ElementList elements = page.Elements();
@@ -155,11 +162,57 @@ TEST_P(TextSectionTest, SignsWrittenAloneStayInTheirLine) {
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("Registered®", "as ours·"));
 }
 
-TEST_P(TextSectionTest, GraphicsStayBesideTheText) {
-  TestPage page(400, 400, GetParam());
-  page.Typewriter({"A caption", "of two lines"}, {.x = 20, .y = 300});
-  page.Image({20, 200, 100, 270}, 0x336699);
-  EXPECT_THAT(TakeSection(page).layers, ElementsAre("A captionof two lines", ""));
+TEST_P(TextSectionTest, GraphicsStandInTheRowOfTheirWordsOrBetweenRows) {
+  struct Case {
+    const char* what;
+    std::vector<CJXQDFLR_Rect> boxes;
+    Texts rows;  // none when they make layers, or the section is refused
+  };
+  // A letter is 6 wide; its line's box reaches from 3 below the baseline to 7 above it.
+  const Case cases[] = {
+      {"underline", {{20, 98, 297.5f, 298}}, {"A few short words*", "in lines of text", "to draw beside"}},
+      {"underline in two pieces",
+       {{20, 60, 281.5f, 282}, {60, 98, 281.5f, 282}},
+       {"A few short words", "in lines of text**", "to draw beside"}},
+      {"strike-out", {{20, 98, 286.5f, 287}}, {"A few short words", "in lines of text*", "to draw beside"}},
+      {"highlight", {{38, 74, 282, 293}}, {"A few short words", "in lines of text*", "to draw beside"}},
+      {"rule far below",
+       {{20, 120, 240, 240.5f}},
+       {"A few short words", "in lines of text", "to draw beside", "*"}},
+      {"picture below",
+       {{20, 100, 200, 250}},
+       {"A few short words", "in lines of text", "to draw beside", "*"}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(400, 400, GetParam());
+    page.Text("A few short words", {.x = 20, .y = 300});
+    page.Text("in lines of text", {.x = 20, .y = 284});
+    page.Text("to draw beside", {.x = 20, .y = 268});
+    for (const CJXQDFLR_Rect& box : c.boxes) page.Box(box, {.fill = 0x336699});
+    EXPECT_EQ(TakeSection(page).rows, c.rows);
+  }
+}
+
+TEST_P(TextSectionTest, DrawingsBesideSeveralLinesStandApart) {
+  const auto draw_lines = [](TestPage& page) {
+    for (int i = 0; i < 6; ++i) page.Text("Line " + std::to_string(i), {.x = 40, .y = 300.0f - 16 * i});
+  };
+  TestPage brace(400, 400, GetParam());
+  draw_lines(brace);
+  for (const char* curve : {"30 310 m 20 310 30 280 20 280 c", "20 280 m 30 280 20 250 30 250 c",
+                            "30 250 m 20 250 30 220 20 220 c"}) {
+    brace.Path(curve, {.fill = std::nullopt, .stroke = 0});
+  }
+  EXPECT_THAT(TakeSection(brace).layers, ElementsAre("Line 0Line 1Line 2Line 3Line 4Line 5", "***"));
+
+  TestPage box(400, 400, GetParam());
+  draw_lines(box);
+  box.Line({100, 250}, {130, 250});
+  box.Line({130, 250}, {130, 290});
+  box.Line({130, 290}, {100, 290});
+  box.Line({100, 290}, {100, 250});
+  EXPECT_FALSE(TakeSection(box).is_taken);
 
   TestPage drawing(400, 400, GetParam());
   drawing.Box({20, 200, 100, 270});

@@ -1,104 +1,181 @@
 #include "layout/generators/text/marks/decoration_pass.h"
 
-#include <limits>
-
 #include "layout/elements/layers/element_groups.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/marks/mark_types.h"
+#include "layout/generators/text/row_merging.h"
 
 namespace layout {
 namespace {
 
-constexpr float kBeyondAll = std::numeric_limits<float>::infinity();
+using MarkTypes = std::span<const MarkType>;
 
-// A line with its neighbours.
-class LinePlace {
+// The lines of one section, while marks are offered to them.
+class LinesForMarks {
  public:
-  LinePlace(std::vector<CJXQDFLR_TextLine>& lines, size_t index) : line_(lines[index]) {
-    const CJXQDFLR_Rect& box = line_.text_box();
-    const float near = 2 * box.Height();
-    reach_ = {-kBeyondAll, kBeyondAll};
-    if (index > 0) {
-      above_ = lines[index - 1].text_box();
-      full_above_ = lines[index - 1].full_box();
-      if (!full_above_.IsEmpty()) reach_.hi = std::max(box.top + near, full_above_.bottom);
+  LinesForMarks(CJXQDFLR_TextSection& section, float text_cell) : section_(section), text_cell_(text_cell) {}
+
+  enum class Order { kDown, kUp };
+
+  // One line after the other takes its own out of `marks`. `types_of` says for each what it may be.
+  template <class TypesOf>
+  void Offer(std::vector<Mark>& marks, TypesOf types_of, Order order = Order::kDown) {
+    if (marks.empty()) return;
+    std::vector<CJXQDFLR_Rect> boxes;
+    std::vector<CJXQDFLR_FloatRange> rows;
+    std::vector<MarkTypes> types;
+    for (const Mark& mark : marks) {
+      boxes.push_back(section_.frame.Turn(BoxOf(mark.elements, section_.frame)));
+      rows.push_back(boxes.back().Vertical());
+      types.push_back(types_of(mark));
     }
-    if (index + 1 < lines.size()) {
-      below_ = lines[index + 1].text_box();
-      full_below_ = lines[index + 1].full_box();
-      if (!full_below_.IsEmpty()) reach_.lo = std::min(box.bottom - near, full_below_.top);
+    RowIndex index(rows);
+    for (size_t i = 0; i < marks.size(); ++i) {
+      if (boxes[i].IsEmpty() || types[i].empty()) index.Drop(static_cast<int>(i));
     }
-  }
 
-  // False for marks so far away that other lines are nearer.
-  bool Reaches(const CJXQDFLR_Rect& mark) const { return mark.bottom <= reach_.hi && mark.top >= reach_.lo; }
-  CJXQDFLR_TextLine& line() const { return line_; }
-  Place PlaceOf(const CJXQDFLR_Rect& mark, Edition edition) const {
-    return {mark,
-            line_.text_box(),
-            above_,
-            below_,
-            full_above_,
-            full_below_,
-            line_.GetReadingRanges(),
-            line_.is_large_initial,
-            edition};
-  }
-
- private:
-  CJXQDFLR_TextLine& line_;
-  CJXQDFLR_Rect above_, below_, full_above_, full_below_;
-  CJXQDFLR_FloatRange reach_;
-};
-
-std::vector<LinePlace> PlacesOfLines(std::vector<CJXQDFLR_TextSection>& sections) {
-  std::vector<LinePlace> places;
-  for (CJXQDFLR_TextSection& section : sections) {
-    for (size_t i = 0; i < section.lines.size(); ++i) {
-      if (section.lines[i].text_box().HasArea()) places.emplace_back(section.lines, i);
-    }
-  }
-  return places;
-}
-
-// The first line that takes the mark; null when it must stand alone.
-CJXQDFLR_TextLine* FindLineFor(ElementSpan mark, MarkKind kind, std::span<const LinePlace> places) {
-  for (const LinePlace& place : places) {
-    const ReadingFrame& frame = place.line().frame();
-    const CJXQDFLR_Rect box = frame.Turn(BoxOf(mark, frame));
-    if (box.IsEmpty() || !place.Reaches(box)) continue;
-    const Place at = place.PlaceOf(box, mark.front()->GetVersion());
-    for (const MarkType& type : MarkTypesOf(kind)) {
-      if (type.recognize(at)) return type.gets_own_line ? nullptr : &place.line();
-    }
-  }
-  return nullptr;
-}
-
-// Returns the lines of those that stand alone.
-std::vector<CJXQDFLR_TextLine> AttachKindElements(std::vector<CJXQDFLR_TextSection>& sections,
-                                                  const std::map<MarkKind, ElementList>& signs) {
-  const std::vector<LinePlace> places = PlacesOfLines(sections);
-  std::vector<CJXQDFLR_TextLine> new_lines;
-  for (const auto& [kind, elements] : signs) {
-    for (CJXQDFLR_ContentElement* element : elements) {
-      if (CJXQDFLR_TextLine* line = FindLineFor({&element, 1}, kind, places)) {
-        line->AttachDecoration(static_cast<int>(kind), {element});
-      } else {
-        new_lines.emplace_back(sections.front().frame).AddElement(*element);
+    std::vector<bool> is_taken(marks.size());
+    const size_t count = section_.lines.size();
+    for (size_t n = 0; n < count; ++n) {
+      const size_t line = order == Order::kDown ? n : count - 1 - n;
+      if (!section_.lines[line].text_box().HasArea()) continue;
+      for (const int i : index.Near(ReachOf(line))) {
+        if (!TakesMark(line, marks[i], boxes[i], types[i])) continue;
+        is_taken[i] = true;
+        index.Drop(i);
       }
     }
+    size_t i = 0;
+    std::erase_if(marks, [&](const Mark&) { return is_taken[i++]; });
   }
-  return new_lines;
+  void Offer(std::vector<Mark>& marks, MarkKind kind, Order order = Order::kDown) {
+    Offer(
+        marks, [kind](const Mark&) { return MarkTypesOf(kind); }, order);
+  }
+
+  // For what stands between lines.
+  CJXQDFLR_TextLine& AddLine() { return new_lines.emplace_back(section_.frame); }
+
+  std::vector<CJXQDFLR_TextLine> new_lines;
+
+ private:
+  const CJXQDFLR_TextLine* LineAt(size_t index) const {
+    return index < section_.lines.size() ? &section_.lines[index] : nullptr;
+  }
+
+  // Where marks may lie that the line could take: up to its neighbours, and beyond the first and last line.
+  CJXQDFLR_FloatRange ReachOf(size_t index) const {
+    constexpr float kBeyondAll = std::numeric_limits<float>::infinity();
+    const CJXQDFLR_Rect& box = section_.lines[index].text_box();
+    const float near = 2 * box.Height();
+    const auto reach = [&](const CJXQDFLR_TextLine* neighbour) {
+      CJXQDFLR_FloatRange rows{box.bottom - near, box.top + near};
+      if (neighbour) rows.Union(neighbour->full_box().Vertical());
+      return rows;
+    };
+    const CJXQDFLR_TextLine *above = LineAt(index - 1), *below = LineAt(index + 1);
+    return {below ? reach(below).lo : -kBeyondAll, above ? reach(above).hi : kBeyondAll};
+  }
+
+  bool TakesMark(size_t index, const Mark& mark, const CJXQDFLR_Rect& box, MarkTypes types) {
+    CJXQDFLR_TextLine& line = section_.lines[index];
+    const Place at{mark,
+                   box,
+                   line,
+                   LineAt(index - 1),
+                   LineAt(index + 1),
+                   text_cell_,
+                   mark.elements.front()->GetVersion()};
+    const auto type = std::ranges::find_if(types, [&](const MarkType& type) { return type.recognize(at); });
+    if (type == types.end()) return false;
+    if (type->gets_own_line) {
+      // A path without extent makes no line.
+      if (mark.is_single && mark.elements.front()->IsPath() && !box.HasArea()) return false;
+      AddLine().AddElements(mark.elements);
+    } else if (type->kept_as == MarkKind::kMember) {
+      line.AddElements(mark.elements);
+    } else {
+      line.AttachDecoration(static_cast<int>(type->kept_as), mark.elements);
+    }
+    return true;
+  }
+
+  CJXQDFLR_TextSection& section_;
+  const float text_cell_;
+};
+
+std::vector<Mark> EachAlone(const ElementList& elements) {
+  std::vector<Mark> marks;
+  for (CJXQDFLR_ContentElement* element : elements) marks.push_back({{element}, /*is_single=*/true});
+  return marks;
 }
 
-void ClassifyCandidates(std::vector<CJXQDFLR_TextSection>& sections, MarkKind kind,
-                        std::vector<Mark>& marks) {
-  std::erase_if(marks, [&](const Mark& mark) {
-    CJXQDFLR_TextLine* const line = FindLineFor(mark.elements, kind, PlacesOfLines(sections));
-    if (line) line->AddElements(mark.elements);
-    return line != nullptr;
-  });
+void GiveBack(std::vector<Mark>& marks, ElementList& elements) {
+  for (const Mark& mark : marks) elements.insert(elements.end(), mark.elements.begin(), mark.elements.end());
+  marks.clear();
+}
+
+// Where some lines are horizontal and others vertical, each sign is offered to all before it counts as one
+// that stands between lines.
+void AttachKindElements(std::vector<LinesForMarks>& sections, SectionContent& content) {
+  const auto may_be = [&](MarkKind kind) {
+    const MarkTypes types = MarkTypesOf(kind);
+    const auto stands_alone = std::ranges::find_if(types, &MarkType::gets_own_line);
+    return sections.size() == 1 ? types : MarkTypes(types.begin(), stands_alone);
+  };
+  for (const auto& [kind, elements] : content.signs) {
+    std::vector<Mark> signs = EachAlone(elements);
+    for (LinesForMarks& section : sections) {
+      section.Offer(signs, [&, kind = kind](const Mark&) { return may_be(kind); });
+    }
+    for (const Mark& sign : signs) sections.front().AddLine().AddElements(sign.elements);
+  }
+  content.signs.clear();
+}
+
+// Single elements, each by what it is.
+void ClassifyElements(LinesForMarks& lines, ElementList& elements) {
+  SortInPaintingOrder(elements);
+  std::vector<Mark> marks = EachAlone(elements);
+  lines.Offer(marks, [](const Mark& mark) { return MarkTypesOf(*mark.elements.front()); });
+  elements.clear();
+  GiveBack(marks, elements);
+}
+
+// Each sees what the ones before it have left.
+constexpr struct {
+  MarkKind kind;
+  MarkFinder* find;
+} kFinders[] = {{MarkKind::kImage, CollectImageGroups},
+                {MarkKind::kUnified, CollectUnifiedGraphics},
+                {MarkKind::kUnderline, CollectHairlineLayers},
+                {MarkKind::kApart, CollectTallPathDecorations}};
+
+bool StaysWithoutLine(MarkKind kind) {
+  return kind == MarkKind::kApart || kind == MarkKind::kUnified || kind == MarkKind::kBoxed ||
+         kind == MarkKind::kParentAnnot;
+}
+
+void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionContent& content,
+                 MarkLists& marks, const MarkView& view) {
+  for (const auto& [kind, find] : kFinders) {
+    SortInPaintingOrder(content.others);
+    std::ranges::move(find(view, section, content.others), std::back_inserter(marks[kind]));
+  }
+  ClassifyElements(lines, content.others);
+  ClassifyElements(lines, content.annotations);
+
+  lines.Offer(marks[MarkKind::kUnderline], MarkKind::kOverline, LinesForMarks::Order::kUp);
+  std::vector<Mark> left;
+  for (auto& [kind, list] : marks) {
+    lines.Offer(list, kind);
+    if (StaysWithoutLine(kind)) continue;
+    std::ranges::move(list, std::back_inserter(left));
+    list.clear();
+  }
+  std::erase_if(marks, [](const auto& entry) { return entry.second.empty(); });
+  lines.Offer(left, MarkKind::kNonText);
+  GiveBack(left, content.others);
 }
 
 }  // namespace
@@ -122,21 +199,26 @@ void AttachAnnotationGroups(std::vector<AnnotationText>& texts, MarkLists& marks
   if (boxes->second.empty()) marks.erase(boxes);
 }
 
-void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionContent& content,
-                       MarkLists& marks) {
+void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionContent& content, MarkLists& marks,
+                       MarkView view) {
   constexpr size_t kMostNewLines = 100;
   if (sections.empty()) return;
-  std::vector<CJXQDFLR_TextLine> new_lines = AttachKindElements(sections, content.signs);
-  content.signs.clear();
-  for (auto& [kind, list] : marks) ClassifyCandidates(sections, kind, list);
-  std::erase_if(marks, [](const auto& entry) { return entry.second.empty(); });
+  std::vector<LinesForMarks> lines;
+  for (CJXQDFLR_TextSection& section : sections) lines.emplace_back(section, view.text_cell);
+  AttachKindElements(lines, content);
 
-  if (new_lines.size() > kMostNewLines) {
-    for (CJXQDFLR_TextLine& line : new_lines)
-      std::ranges::copy(line.TakeElements(), std::back_inserter(content.others));
-  } else {
-    MergeOverlappingLines(new_lines);
-    std::ranges::move(new_lines, std::back_inserter(sections.front().lines));
+  for (size_t i = 0; i < sections.size(); ++i) {
+    CJXQDFLR_TextSection& section = sections[i];
+    view.frame = section.frame;
+    AttachMarks(section, lines[i], content, marks, view);
+    std::vector<CJXQDFLR_TextLine>& new_lines = lines[i].new_lines;
+    if (new_lines.size() > kMostNewLines) {
+      for (CJXQDFLR_TextLine& line : new_lines)
+        std::ranges::copy(line.TakeElements(), std::back_inserter(content.others));
+    } else {
+      MergeOverlappingLines(new_lines);
+      std::ranges::move(new_lines, std::back_inserter(section.lines));
+    }
   }
 }
 

@@ -1,13 +1,11 @@
 #include "layout/generators/text/marks/mark_types.h"
 
-#include "layout/basics/orientation.h"
+#include "layout/elements/element_factory.h"
 
 namespace layout {
 namespace {
 
-bool RowsMeet(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  return a.Vertical().Intersects(b.Vertical());
-}
+// ---- Signs
 
 // A sign that stands apart from the line by less than a blank line would.
 bool IsJustBeside(const Place& at) {
@@ -22,7 +20,7 @@ bool IsJustBeside(const Place& at) {
 bool IsTextDot(const Place& at) {
   constexpr Editions kLooksAround = kFullOnly;
   if (kLooksAround[at.edition]) {
-    if (at.is_beside_initial && !at.line.Intersects(at.mark)) return false;
+    if (at.text.is_large_initial && !at.line.Intersects(at.mark)) return false;
     if (SameRow(at.mark, at.below)) return false;
   }
   if (at.line.Intersects(at.mark) || SameRow(at.line, at.mark)) return true;
@@ -44,15 +42,55 @@ bool IsTextGeometric(const Place& at) {
          ((kMayHangLow[at.edition] || at.mark.top > at.line.top) && SameRow(at.line, at.mark));
 }
 
-// Between this line and a neighbour, or beyond the first or last line.
-bool IsNonText(const Place& at) {
-  const bool is_apart = !RowsMeet(at.line, at.mark);
-  if (at.above.IsNull() && is_apart && at.mark.top > at.line.top) return true;
-  if (at.below.IsNull() && is_apart && at.line.top > at.mark.top) return true;
-  CJXQDFLR_RangeList rows{at.line.Vertical()};
-  rows.InsertRange(at.full_above.Vertical());
-  rows.InsertRange(at.full_below.Vertical());
-  return rows.FindContainingGap(at.mark.Vertical()) >= 0;
+// ---- Between lines
+
+// Between this line and a neighbour, or beyond the first or last line. `rows` are those of the mark.
+bool IsBesideLines(const Place& at, const CJXQDFLR_FloatRange& rows) {
+  constexpr PerEdition<bool> kOnlyTextCounts{.full = true, .lite = false};
+  const CJXQDFLR_FloatRange own = at.line.Vertical();
+  const bool is_apart = !own.Intersects(rows);
+  if (!at.text_above && is_apart && at.mark.top > at.line.top) return true;
+  if (!at.text_below && is_apart && at.line.top > at.mark.top) return true;
+  CJXQDFLR_RangeList lines{own};
+  for (const CJXQDFLR_TextLine* neighbour : {at.text_above, at.text_below}) {
+    if (neighbour && !(kOnlyTextCounts[at.edition] && neighbour->text_box().IsEmpty()))
+      lines.InsertRange(neighbour->full_box().Vertical());
+  }
+  return lines.FindContainingGap(rows) >= 0;
+}
+
+bool IsNonText(const Place& at) { return IsBesideLines(at, at.mark.Vertical()); }
+
+// ---- Formulas
+
+bool IsFormulaBetweenLines(const Place& at) {
+  constexpr float kMayReachInto = 0.1f;
+  const float free = kMayReachInto * at.mark.Height();
+  return IsBesideLines(at, at.mark.Vertical().Deflate(free, free));
+}
+
+bool IsInlineFormula(const Place& at) {
+  return SameRow(at.line, at.mark, 1.0f) && !SameRow(at.above, at.mark, 1.0f) &&
+         !SameRow(at.below, at.mark, 1.0f);
+}
+
+// ---- Annotations
+
+bool MatchLine(const CJXQDFLR_TextLine* line, const Place& at) {
+  constexpr Editions kMindsInitials = kFullOnly;
+  constexpr float kTall = 2.5f, kWithin = 0.75f;
+  if (!line) return false;
+  const CJXQDFLR_Rect& box = line->text_box();
+  if (kMindsInitials[at.edition] && line->is_large_initial && !box.Intersects(at.mark)) return false;
+  if (!at.what.is_single || !IsLinkOrMarkupAnnotElement(*at.what.elements.front())) {
+    const CJXQDFLR_RangeList rows{box.Vertical(), at.mark.Vertical()};
+    if (rows.Extent().Length() > kTall * box.Height()) return false;
+  }
+  return box.NearlyContains(at.mark, kWithin) || SameRow(box, at.mark, 1.0f);
+}
+
+bool IsAnnotation(const Place& at) {
+  return MatchLine(&at.text, at) && !MatchLine(at.text_above, at) && !MatchLine(at.text_below, at);
 }
 
 // The value of a field, in a gap of its line or at the end.
@@ -60,14 +98,28 @@ bool IsParentAnnot(const Place& at) {
   constexpr PerEdition<bool> kMayPassAbove{.full = true, .lite = false};
   if (!SameRow(at.line, at.mark, 1.0f) || RowsMeet(at.below, at.mark)) return false;
   if (kMayPassAbove[at.edition] ? at.above.Intersects(at.mark) : RowsMeet(at.above, at.mark)) return false;
-  return !at.line.Intersects(at.mark) || at.reading_ranges.FindContainingGap(at.mark.Horizontal()) >= 0;
+  return !at.line.Intersects(at.mark) ||
+         at.text.GetReadingRanges().FindContainingGap(at.mark.Horizontal()) >= 0;
 }
 
-constexpr MarkType kNonText{IsNonText, /*gets_own_line=*/true};
-constexpr MarkType kSuperscriptTypes[] = {{IsTextSuperScript}, kNonText};
-constexpr MarkType kDotTypes[] = {{IsTextDot}, kNonText};
-constexpr MarkType kGeometricTypes[] = {{IsTextGeometric}, kNonText};
-constexpr MarkType kParentAnnotTypes[] = {{IsParentAnnot}};
+// ---- Which are asked
+
+constexpr MarkType kNonText{IsNonText, MarkKind::kMember, /*gets_own_line=*/true};
+constexpr MarkType kImage{IsImageOfLine}, kPath{IsPathOfLine}, kAnnotation{IsAnnotation};
+constexpr MarkType kUnderline{IsUnderline, MarkKind::kUnderline}, kOverline{IsOverline};
+constexpr MarkType kUnified{IsUnified}, kParentAnnot{IsParentAnnot};
+
+constexpr MarkType kAnnotationTypes[] = {kAnnotation, kNonText};
+constexpr MarkType kFormulaTypes[] = {{IsInlineFormula},
+                                      {IsFormulaBetweenLines, MarkKind::kMember, /*gets_own_line=*/true}};
+constexpr MarkType kSuperscriptTypes[] = {{IsTextSuperScript, MarkKind::kSuperscript}, kNonText};
+constexpr MarkType kDotTypes[] = {{IsTextDot, MarkKind::kDot}, kNonText};
+constexpr MarkType kGeometricTypes[] = {{IsTextGeometric, MarkKind::kGeometric}, kNonText};
+
+constexpr MarkType kSinglePathTypes[] = {{IsPathInLine}, kPath, kNonText};
+constexpr MarkType kSingleUnderlineTypes[] = {kUnderline, kNonText};
+constexpr PerEdition<MarkType[2]> kSingleImageTypes{.full = {kImage, kNonText},
+                                                    .lite = {{IsSingleImageOfLine}, kNonText}};
 
 }  // namespace
 
@@ -75,17 +127,44 @@ std::span<const MarkType> MarkTypesOf(MarkKind kind) {
   switch (kind) {
     case MarkKind::kNonText:
       return {&kNonText, 1};
+    case MarkKind::kPath:
+      return {&kPath, 1};
+    case MarkKind::kUnderline:
+      return {&kUnderline, 1};
+    case MarkKind::kOverline:
+      return {&kOverline, 1};
+    case MarkKind::kImage:
+      return {&kImage, 1};
+    case MarkKind::kAnnotation:
+      return {&kAnnotation, 1};
+    case MarkKind::kUnified:
+      return {&kUnified, 1};
+    case MarkKind::kBoxed:
+      return kAnnotationTypes;
+    case MarkKind::kParentAnnot:
+      return {&kParentAnnot, 1};
+    case MarkKind::kFormula:
+      return kFormulaTypes;
     case MarkKind::kSuperscript:
       return kSuperscriptTypes;
     case MarkKind::kDot:
       return kDotTypes;
     case MarkKind::kGeometric:
       return kGeometricTypes;
-    case MarkKind::kParentAnnot:
-      return kParentAnnotTypes;
     default:
       return {};
   }
+}
+
+std::span<const MarkType> MarkTypesOf(const CJXQDFLR_ContentElement& element) {
+  if (element.IsPath() || element.IsShading()) return kSinglePathTypes;
+  if (element.IsImage()) return kSingleImageTypes[element.GetVersion()];
+  if (element.IsRegion()) return kFormulaTypes;
+  if (!element.IsAnnotation()) return {&kNonText, 1};
+  const CJXQDFLR_Rect box = BoxOf(element);
+  return IsLinkAnnotElement(element) && (box.IsDotLike() || box.IsRuleLike())
+             ? std::span<const MarkType>(kSingleUnderlineTypes)
+             : kAnnotationTypes;
 }
 
 }  // namespace layout

@@ -10,10 +10,33 @@ namespace layout {
 
 struct MarkType {
   bool (*recognize)(const Place&);
+  MarkKind kept_as = MarkKind::kMember;
   bool gets_own_line = false;  // it stands between lines
 };
 
 // In the order in which they are asked. None for a kind that no line takes.
 std::span<const MarkType> MarkTypesOf(MarkKind kind);
+// The same for a graphic or an annotation that belongs to no group.
+std::span<const MarkType> MarkTypesOf(const CJXQDFLR_ContentElement& element);
+
+// ---- The questions
+
+// Under the line, or through it.
+bool IsUnderline(const Place& at);
+// Over a lone "C", or drawn on from a radical sign.
+bool IsOverline(const Place& at);
+
+bool IsImageOfLine(const Place& at);
+bool IsSingleImageOfLine(const Place& at);
+// Around words, or within the line.
+bool IsPathOfLine(const Place& at);
+// In the middle of this line, and of no other.
+bool IsPathInLine(const Place& at);
+bool IsUnified(const Place& at);
+
+// Where two boxes have rows in common.
+inline bool RowsMeet(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return a.Vertical().Intersects(b.Vertical());
+}
 
 }  // namespace layout

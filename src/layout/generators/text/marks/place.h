@@ -1,20 +1,25 @@
 #pragma once
 
 #include "layout/basics/edition.h"
-#include "layout/basics/range_list.h"
 #include "layout/generators/text/marks/mark.h"
+#include "layout/generators/text/text_line.h"
 
 namespace layout {
 
-// A mark, and the lines around it, as turned by the frame of the lines: the one above is above. Boxes of
-// lines are those of their text; null where there is no such line.
+// A mark, and the lines around it. All boxes are turned by the frame of the lines: the one above is above.
 struct Place {
+  const Mark& what;
   CJXQDFLR_Rect mark;
-  CJXQDFLR_Rect line, above, below;
-  CJXQDFLR_Rect full_above, full_below;      // with all that these lines hold
-  const CJXQDFLR_RangeList& reading_ranges;  // of the line
-  bool is_beside_initial = false;            // the line is a large initial
+  const CJXQDFLR_TextLine& text;
+  const CJXQDFLR_TextLine* text_above;  // null where there is no such line
+  const CJXQDFLR_TextLine* text_below;
+  float cell;  // of the thumbnail that the lines were found in, as large as the type
   Edition edition;
+
+  // The boxes of their text; null where there is none.
+  CJXQDFLR_Rect line = text.text_box();
+  CJXQDFLR_Rect above = text_above ? text_above->text_box() : CJXQDFLR_Rect{};
+  CJXQDFLR_Rect below = text_below ? text_below->text_box() : CJXQDFLR_Rect{};
 };
 
 }  // namespace layout
