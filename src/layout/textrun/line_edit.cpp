@@ -74,7 +74,7 @@ StructureList LineEdit::CutAt(Element& run, std::span<const int> items) {
   if (begin == 0) return pieces;
   add_piece(count);
   run.SetRect({});
-  Replace(run, pieces);
+  if (!Replace(run, pieces) && run.GetOwner()) ChildEdit(*run.GetOwner()).Replace(run, pieces);
   return pieces;
 }
 

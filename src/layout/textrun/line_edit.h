@@ -77,8 +77,8 @@ class LineEdit {
   // The content of a run into its own reading order.
   void SortContent(Element& run) const;
 
-  // All three part a run of the line. The answer lists its pieces in order; the first is the run itself, the
-  // others have its attributes and stand behind it.
+  // All three part a run of the line, or one within a child. The answer lists its pieces in order; the first
+  // is the run itself, the others have its attributes and stand behind it.
   //
   // Before these of its content elements; places outside it are passed over.
   StructureList CutAt(Element& run, std::span<const int> items);
@@ -104,17 +104,19 @@ class LineEdit {
   Element& Fuse(StructureList members);
   // A new element around them, in the place of the first.
   Element& Wrap(StructureList members, StructureType type, ContentsKind kind);
-  // Fuses all neighbours for which `belong(child, next child)` holds.
+  // Fuses all neighbours for which `belong(child, next child)` holds. Answers those that have taken others
+  // in.
   template <std::predicate<const Element&, const Element&> Test>
-  void JoinNeighbours(Test belong) {
-    StructureList group;
+  StructureList JoinNeighbours(Test belong) {
+    StructureList group, joined;
     const StructureList old = children;
     for (size_t i = 0; i < old.size(); ++i) {
       group.push_back(old[i]);
       if (i + 1 < old.size() && belong(*old[i], *old[i + 1])) continue;
-      if (group.size() > 1) Fuse(group);
+      if (group.size() > 1) joined.push_back(&Fuse(group));
       group.clear();
     }
+    return joined;
   }
   // The children that pass, in order.
   template <std::predicate<const Element&> Test>

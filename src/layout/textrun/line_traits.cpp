@@ -35,6 +35,7 @@ LineTraits TraitsOfCharacter(char32_t c) {
 LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
   LineTraits traits = LeadingChildren(line).empty() ? kNoTraits : kDecorations;
   if (HasStack(line)) traits |= kStackedRows;
+  if (line.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft) traits |= kRightToLeft;
   int elements = 0;
   char32_t before_last = 0, last = 0;
   ForEachContentElement(line, [&](CJXQDFLR_ContentElement& element) {

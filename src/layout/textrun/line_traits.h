@@ -16,7 +16,7 @@ enum LineTraits : uint16_t {
   kDecorations = 1 << 2,
   kLinksOrMarkup = 1 << 3,   // annotations
   kStackedRows = 1 << 4,     // rows above each other, as in a fraction
-  kRightToLeft = 1 << 5,     // letters of such a script
+  kRightToLeft = 1 << 5,     // letters of such a script, or a line that is read so
   kClusterScripts = 1 << 6,  // Thai, Tibetan, Devanagari, Burmese
   kMongolian = 1 << 7,
   kRaisedCharacters = 1 << 8,  // also lowered ones; those that Unicode has as such

@@ -109,6 +109,30 @@ StructureList CutSpan(CJXQDFLR_StructureElement& span, std::span<const SpanPiece
   return spans;
 }
 
+ElementList CutTextAt(CJXQDFLR_TextElement& text, std::span<const int> characters) {
+  const CJXQDFLR_IntRange whole = text.GetCharIntRange();
+  ElementList pieces;
+  CJXQDFLR_IntRange first = whole;
+  int begin = whole.begin;
+  const auto add_piece = [&](int end) {
+    const CJXQDFLR_IntRange piece{begin, end};
+    if (pieces.empty() && HasInk(text, piece)) {
+      first = piece;
+      pieces.push_back(&text);
+    } else if (CJXQDFLR_TextElement* made = pieces.empty() ? nullptr : NewPiece(text, piece)) {
+      pieces.push_back(made);
+    }
+    begin = end;
+  };
+  for (const int character : characters) {
+    if (character > begin && character < whole.end) add_piece(character);
+  }
+  if (pieces.empty()) return {&text};
+  add_piece(whole.end);
+  text.SetCharRange(first);
+  return pieces;
+}
+
 std::optional<TextPieces> CutText(CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& rect, float share) {
   const std::optional<CJXQDFLR_IntRange> inside = text.FindCharRangeInRect(rect, share);
   if (!inside || !HasInk(text, *inside)) return std::nullopt;

@@ -26,6 +26,12 @@ struct SpanPiece {
 // no character. Views of the owner's children go stale, and an open ChildEdit must be given the pieces.
 StructureList CutSpan(CJXQDFLR_StructureElement& span, std::span<const SpanPiece> pieces);
 
+// ---- A text element, at characters
+//
+// Before these, which ascend; places outside the text are passed over. Answers the pieces in order, but for
+// those of blanks only. The first is `text` itself, the others have its owner, which does not list them yet.
+ElementList CutTextAt(CJXQDFLR_TextElement& text, std::span<const int> characters);
+
 // ---- A text element, at a box, in a way that can be taken back
 
 struct TextPieces {

@@ -1,23 +1,32 @@
 #include "layout/processors/text_blocks/text_run_processor.h"
 
 #include "layout/framework/verdicts.h"
+#include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
 #include "layout/textrun/runs/baseline_organizer.h"
 #include "layout/textrun/runs/height_organizer.h"
+#include "layout/textrun/runs/hyphen_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
 #include "layout/textrun/stacks/row_order_organizer.h"
+#include "layout/textrun/stacks/ruby_organizer.h"
+#include "layout/textrun/stacks/warichu_organizer.h"
 
 namespace layout {
 namespace {
 
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
+    {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
     {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},
     {"HeightOrganizer", CJXQDFLR_TextRun_HeightOrganizer::Process,
      kSeveralParts | kRaisedCharacters | kDecorations},
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::CutAtRowChanges, kSeveralParts,
      Organizes::kAnyGroup},
+    {"RubyOrganizer", CJXQDFLR_TextRun_RubyOrganizer::Process, kStackedRows},
+    {"WarichuOrganizer", CJXQDFLR_TextRun_WarichuOrganizer::Process, kStackedRows},
     {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
+    {"HyphenOrganizer", CJXQDFLR_TextRun_HyphenOrganizer::Process, kHyphenAtEnd},
+    {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
 };
 

@@ -1,6 +1,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/textrun/runs/baseline_organizer.h"
 #include "layout/textrun/runs/height_organizer.h"
+#include "layout/textrun/runs/hyphen_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
 #include "testing/test_line.h"
 
@@ -111,6 +112,31 @@ TEST(BaselineOrganizer, MeasuresBaselinesAndShifts) {
     const CJXQDFLR_Rect* baseline = runs[0]->FindAttr(attr::kBaseline);
     ASSERT_TRUE(baseline);
     EXPECT_NEAR(c.up.x != 0 ? baseline->left : baseline->bottom, 200, 0.05);
+  }
+}
+
+TEST(HyphenOrganizer, WordThatGoesOnInTheNextLine) {
+  const struct {
+    const char *line, *next, *organized;
+  } cases[] = {
+      {"an exam-", "ple", "an exam|-"}, {"1999-", "ple", "1999-"}, {"an exam-", "12", "an exam-"},
+      {"so aaaa-", "ple", "so aaaa-"},  {"aaa-", "ple", "aaa|-"},
+  };
+  for (const auto& c : cases) {
+    TestLine line;
+    line.page().Text(c.line, {.x = 10, .y = 62});
+    line.page().Text(c.next, {.x = 10, .y = 50});
+    line.SetRuns({{&line.page().Element(0)}});
+    CJXQDFLR_StructureElement& next = NewGroup(line.page().context(), StructureType::kLine,
+                                               {&NewLeaf(line.page().context(), StructureType::kSpan,
+                                                         {&line.page().Element(1)}, ContentsKind::kTextRun)},
+                                               ContentsKind::kFlow);
+    {
+      LineEdit edit(*line, {.next = &next});
+      CJXQDFLR_TextRun_HyphenOrganizer::Process(edit);
+    }
+    EXPECT_EQ(TestLine::Describe(*line), c.organized);
+    EXPECT_EQ(Children(*line).back()->Is(StructureType::kHyphen), Children(*line).size() == 2);
   }
 }
 

@@ -1,0 +1,69 @@
+#include "layout/textrun/bidi/bidi_organizer.h"
+
+#include "testing/script_font.h"
+#include "testing/test_line.h"
+
+namespace layout {
+namespace {
+
+using test::TestLine;
+
+std::string Organized(TestLine& line) {
+  line.After(CJXQDFLR_TextRun_BidiOrganizer::Process);
+  return line.After(CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines);
+}
+
+// All is painted from left to right, as most programs do. The same words in turned lines.
+TEST(BidiOrganizer, PutsALineIntoTheOrderInWhichItIsRead) {
+  const struct {
+    const char* what;
+    const char16_t* painted;
+    const char* read;
+  } cases[] = {
+      {"a word in English text", u"one two םולש three", "onetwo|שלום|three"},
+      {"Hebrew text", u"one 12 םלוע םולש", "שלוםעולם|one12"},
+      {"a number within it", u"םלוע 12 םולש", "שלום|12|עולם"},
+      {"half of it, and the words before count again", u"abc גבא", "אבג|abc"},
+      {"not quite half of it", u"abcde גבא", "abcde|אבג"},
+      {"brackets", u"םולש (דחא) םינש", "שנים|)|אחד|(|שלום"},
+      {"no such text", u"one two", "one two"},
+  };
+  const struct {
+    BlockOrientation orientation;
+    float angle;
+  } turns[] = {{{}, 0}, {{BlockRotation::kHalfTurn, WritingDirection::kLeftToRight}, 180}};
+  for (const auto& c : cases) {
+    for (const auto& turn : turns) {
+      SCOPED_TRACE(std::string(c.what) + " " + std::to_string(turn.angle));
+      TestLine line(Edition::Full, turn.orientation);
+      line.page().Ideographs(c.painted, {.x = 200, .y = 300, .size = 8, .angle = turn.angle});
+      EXPECT_EQ(Organized(line), c.read);
+    }
+  }
+}
+
+TEST(BidiOrganizer, LatinLineInAHebrewBlockIsReadFromTheLeft) {
+  TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  line.page().Text("page", {.x = 10, .y = 50});
+  line.page().Text("12", {.x = 60, .y = 50});
+  EXPECT_EQ(Organized(line), "page12");
+  EXPECT_EQ(line->GetOrientation().GetWritingDirection(), WritingDirection::kLeftToRight);
+}
+
+TEST(BidiOrganizer, MongolianRunsOfAVerticalLine) {
+  for (const WritingDirection direction :
+       {WritingDirection::kVerticalLeftToRight, WritingDirection::kVerticalRightToLeft}) {
+    TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kVerticalRightToLeft});
+    test::AddScriptFont(line.page(), "Mongolian", {{'m', u"ᠮ"}, {'o', u"ᠣ"}, {'n', u"ᠩ"}});
+    line.page().Text("monab", {.x = 50, .y = 300, .angle = -90, .font = "Mongolian"});
+    NewGroup(line.page().context(), StructureType::kSection, {&*line}, ContentsKind::kFlow,
+             {BlockRotation::kUpright, direction});
+    const bool is_mongolian = direction == WritingDirection::kVerticalLeftToRight;
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_BidiOrganizer::Process), is_mongolian ? "ᠮᠣᠩ|ab" : "ᠮᠣᠩab");
+    EXPECT_EQ(Children(*line)[0]->GetOrientation().GetWritingDirection(), direction);
+    EXPECT_EQ(line->GetOrientation().GetWritingDirection(), direction);  // half of the runs are enough
+  }
+}
+
+}  // namespace
+}  // namespace layout
