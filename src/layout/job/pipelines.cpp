@@ -9,6 +9,9 @@
 #include "layout/processors/backgrounds/ink_box_processor.h"
 #include "layout/processors/cell_alignment.h"
 #include "layout/processors/columns/column_processor.h"
+#include "layout/processors/headings/document_heading_processor.h"
+#include "layout/processors/navigation/destination_processor.h"
+#include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
@@ -30,8 +33,11 @@ constexpr PipelineStep kFullSteps[] = {
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"SemanticCorrectionProcessor", Make<CJXQDFLR_SemanticCorrectionProcessor>},
     {"LinkRefProcessor", Make<CJXQDFLR_LinkRefProcessor>},
+    {"OutlinesProcessor", Make<CJXQDFLR_OutlinesProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
+    {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
+    {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {

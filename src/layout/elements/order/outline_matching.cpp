@@ -68,13 +68,11 @@ std::u16string Normalised(Text text) {
   return plain;
 }
 
-Candidates Prepare(StructureSpan blocks, Text title) {
+Candidates Prepare(StructureSpan blocks, std::span<const StyleSummary> styles, Text title) {
   Candidates candidates;
-  for (CJXQDFLR_StructureElement* block : blocks) {
-    OutlineMatchCandidate& candidate = candidates.emplace_back(
-        OutlineMatchCandidate{ElementStyleSummary(*block, !title.empty()), block, candidates.empty()});
-    candidate.text = Normalised(candidate.text);
-    candidate.match = Compare(candidate.text, title);
+  candidates.reserve(blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    candidates.push_back({styles[i], blocks[i], i == 0, Compare(styles[i].text, title)});
   }
   return candidates;
 }
@@ -243,13 +241,30 @@ CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, cons
   return {target.x, target.y};
 }
 
-StructureList MatchOutlineEntryByPoint(StructureSpan blocks, Text raw_title, CJXQDFLR_Point point) {
-  if (blocks.empty()) return {};
+StructureList MatchOutlineEntryByPoint(StructureSpan candidates, Text title, CJXQDFLR_Point point) {
+  return OutlineMatcher(candidates).ByPoint(title, point);
+}
+
+std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan candidates, Text title, bool has_dest_page) {
+  return OutlineMatcher(candidates).ByTitle(title, has_dest_page);
+}
+
+OutlineMatcher::OutlineMatcher(StructureSpan candidates) : candidates_(candidates.begin(), candidates.end()) {
+  for (const CJXQDFLR_StructureElement* candidate : candidates_) {
+    styles_.push_back(ElementStyleSummary(*candidate));
+    styles_.back().text = Normalised(styles_.back().text);
+  }
+}
+
+OutlineMatcher::~OutlineMatcher() = default;
+
+StructureList OutlineMatcher::ByPoint(Text raw_title, CJXQDFLR_Point point) const {
+  if (candidates_.empty()) return {};
   const std::u16string title = Normalised(raw_title);
-  Candidates candidates = Prepare(blocks, title);
+  Candidates candidates = Prepare(candidates_, styles_, title);
   SortNearestFirst(candidates, point);
 
-  const CJXQDFLR_RecognizeContext& context = blocks.front()->GetRecognizeContext();
+  const CJXQDFLR_RecognizeContext& context = candidates_.front()->GetRecognizeContext();
   const CJXQDFLR_Rect page = context.GetPageRect();
   const float smallest_size = SmallestFontSize(candidates);
   const float nearest_points = PointsOfNearest(candidates, context.result_root);
@@ -271,10 +286,10 @@ StructureList MatchOutlineEntryByPoint(StructureSpan blocks, Text raw_title, CJX
   return BestWithRestOfTitle(std::move(candidates), title);
 }
 
-std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan blocks, Text raw_title, bool has_dest_page) {
-  if (blocks.empty() || raw_title.empty()) return std::nullopt;
+std::optional<TitleMatch> OutlineMatcher::ByTitle(Text raw_title, bool has_dest_page) const {
+  if (candidates_.empty() || raw_title.empty()) return std::nullopt;
   const std::u16string title = Normalised(raw_title);
-  Candidates candidates = Prepare(blocks, title);
+  Candidates candidates = Prepare(candidates_, styles_, title);
 
   const float smallest_size = SmallestFontSize(candidates);
   const size_t count = candidates.size();

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
@@ -12,6 +13,7 @@
 namespace layout {
 
 struct CJXQDFLR_DestInfo;
+struct StyleSummary;
 
 // What the destination leaves open, or gives as 0, is the left or the top of `page`.
 CJXQDFLR_Point DestinationTargetPoint(const CJXQDFLR_DestInfo& destination, const CJXQ_Matrix& matrix,
@@ -28,5 +30,19 @@ struct TitleMatch {
 // The title has no blanks. Without a destination page only its exact text counts.
 std::optional<TitleMatch> MatchOutlineEntryByTitle(StructureSpan candidates, std::u16string_view title,
                                                    bool has_dest_page);
+
+// The same two for many questions about the same candidates, whose texts are read once.
+class OutlineMatcher {
+ public:
+  explicit OutlineMatcher(StructureSpan candidates);
+  ~OutlineMatcher();
+
+  StructureList ByPoint(std::u16string_view title, CJXQDFLR_Point point) const;
+  std::optional<TitleMatch> ByTitle(std::u16string_view title, bool has_dest_page) const;
+
+ private:
+  StructureList candidates_;
+  std::vector<StyleSummary> styles_;
+};
 
 }  // namespace layout

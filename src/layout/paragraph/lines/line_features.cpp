@@ -81,7 +81,6 @@ void CJXQDFLR_StatisticLine::ComputeFeatures(const CJXQDFLR_TextBlockProcessorSt
       {&Line::DetectFalseNumberLabel},
       {&Line::DetectSemicolonList},
       {&Line::DetectLeadingDash},
-      {&Line::DetectRegionInGap},
       {&Line::DetectAfterTableRow},
   };
 

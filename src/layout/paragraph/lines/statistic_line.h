@@ -42,6 +42,9 @@ class CJXQDFLR_StatisticLine {
   // Fills in all that one line tells, in the light of the line above it. To be called once, when the block
   // holds the lines above and not yet this one. A line without content gets its boxes only.
   void ComputeFeatures(const CJXQDFLR_TextBlockProcessorState& block);
+  // Whether the text flows around a figure that stands in the line. To be asked when the block has its
+  // figures.
+  void DetectRegionInGap();
 
   // The characters behind the facts. Only for a line whose features have been computed.
   const LineContent& content() const { return *content_; }
@@ -254,7 +257,6 @@ class CJXQDFLR_StatisticLine {
   void DetectLetterSpacing();
   void DetectContinuousLine();
   void CountSmallLinks();
-  void DetectRegionInGap();
 
   // line_kinds.cpp
   void ClassifyScripts();

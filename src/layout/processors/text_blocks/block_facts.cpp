@@ -5,8 +5,11 @@
 #include "layout/elements/tree/structure_split.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
+#include "layout/paragraph/background_box.h"
+#include "layout/paragraph/block_kinds.h"
 #include "layout/paragraph/indent_clusters.h"
 #include "layout/paragraph/line_indents.h"
+#include "layout/paragraph/reference_entries.h"
 
 namespace layout {
 namespace {
@@ -111,6 +114,26 @@ bool IsNarrowOrDecorated(const CJXQDFLR_TextBlockProcessorState& block) {
          kLowCell * block.block_mean_line_height > block.frame.Across(cell).Length();
 }
 
+// In a cell there are none, unless it holds as much text as a page.
+bool MayFlowAroundFigures(const CJXQDFLR_TextBlockProcessorState& block) {
+  constexpr int kFewestLines = 6;
+  constexpr float kLeastWidth = 10;  // in line heights
+  if (block.region_kind != RegionKind::kTable) return true;
+  return block.edition() == Edition::Full && block.StateGetItemCount() >= kFewestLines &&
+         block.block_rect.Width() > kLeastWidth * block.block_mean_line_height;
+}
+
+void CorrectIndents(CJXQDFLR_TextBlockProcessorState& block) {
+  const bool has_figures = MayFlowAroundFigures(block) && CollectObstacleRects(block);
+  if (!has_figures || block.edition() == Edition::Lite) TrimBracketIndents(block);
+  if (has_figures) {
+    AdjustIndentsBesideObstacles(block);
+    for (const auto& line : block.lines) line->DetectRegionInGap();
+  }
+  if (block.edition() == Edition::Lite) SetPageIndents(block);
+  if (block.region_kind == RegionKind::kTable) SetCellIndents(block);
+}
+
 // The title "Contents" far from the start of a long block.
 bool BeginsContents(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr PerEdition<int> kFewestLines{.full = 8, .lite = 7};
@@ -161,14 +184,27 @@ void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block) {
   block.block_mean_line_gap = block.MeanLineGap(all);
   block.in_margin_band = IsInMarginBand(block);
   block.is_form_instructions = NamesTaxForms(block);
+  block.columns = DetectLeaderColumns(block).value_or(CJXQDFLR_RangeList());
+  block.is_code_box = DetectAlgorithmListing(block);
   block.is_slanted = IsSlanted(block);
-  if (block.edition() == Edition::Lite) {
+  block.backdrop = all.end > 1 ? FindBackgroundElement(block) : nullptr;
+  if (block.edition() == Edition::Full) {
+    block.has_label_column = DetectLabelColumn(block);
+  } else {
     block.is_narrow_or_decorated = IsNarrowOrDecorated(block);
-    block.block_contents_mark = BeginsContents(block);
-  } else if (!block.block_contents_mark) {
-    block.block_contents_mark = BeginsContents(block);
   }
+
+  CorrectIndents(block);
   ClusterLineStarts(block);
+  if (block.edition() == Edition::Lite) {
+    block.block_contents_mark = BeginsContents(block);
+    return;
+  }
+  DetectReferenceEntries(block);
+  if (!block.block_contents_mark) {
+    block.block_contents_mark =
+        BeginsContents(block) || (block.region_kind != RegionKind::kTable && DetectContentsHeading(block));
+  }
 }
 
 JXQDFLR_CrossPageRecord* RecordOfPage(const CJXQDFLR_RecognizeContext& context, int page_index) {
