@@ -2,6 +2,7 @@
 
 #include "layout/framework/verdicts.h"
 #include "layout/textrun/bidi/bidi_organizer.h"
+#include "layout/textrun/decorations/decoration_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
 #include "layout/textrun/runs/baseline_organizer.h"
 #include "layout/textrun/runs/height_organizer.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
     {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},
+    {"DecorationOrganizer", CJXQDFLR_TextRun_DecorationOrganizer::Process},
     {"HeightOrganizer", CJXQDFLR_TextRun_HeightOrganizer::Process,
      kSeveralParts | kRaisedCharacters | kDecorations},
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},

@@ -1,0 +1,99 @@
+#pragma once
+
+// What is a block of graphics beside, under or over text? All that the answers share is measured here once.
+
+#include <map>
+
+#include "layout/textrun/decorations/decorated_text.h"
+
+namespace layout {
+
+// A bracket in the text of the runs.
+struct Bracket {
+  bool opens;
+  CJXQDFLR_Rect box;
+};
+
+// The line during the classification: its runs in order, and what is known of all of them.
+class DecorationContext {
+ public:
+  DecorationContext(DecoratedLine& line, StructureList runs);
+
+  DecoratedLine& line;
+  const RunGroup runs;
+
+  std::span<const CJXQDFLR_Rect> run_boxes() const { return run_boxes_; }
+  // Those that the rectangle overlaps along the line by more than 3 units; null when there is none.
+  const RunGroup* FindRunsNear(const CJXQDFLR_Rect& rect);
+  // Of all brackets in the text; nothing where there is more than text, or one has no partner.
+  std::span<const Bracket> Brackets();
+  // The boxes of all blocks that only hold paths.
+  std::span<const std::pair<const CJXQDFLR_StructureElement*, CJXQDFLR_Rect>> Drawings();
+
+ private:
+  std::vector<CJXQDFLR_Rect> run_boxes_;
+  std::map<std::pair<int, int>, RunGroup> groups_;
+  std::optional<std::vector<Bracket>> brackets_;
+  std::optional<std::vector<std::pair<const CJXQDFLR_StructureElement*, CJXQDFLR_Rect>>> drawings_;
+};
+
+struct Candidate {
+  Candidate(CJXQDFLR_StructureElement& element, DecorationContext& context);
+
+  CJXQDFLR_StructureElement& element;
+  DecorationContext& context;
+  const ElementList content;
+  const CJXQDFLR_Rect box;
+  const RunGroup* const near;  // null when the block stands beside all runs
+  // Of the runs near it.
+  const DecoratedTextSpan marked;
+  const CJXQDFLR_Rect text_box;
+
+  const DecoratedLine& line() const { return context.line; }
+  CJXQDFLR_FloatRange Along() const { return line().Along(box); }
+  CJXQDFLR_FloatRange Across() const { return line().Across(box); }
+};
+
+// The indices of the runs, which stand in order, that the rectangle spans; empty when there is none.
+CJXQDFLR_IntRange FindRunsNearRect(std::span<const CJXQDFLR_Rect> runs, const CJXQDFLR_Rect& rect,
+                                   const ReadingFrame& frame);
+
+// ---- Tests by shape and place
+
+// Whether any part of the block lies along text, and not only in the gaps between words.
+bool RunsAlongText(const RunGroup& runs, const Candidate& mark);
+// Next to nothing, or a compact mark, for the size of the text.
+bool IsSmallMark(const RunGroup& runs, const Candidate& mark);
+// Thin and long, for the size of the text.
+bool IsSmallRule(const RunGroup& runs, const Candidate& mark);
+// A rule at the foot of the line, among runs that are as thin, such as dashes.
+bool IsUnderlineOfRuns(const Candidate& mark);
+// Part of a larger drawing in the line.
+bool IsInsideOtherGraphic(const Candidate& mark);
+
+// Rules of dots or dashes beside text: they lead to a page number.
+bool IsDotLeaderPath(const Candidate& mark);   // of one path
+bool IsDotLeaderPaths(const Candidate& mark);  // of several
+// Between brackets around text: part of a formula.
+bool LiesBetweenBrackets(const Candidate& mark);
+
+// ---- Annotations
+
+struct AnnotDecoration {
+  Decoration code = Decoration::kSolid;  // for all that mark no text
+  bool is_link = false;
+};
+AnnotDecoration GetAnnotDecorationCode(const CJXQDFLR_StructureElement& element);
+// Of the element's first item, or of the appearance that this belongs to; null when there is none.
+CJXQPDF_Annot* FindAnnotationOf(const CJXQDFLR_StructureElement& element);
+
+// ---- The verdict
+
+// What the block is to the runs near it, of which there are some.
+Decoration ClassifyDecorationCandidate(const Candidate& mark);
+
+// Decides about one block. What decorates text gets its code and, if it is a fill, its colour. False when the
+// block is none that decorates text.
+bool JudgeCandidate(const Candidate& mark);
+
+}  // namespace layout

@@ -1,0 +1,295 @@
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/leader_chars.h"
+#include "layout/framework/verdicts.h"
+#include "layout/textrun/decorations/candidate.h"
+#include "layout/textrun/decorations/grounds.h"
+#include "layout/textrun/decorations/rule_position.h"
+
+namespace layout {
+namespace {
+
+// Within this margin one box counts as inside the other.
+constexpr float kNearlyAll = 0.9f;
+
+// ---- Strokes
+
+bool IsStrokeAlongText(const Candidate& mark) {
+  return (IsSmallRule(*mark.near, mark) && mark.Along().Length() > mark.Across().Length()) ||
+         IsSmallMark(*mark.near, mark);
+}
+
+// Signs that are strokes themselves: a rule at their place is one of them, drawn.
+bool IsStrokeSign(char32_t c) { return IsDashLeaderChar(c) || c == U'二' || c == U'三'; }
+
+bool BelongsToStrokeSign(const Candidate& mark) {
+  if (mark.marked.texts.size() != 1) return false;
+  const CJXQDFLR_TextElement& text = *mark.marked.texts[0];
+  const CJXQ_WideString characters = text.GetText();
+  if (characters.GetLength() == 1) return IsStrokeSign(characters[0]);
+  if (!mark.box.IsRuleLike(-1)) return false;
+  const auto [begin, end] = text.GetCharIntRange();
+  for (int i = begin; i < end - 1; ++i) {
+    if (IsStrokeSign(text.GetCharCodePoint(i)) && mark.line().CharBox(text, i).Meets(mark.box)) return true;
+  }
+  return false;
+}
+
+// ---- Fills
+
+// Boxes drawn side by side, and drawings of more than one area.
+bool IsOutlineOrDrawing(const Candidate& mark) {
+  constexpr int kMostCurves = 2;
+  const IJXQDFLR_Element* item = mark.element.GetContents().At(0);
+  const auto* path = AsPathElement(item ? item->AsContentElement() : nullptr);
+  if (!path) return false;
+  const int count = mark.element.GetContents().Count();
+  const CJXQDFLR_PathElement::PartCounts& parts = path->GetPartCounts();
+  if (parts.curved == 0 && count > 1 && count == parts.straight && parts.straight <= 4) {
+    const CJXQDFLR_IntRangeSet objects = CollectContentIndexRangesDeep(mark.element);
+    if (objects.Count() == 1 && objects.Front().Length() == 1) return true;
+  }
+  const CJXQDFLR_IntRange range = path->GetCharIntRange();
+  return parts.curved > kMostCurves || std::min(range.end, parts.straight) - range.begin < 1 ||
+         parts.shapes > 1;
+}
+
+// Whether the block lies over or under all of the text that it marks.
+bool CoversMarkedText(const Candidate& mark) {
+  constexpr float kThin = 2, kLeastHeight = 0.5f;
+  const DecoratedLine& line = mark.line();
+  const CJXQDFLR_FloatRange text = line.Across(mark.text_box);
+  const bool is_thin = IsAnyOf(mark.element, {StructureType::kDecoration, StructureType::kFigure}) &&
+                       mark.element.GetContents().Count() == 1 && mark.Across().Length() < kThin &&
+                       (mark.box.IsDotLike(-1) || mark.box.IsRuleLike(-1));
+  return !is_thin && FloatRangesOverlapByRatio(mark.Along(), line.Along(mark.text_box), kNearlyAll) &&
+         mark.Across().Intersection(text).Length() >= kLeastHeight * text.Length();
+}
+
+Decoration FillByPaintingOrder(const Candidate& mark) {
+  int first_text = kNoIndex;
+  const auto add = [&](const CJXQDFLR_ContentElement* painted) {
+    if (painted) first_text = std::min(first_text, painted->GetPageObjectIndex());
+  };
+  for (const CJXQDFLR_TextElement* text : mark.marked.texts) add(text);
+  if (mark.marked.texts.empty()) {
+    for (const CJXQDFLR_StructureElement* run : mark.near->runs) add(FirstPainted(*run));
+  }
+  const CJXQDFLR_ContentElement* own = FirstPainted(mark.element);
+  return own && first_text < own->GetPageObjectIndex() ? Decoration::kHighlight : Decoration::kBackground;
+}
+
+// ---- The code by place
+
+// Of a mark beside all runs. Only strokes level with them decorate anything.
+Decoration CodeBesideRuns(const Candidate& mark) {
+  const auto by_place = [&](Decoration otherwise) {
+    return ClassifyLineAgainstText(mark.box, mark.context.runs.box, mark.line().frame,
+                                   IsSmallMark(mark.context.runs, mark))
+        .value_or(otherwise);
+  };
+  Decoration code = Decoration::kNone;
+  if (mark.element.Is(StructureType::kAnnotation)) {
+    const AnnotDecoration annotation = GetAnnotDecorationCode(mark.element);
+    code = annotation.code == Decoration::kSolid && !annotation.is_link ? by_place(annotation.code)
+                                                                        : annotation.code;
+  } else if (IsAnyOf(mark.element, {StructureType::kDecoration, StructureType::kForm}) &&
+             !IsInsideOtherGraphic(mark)) {
+    code = by_place(code);
+  }
+  const bool is_stroke = code == Decoration::kUnderline || code == Decoration::kOverline ||
+                         code == Decoration::kLineThrough || code == Decoration::kEmphasis;
+  return is_stroke ? code : Decoration::kNone;
+}
+
+// A stroke at a few small characters, as of an exponent, is judged by the whole line.
+Decoration CodeAmongRuns(const Candidate& mark) {
+  constexpr float kSmall = 0.33f;
+  const RunGroup& runs = mark.context.runs;
+  if (mark.content.size() == 1 && IsSmallMark(runs, mark)) return Decoration::kNone;
+  if (IsUnderlineOfRuns(mark)) return Decoration::kUnderline;
+  const Decoration code = ClassifyDecorationCandidate(mark);
+  const DecoratedLine& line = mark.line();
+  if ((code == Decoration::kUnderline || code == Decoration::kOverline || code == Decoration::kLineThrough) &&
+      kSmall * line.Across(runs.box).Length() > line.Across(mark.text_box).Length()) {
+    return ClassifyLineAgainstText(mark.box, runs.box, line.frame, /*force=*/false).value_or(code);
+  }
+  return code;
+}
+
+// ---- Fills and their colours
+
+std::optional<Argb> ColourOfFill(const Candidate& mark) {
+  constexpr float kMargin = 0.12f;
+  if (const std::optional<Argb> colour = GetElementsColour(mark.content, /*test_edges=*/true)) return colour;
+  if (mark.content.size() != 1 || GetAnnotDecorationCode(mark.element).code != Decoration::kHighlight)
+    return std::nullopt;
+  const CJXQDFLR_Rect box = BoxOf(mark.content);
+  if (!box.HasArea()) return std::nullopt;
+  return GetElementsColourByRendering(
+      mark.content, box.Inflated(-kMargin * box.Width(), -kMargin * box.Height()), /*test_edges=*/true);
+}
+
+// Text in the colour of the fill can be read only if the fill is none: it lies on another ground.
+bool HidesText(const Candidate& mark, Argb colour) {
+  const ReadingFrame& frame = mark.line().frame;
+  for (const CJXQDFLR_StructureElement* run : mark.context.runs.runs) {
+    for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*run)) {
+      const auto* text = AsTextElement(element);
+      if (!text || GetTextFillColor(*text->link()) != colour ||
+          GetTextStrokeColor(*text->link()).value_or(colour) != colour) {
+        continue;
+      }
+      const CJXQDFLR_Rect box = BoxOf(*text, frame);
+      if (!mark.box.NearlyContains(box, kNearlyAll) && !box.NearlyContains(mark.box, kNearlyAll)) continue;
+      if (!IsPaintedOverBetween(mark.content, *text, colour, mark.line().candidates) &&
+          IsOverOtherColouredBackground(mark.line().element(), colour)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool StoreFill(const Candidate& mark, Decoration code) {
+  const std::optional<Argb> colour = ColourOfFill(mark);
+  if (!colour || *colour == 0 || *colour == kNoInk) {
+    code = Decoration::kSolid;
+  } else if (!HidesText(mark, *colour)) {
+    mark.element.SetAttr(attr::kColor, *colour);
+  }
+  mark.element.SetAttr(attr::kDecoration, code);
+  return true;
+}
+
+// What is no stroke has a colour only if it is as high as the text.
+bool StoreSolid(const Candidate& mark) {
+  constexpr float kMostOfHeight = 0.85f, kLeastHeight = 2;
+  const CJXQDFLR_FloatRange text = mark.line().Across(mark.near ? mark.near->box : mark.context.runs.box);
+  const CJXQDFLR_FloatRange common = mark.Across().Intersection(text);
+  if (common.IsValid() && common.Length() >= std::max(kMostOfHeight * text.Length(), kLeastHeight)) {
+    return StoreFill(mark, Decoration::kSolid);
+  }
+  mark.element.SetAttr(attr::kDecoration, Decoration::kSolid);
+  return true;
+}
+
+// A block without a code stays with the text if it lies along a good part of it.
+bool StoreIfAlongText(const Candidate& mark) {
+  constexpr float kWholeRun = 0.8f, kGoodPart = 0.53f, kGoodPartOfPicture = 0.45f, kMostOfElement = 0.75f;
+  const DecoratedLine& line = mark.line();
+  CJXQDFLR_RangeList covered;
+  bool holds_run = false;
+  for (const CJXQDFLR_Rect& run : mark.context.run_boxes()) {
+    const CJXQDFLR_FloatRange common = mark.Along().Intersection(line.Along(run));
+    if (!common.IsValid()) continue;
+    holds_run |=
+        mark.box.NearlyContains(run, kNearlyAll) && common.Length() > kWholeRun * line.Along(run).Length();
+    covered.InsertRange(common);
+  }
+  const float share = covered.TotalLength() / mark.Along().Length();
+  if (holds_run || share > kGoodPart) return StoreSolid(mark);
+  if (covered.IsEmpty() || !mark.element.Is(StructureType::kFigure)) return false;
+
+  const auto lies_in_picture = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = BoxOf(*element, line.frame), common = mark.box.Intersection(box);
+    return mark.box.NearlyContains(box, kNearlyAll) &&
+           line.Across(common).Length() > kMostOfElement * line.Across(box).Length() &&
+           line.Along(common).Length() > kMostOfElement * line.Along(box).Length();
+  };
+  const bool holds_element = std::ranges::any_of(mark.context.runs.runs, [&](const auto* run) {
+    return std::ranges::any_of(GetContentElementsDeep(*run), lies_in_picture);
+  });
+  return (holds_element || share > kGoodPartOfPicture) && StoreSolid(mark);
+}
+
+// ---- The chain of answers. Most are settled by what the block is and where, before any colour is looked at.
+
+using Answer = std::optional<bool>;  // whether it decorates text
+
+Answer IsEmptyBlock(const Candidate& mark) { return mark.content.empty() ? Answer(false) : std::nullopt; }
+
+Answer IsTypedUnderline(const Candidate& mark) {
+  const bool is_typed = mark.element.Is(StructureType::kDecoration) &&
+                        HasCode(mark.element, attr::kDecoration, Decoration::kUnderline);
+  return is_typed ? Answer(true) : std::nullopt;
+}
+
+Answer AreEmphasisMarks(const Candidate& mark) {
+  if (!mark.element.Is(StructureType::kEmphasisMarks)) return std::nullopt;
+  mark.element.SetAttr(attr::kDecoration, Decoration::kEmphasis);
+  return true;
+}
+
+Answer IsDotLeader(const Candidate& mark) {
+  if (!IsDotLeaderPath(mark) && !IsDotLeaderPaths(mark)) return std::nullopt;
+  mark.element.SetAttr(attr::kAltDot, LeaderDots::kPlain);
+  return false;
+}
+
+Answer IsPartOfFormula(const Candidate& mark) {
+  return LiesBetweenBrackets(mark) ? Answer(false) : std::nullopt;
+}
+
+Answer MissesAllText(const Candidate& mark) {
+  return mark.near && !RunsAlongText(*mark.near, mark) ? Answer(false) : std::nullopt;
+}
+
+Answer IsMarkByPlace(const Candidate& mark) {
+  const Decoration code = mark.near ? CodeAmongRuns(mark) : CodeBesideRuns(mark);
+  switch (code) {
+    case Decoration::kNone:
+      return StoreIfAlongText(mark);
+    case Decoration::kSolid:
+      return StoreSolid(mark);
+    case Decoration::kHighlight:
+    case Decoration::kBackground:
+      return StoreFill(mark, code);
+    default:
+      mark.element.SetAttr(attr::kDecoration, code);
+      return true;
+  }
+}
+
+constexpr Rule<Answer(const Candidate&)> kAnswers[] = {
+    {"an empty block", IsEmptyBlock},
+    {"a typed underline", IsTypedUnderline},
+    {"emphasis marks", AreEmphasisMarks},
+    {"a dotted leader", IsDotLeader},
+    {"part of a formula in brackets", IsPartOfFormula},
+    {"a drawing beside the text", MissesAllText},
+    {"a mark by its place", IsMarkByPlace},
+};
+
+}  // namespace
+
+Decoration ClassifyDecorationCandidate(const Candidate& mark) {
+  const CJXQDFLR_StructureElement& element = mark.element;
+  const BlockOrientation orientation = mark.line().frame.orientation();
+  const bool is_annotation =
+      element.Is(StructureType::kAnnotation) ||
+      (element.IsLeaf() && element.GetContents().Count() == 1 && FindAnnotationOf(element));
+  if (is_annotation) {
+    const AnnotDecoration annotation = GetAnnotDecorationCode(element);
+    const bool is_drawn = annotation.code == Decoration::kSolid && !annotation.is_link;
+    return is_drawn && IsStrokeAlongText(mark) ? ClassifyRulePosition(mark.box, mark.text_box, orientation)
+                                               : annotation.code;
+  }
+  if (IsAnyOf(element, {StructureType::kFigure, StructureType::kForm, StructureType::kDecoration})) {
+    if (IsStrokeAlongText(mark)) {
+      return BelongsToStrokeSign(mark) ? Decoration::kSolid
+                                       : ClassifyRulePosition(mark.box, mark.text_box, orientation);
+    }
+    if (element.Is(StructureType::kForm) || IsOutlineOrDrawing(mark)) return Decoration::kSolid;
+  }
+  return CoversMarkedText(mark) ? FillByPaintingOrder(mark) : Decoration::kSolid;
+}
+
+bool JudgeCandidate(const Candidate& mark) {
+  NoteSubject(mark.line().context(), mark.element);
+  return FirstAnswer(mark.line().context(), kAnswers, mark).value_or(false);
+}
+
+}  // namespace layout

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "layout/textrun/line_edit.h"
+
+namespace layout {
+
+// A line of nothing but one rule, drawn or typed, or one annotation. True when that has got its code, and all
+// that a decoration has; it stays the line's only child.
+bool MarkLoneDecoration(LineEdit& line);
+
+}  // namespace layout

@@ -1,0 +1,95 @@
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/paths/rule_patterns.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/textrun/decorations/decoration_steps.h"
+
+namespace layout {
+namespace {
+
+using Element = CJXQDFLR_StructureElement;
+
+bool MeetsRun(const Element& stroke, const std::vector<CJXQDFLR_FloatRange>& runs,
+              const DecoratedLine& line) {
+  constexpr float kMargin = 0.05f, kNearlyAll = 0.99f;
+  const CJXQDFLR_FloatRange extent = line.Along(BoxOf(stroke, line.frame));
+  const bool strikes_out = HasCode(stroke, attr::kDecoration, Decoration::kLineThrough);
+  return std::ranges::any_of(runs, [&](const CJXQDFLR_FloatRange& run) {
+    return (strikes_out && FloatRangesOverlapByRatio(run, extent, kNearlyAll)) ||
+           (extent.Intersects(run) &&
+            extent.Intersects(run.Deflate(kMargin * run.Length(), kMargin * run.Length())));
+  });
+}
+
+std::optional<Argb> ColourOfStroke(const ElementList& content) {
+  const CJXQDFLR_PathElement* path = content.size() == 1 ? AsPathElement(content[0]) : nullptr;
+  if (path && path->GetPartCounts().curved == 0 && path->GetPartCounts().straight > 0) {
+    const bool has_area = path->GetPartCounts().shapes > 0;
+    if (has_area && path->IsFilledPath()) return GetPathFillColor(*path->link());
+    if (!has_area && path->IsStrokedPath()) return GetPathStrokeColor(*path->link());
+  }
+  return GetElementsColour(content, /*test_edges=*/true);
+}
+
+// A thick stroke in a strong colour stands out as a drawing of its own.
+bool IsThickAndColoured(const Element& stroke) {
+  constexpr float kThick = 0.75f;
+  if (!(BoxOf(stroke).ShortSide() >= kThick)) return false;
+  const std::optional<Argb> colour = ColourOfStroke(GetContentElementsDeep(stroke));
+  if (!colour || *colour >> 24 != 0xFF) return false;
+  const Argb mean = ((*colour >> 16 & 0xFF) + (*colour >> 8 & 0xFF) + (*colour & 0xFF)) / 3;
+  return ColoursDiffer(0xFF000000 | mean << 16 | mean << 8 | mean, *colour);
+}
+
+}  // namespace
+
+void ReleaseStrayLineCandidates(DecoratedLine& line) {
+  if (line.candidates.empty() || line.children.empty()) return;
+  std::vector<CJXQDFLR_FloatRange> runs;
+  for (const Element* child : line.children) {
+    if (IsAnyOf(*child, {StructureType::kSpan, StructureType::kActualText}))
+      runs.push_back(line.Along(BoxOf(*child, line.frame, Measure::kFontClipped)));
+  }
+  StructureList released;
+  std::erase_if(line.candidates, [&](Element* candidate) {
+    const bool is_overline = HasCode(*candidate, attr::kDecoration, Decoration::kOverline);
+    if ((!is_overline && !HasCode(*candidate, attr::kDecoration, Decoration::kLineThrough)) ||
+        !BoxOf(*candidate, line.frame).HasArea() || MeetsRun(*candidate, runs, line) ||
+        (!is_overline && !IsThickAndColoured(*candidate))) {
+      return false;
+    }
+    candidate->RemoveAttr(attr::kDecoration);
+    released.push_back(candidate);
+    return true;
+  });
+  if (released.empty()) return;
+  Append(line.children, released);
+  line.Sort(line.children);
+}
+
+// A dashed line under the text that it crosses is a ground or a guide.
+void DemoteDashedStrikeLines(DecoratedLine& line) {
+  ElementList content;
+  const auto collect = [&] {
+    for (const Element* child : line.children) {
+      const ElementList part = GetContentElementsDeep(*child);
+      Append(content, part);
+    }
+  };
+  for (Element* candidate : line.candidates) {
+    if (!HasCode(*candidate, attr::kDecoration, Decoration::kLineThrough)) continue;
+    const ElementList strokes = GetContentElementsDeep(*candidate);
+    if (strokes.size() != 1 || !IsDottedRule(*strokes[0])) continue;
+    if (content.empty()) collect();
+    if (content.empty()) return;
+    const CJXQDFLR_Rect box = BoxOf(*strokes[0]);
+    const bool crosses_earlier = std::ranges::any_of(content, [&](const CJXQDFLR_ContentElement* element) {
+      return element->GetPageObjectIndex() < strokes[0]->GetPageObjectIndex() &&
+             BoxOf(*element).Intersects(box);
+    });
+    if (!crosses_earlier) candidate->SetAttr(attr::kDecoration, Decoration::kSolid);
+  }
+}
+
+}  // namespace layout
