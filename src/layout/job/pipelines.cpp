@@ -13,6 +13,7 @@
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/separate/separate_processor.h"
+#include "layout/processors/split_lines/split_line_processor.h"
 #include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
@@ -32,6 +33,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"SemanticCorrectionProcessor", Make<CJXQDFLR_SemanticCorrectionProcessor>},
+    {"SplitLineProcessor", Make<CJXQDFLR_SplitLineProcessor>},
     {"LinkRefProcessor", Make<CJXQDFLR_LinkRefProcessor>},
     {"OutlinesProcessor", Make<CJXQDFLR_OutlinesProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
@@ -47,6 +49,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
+    {"SplitLineProcessor", Make<CJXQDFLR_SplitLineProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},

@@ -158,6 +158,7 @@ bool StaysWithoutLine(MarkKind kind) {
 
 void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionContent& content,
                  MarkLists& marks, const MarkView& view) {
+  const ElementList rulings = TakeRulings(view, content.others);
   for (const auto& [kind, find] : kFinders) {
     SortInPaintingOrder(content.others);
     std::ranges::move(find(view, section, content.others), std::back_inserter(marks[kind]));
@@ -176,6 +177,7 @@ void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionCon
   std::erase_if(marks, [](const auto& entry) { return entry.second.empty(); });
   lines.Offer(left, MarkKind::kNonText);
   GiveBack(left, content.others);
+  content.others.insert(content.others.end(), rulings.begin(), rulings.end());
 }
 
 }  // namespace

@@ -29,6 +29,9 @@ struct MarkView {
 void CollectPathObjectDecorations(const MarkView& view, ElementList& graphics, MarkLists& marks);
 void CollectPathRunDecorations(const MarkView& view, ElementList& graphics, MarkLists& marks);
 
+// The rules of a table with two or more columns, which mark no text. Takes them out of `graphics`.
+ElementList TakeRulings(const MarkView& view, ElementList& graphics);
+
 // ---- Beside the lines of a section. Each takes its marks out of `graphics`, which are in painting order;
 // what is left may have lost that order.
 
