@@ -40,6 +40,7 @@ std::optional<CJXQDFLR_OutlineEntry> ReadOutlineItem(CJXQPDF_Document& document,
 
 void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outline) {
   outline.entries.clear();
+  outline.is_frozen = false;
   const CJXQPDF_Dictionary* root = document.GetRoot() ? document.GetRoot()->GetDictFor("Outlines") : nullptr;
   if (!root) return;
 
@@ -54,6 +55,7 @@ void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outl
     }
     parents = std::move(items);
   }
+  outline.is_frozen = outline.HasOutlines();
 }
 
 }  // namespace layout

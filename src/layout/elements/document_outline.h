@@ -30,6 +30,9 @@ class CJXQDFLR_OutlineData {
 
   std::mutex mutex;  // for all below
   bool is_read = false;
+  // Bookmarks or a printed table of contents say which lines are headings. Without them, the headings that
+  // are found on the pages are gathered here.
+  bool is_frozen = false;
   // Level by level. An item that leads to no page is left out, but not its children.
   std::vector<CJXQDFLR_OutlineEntry> entries;
 };

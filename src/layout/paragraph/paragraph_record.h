@@ -3,6 +3,7 @@
 // A proposal: these lines of a text block are a paragraph, a list, a heading ... Of all proposals those are
 // built that cover the block with the best scores.
 
+#include <algorithm>
 #include <span>
 #include <vector>
 

@@ -31,15 +31,9 @@ constexpr BreakVeto kBreakVetoes[] = {
     {"lines that stand for themselves", IsRefusedByLineEnds},
 };
 
-template <bool (CJXQDFLR_TextBlockProcessorState::*Test)(CJXQDFLR_IntRange) const>
-bool Fails(const RangeFacts& range) {
-  return !(range.block.*Test)(range.lines);
-}
-
 using Block = CJXQDFLR_TextBlockProcessorState;
 constexpr RangeVeto kLastingVetoes[] = {
-    {"a line of the outline",
-     [](const RangeFacts& range) { return !range.block.NoOutlineLines(range.lines); }},
+    {"a line of the outline", HasOutlineLine},
     {"a line without text", Fails<&Block::AllLinesHaveText>},
     {"an empty line", Fails<&Block::NoEmptyLineBeforeLast>},
     {"another direction", Fails<&Block::SameRotation>},

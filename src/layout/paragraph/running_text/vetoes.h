@@ -7,14 +7,9 @@
 
 #include <bit>
 
-#include "layout/framework/verdicts.h"
-#include "layout/paragraph/types/line_break.h"
-#include "layout/paragraph/types/range_facts.h"
+#include "layout/paragraph/types/range_rules.h"
 
 namespace layout {
-
-using BreakVeto = Rule<bool(const LineBreak&)>;
-using RangeVeto = Rule<bool(const RangeFacts&)>;
 
 // A veto on a break that also measures by its range. Most breaks show by themselves that it can't apply in
 // any range, and blocks have many ranges: so `may_apply` is asked first, once for each break. `height` is the

@@ -25,6 +25,7 @@ class RecordTable {
 
   // Null removes the record. The lines must lie in the block.
   void Set(CJXQDFLR_IntRange lines, RecordRef record) {
+    if (record) most_lines_ = std::max(most_lines_, lines.Length());
     std::vector<Entry>& entries = by_first_line_[lines.begin];
     const auto found = std::ranges::lower_bound(entries, lines.end, {}, &Entry::end);
     const bool is_there = found != entries.end() && found->end == lines.end;
@@ -43,6 +44,33 @@ class RecordTable {
     for (const Entry& entry : by_first_line_[first_line]) visit(entry.end, *entry.record);
   }
 
+  // ---- The record that passes a test and starts at a line, or ends before one; null when there is none.
+
+  template <class Test>
+  CJXQDFLR_TBPRecord* ShortestFrom(int first_line, Test test) const {
+    if (first_line < 0 || first_line >= LineCount()) return nullptr;
+    const std::vector<Entry>& entries = by_first_line_[first_line];
+    const auto found = std::ranges::find_if(entries, [&](const Entry& entry) { return test(*entry.record); });
+    return found == entries.end() ? nullptr : found->record.Get();
+  }
+  template <class Test>
+  CJXQDFLR_TBPRecord* LongestFrom(int first_line, Test test) const {
+    if (first_line < 0 || first_line >= LineCount()) return nullptr;
+    const std::vector<Entry>& entries = by_first_line_[first_line];
+    for (size_t i = entries.size(); i > 0; --i) {
+      if (test(*entries[i - 1].record)) return entries[i - 1].record.Get();
+    }
+    return nullptr;
+  }
+  template <class Test>
+  CJXQDFLR_TBPRecord* LongestUpTo(int end, Test test) const {
+    for (int first = std::max(end - most_lines_, 0); first < end; ++first) {
+      CJXQDFLR_TBPRecord* record = Find({first, end});
+      if (record && test(*record)) return record;
+    }
+    return nullptr;
+  }
+
  private:
   struct Entry {
     int end;  // behind the last line
@@ -50,6 +78,7 @@ class RecordTable {
   };
 
   std::vector<std::vector<Entry>> by_first_line_;
+  int most_lines_ = 0;  // of any record
 };
 
 }  // namespace layout

@@ -2,9 +2,18 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/framework/verdicts.h"
+#include "layout/paragraph/contents/contents_recognizer.h"
+#include "layout/paragraph/lists/list_recognizer.h"
+#include "layout/paragraph/organizers/caption_organizer.h"
+#include "layout/paragraph/organizers/list_contents_organizer.h"
+#include "layout/paragraph/running_text/drop_cap_recognizer.h"
 #include "layout/paragraph/running_text/paragraph_recognizer.h"
+#include "layout/paragraph/types/code_recognizer.h"
+#include "layout/paragraph/types/dialogue_recognizer.h"
 #include "layout/paragraph/types/line_elements.h"
 #include "layout/paragraph/types/single_line_recognizer.h"
+#include "layout/paragraph/types/terms_recognizer.h"
+#include "layout/paragraph/types/title_recognizer.h"
 #include "layout/processors/text_blocks/block_facts.h"
 #include "layout/processors/text_blocks/contents_from_lists.h"
 #include "layout/processors/text_blocks/segmentation.h"
@@ -34,6 +43,19 @@ constexpr MakeFor<CJXQDFLR_TBPRecognizer> kRecognizer = MakeOne<CJXQDFLR_TBPReco
 constexpr RecognizerRow kRecognizers[] = {
     {kRecognizer<CJXQDFLR_TBPDumbRecognizer>, &CJXQDFLR_TextBlockProcessorState::dumb_recognizer},
     {kRecognizer<CJXQDFLR_TBPParagraphRecognizer>, &CJXQDFLR_TextBlockProcessorState::paragraph_recognizer},
+    {kRecognizer<CJXQDFLR_TBPTOCRecognizer>, &CJXQDFLR_TextBlockProcessorState::toc_recognizer},
+    {kRecognizer<CJXQDFLR_TBPListRecognizer>},
+    {kRecognizer<CJXQDFLR_TBPCodeRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPDialogueRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPDropCapRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPTermsRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPTitleRecognizer>, nullptr, kFullOnly},
+};
+
+// Each may replace what the one before it has found.
+constexpr MakeFor<CJXQDFLR_TBPOrganizer> kRecordOrganizers[] = {
+    MakeOne<CJXQDFLR_TBPOrganizer, CJXQDFLR_TBPListTOCOrganizer>,
+    MakeOne<CJXQDFLR_TBPOrganizer, CJXQDFLR_TBPCaptionOrganizer>,
 };
 
 bool KeepsEarlier(const CJXQDFLR_TBPRecord& earlier, const CJXQDFLR_TBPRecord& later) {
@@ -92,6 +114,7 @@ void CJXQDFLR_TextBlockProcessor::CreateSubProcessors() {
     state_->recognizers.push_back(row.make(*state_));
     if (row.slot) (*state_).*row.slot = state_->recognizers.back().get();
   }
+  for (const auto make : kRecordOrganizers) state_->organizers.push_back(make(*state_));
 }
 
 void CJXQDFLR_TextBlockProcessor::AddLine(CJXQDFLR_StructureElement& element) {

@@ -1,0 +1,179 @@
+// Tells a list from a paragraph whose lines happen to begin with a number.
+
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/fonts/font_name.h"
+#include "layout/paragraph/lines/line_labels.h"
+#include "layout/paragraph/lists/list_range.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+
+ListLabelCode CodeOf(const Line& line) { return UnpackLabel(StatisticLineFirstPositive(line).value_or(0)); }
+
+// ---- References
+
+// "[1] … [J]", "[2]: …": the entries of a bibliography go on with the type of a work, or with a number and a
+// colon.
+bool IsReferenceTypeLabelPair(const Line& first, const Line& line) {
+  constexpr std::u32string_view kReferenceTypeLetters = U"JBCDRPSMAZＪＢＣＤＲＰＳＭＡＺ";
+  constexpr int kSquare = 4, kFullwidthSquare = 5;
+  if (&first == &line || !first.HasLabels() || !line.HasLabels()) return false;
+  const ListLabelCode entry = CodeOf(first), label = CodeOf(line);
+  if (entry.form != LabelForm::kBracketed || entry.kind != NumberingKind::kDigit ||
+      (entry.detail != kSquare && entry.detail != kFullwidthSquare)) {
+    return false;
+  }
+  if (label.form != LabelForm::kBracketed) return true;
+
+  CJXQ_WideString text = line.runText;
+  std::erase(text, u' ');
+  switch (label.kind) {
+    case NumberingKind::kLowerLetter:
+    case NumberingKind::kUpperLetter:
+      return label.detail >= 1 && label.detail <= 5 && text.size() > 1 &&
+             IsOneOf(text[1], kReferenceTypeLetters);
+    case NumberingKind::kDigit:
+      return text.size() > label.length && IsColonChar(text[label.length]);
+    default:
+      return false;
+  }
+}
+
+// ---- Bullets
+
+bool StartsWithBullet(const Line& line) {
+  return !line.text.empty() && IsOneOf(line.text[0], U"\u2219•\u2027·\uFE52\uFF65\uFBB3\u30FB●");
+}
+
+bool StartsWithDigit(const Line& line) {
+  return !line.text.empty() && ClassifyNumberingChar(line.text[0]) == NumberingKind::kDigit;
+}
+
+// A line that begins with a digit may go on with a sentence of the bulleted line above it.
+bool BulletLineBeforeNumberContinues(const RangeFacts& range) {
+  int bullet = -1, number = -1;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    if (bullet < 0 && StartsWithBullet(line)) {
+      bullet = i;
+    } else if (number < 0 && StartsWithDigit(line)) {
+      number = i;
+    }
+  }
+  if (bullet < 0 || number < 0 || bullet >= number) return false;
+  const Line& above = range.At(number - 1);
+  return 0.5f * above.lineHeight > above.endIndent && !IsOneOf(above.LastChar(), U".。;；");
+}
+
+// ---- Items
+
+struct ItemStart : LineBreak {
+  ItemStart(const RangeFacts& range, int index, float unit, int level_above)
+      : LineBreak(range.block, index),
+        range(range),
+        list_start(range.First()),
+        unit(unit),
+        level_above(level_above) {}
+
+  const RangeFacts& range;
+  const Line& list_start;  // the first line
+  float unit;
+  int level_above;  // of the last item; -1 for the first
+};
+
+// Text from edge to edge: the label is a part of it, and does no harm.
+bool IsInsideFullText(const ItemStart& item) {
+  const bool is_full = item.block.edition() == Edition::Full;
+  const float unit = item.unit, start = item.line.startIndent;
+  const bool fills_line =
+      is_full ? item.room < unit && start < 2.1f * unit : item.room < 1 && start < 2 * unit;
+  if (!(1.5f * unit > item.room + start) && !fills_line) return false;
+  const Line &above = item.above, &line = item.line;
+  return (line.isFalseNumberLabel && !above.endsWithSentenceMark) ||
+         (unit > std::fabs(above.linkExtent - above.bbox.Width()) && line.text.size() < 10) ||
+         (is_full && item.list_start.latinOnly && line.latinOnly &&
+          item.list_start.startsWithNumeral != line.startsWithNumeral);
+}
+
+// The numbers begin again, as on another level.
+bool NumbersBeginAgain(const ItemStart& item) {
+  const ListLabelCode first = CodeOf(item.list_start), label = CodeOf(item.line);
+  if (first.kind != label.kind) return item.block.region_kind == RegionKind::kFootnote;
+  const auto number = [](const Line& line, ListLabelCode code) {
+    return CJXQ_WideString(line.text.substr(0, code.length)).GetInteger();
+  };
+  return number(item.list_start, first) > number(item.line, label);
+}
+
+// The line above is full, so that nothing but the label tells what the line is.
+bool IsPlausibleBelowFullLine(const ItemStart& item) {
+  constexpr int kBulletForm = 6;
+  const bool is_full = item.block.edition() == Edition::Full;
+  const Line &above = item.above, &line = item.line;
+  if (is_full ? item.room >= 4.5f : item.room + line.startIndent >= 1.5f) return false;
+  const int form = line.labels.front().form;
+  if (form == kBulletForm && line.indentLevel < item.level_above) return true;
+  if (is_full && !line.ordinalLabelWithUnit && item.list_start.ordinalLabelWithUnit) {
+    const bool is_spaced =
+        line.latinOnly && line.text.size() > 30 && line.runText.size() + 1 == 2 * line.text.size();
+    if (form == 1 || is_spaced) return true;
+  }
+  return (!above.endsWithSentenceMark && line.closesOpenBracket) || (is_full && NumbersBeginAgain(item));
+}
+
+// "see the figures 3, 4 and\n5": a row of numbers goes on.
+bool GoesOnWithNumbers(const ItemStart& item) {
+  const auto is_letter = [](const Line& line) {
+    return line.HasLabels() && line.labels.front().code == label_code::kLetter &&
+           line.labels.front().form == 1;
+  };
+  return (IsNumberSeparatorChar(item.last) || item.last == u'第') && 3 * item.unit > item.room &&
+         !(is_letter(item.above) && is_letter(item.line));
+}
+
+bool IsItemStart(const ItemStart& item) {
+  const bool is_full = item.block.edition() == Edition::Full;
+  const Line& line = item.line;
+  if (IsInsideFullText(item) || IsPlausibleBelowFullLine(item) || GoesOnWithNumbers(item)) return true;
+  if (IsDashLeaderChar(item.last) && line.linkExtent > item.room) return true;
+  if (IsReferenceTypeLabelPair(item.list_start, line) || line.continuesSemicolonList ||
+      line.isDigitsAndPunct || (is_full && line.closesOpenBracket)) {
+    return true;
+  }
+  if (item.level_above > 0 && line.indentLevel > 0 && line.indentLevel < item.level_above) return false;
+  if (line.isBracketedNumberOnly && !line.isMostlyNonText && !line.columnGapLine) return true;
+  if (BulletLineBeforeNumberContinues(item.range)) return true;
+  if (is_full && item.first == u'\u21E8' && item.above.ordinalLabelWithUnit && item.unit > item.room &&
+      !IsCharClass4(item.last)) {
+    return true;
+  }
+  // A year at the head of a line of running text.
+  return 0.5f * item.unit > item.room && !IsCharClass4(item.last) && line.firstPartText.size() == 4 &&
+         line.firstPartText.GetInteger() > 0;
+}
+
+}  // namespace
+
+bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
+  constexpr size_t kShortText = 6;
+  if (range.Count() < 2) return true;
+  int level_above = -1;
+  bool has_item = false;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    if (line.HasOptions() && line.columnGapLine) return false;
+    if (!line.HasLabels()) continue;
+    if (range.edition() == Edition::Lite && line.isBracketedNumberOnly && !line.isMostlyNonText &&
+        line.text.size() > kShortText) {
+      return false;
+    }
+    if (has_item && !IsItemStart(ItemStart(range, i, unit, level_above))) return false;
+    level_above = line.indentLevel;
+    has_item = true;
+  }
+  return true;
+}
+
+}  // namespace layout

@@ -1,0 +1,140 @@
+#include "layout/paragraph/lists/list_recognizer.h"
+
+#include "layout/framework/characters/characters.h"
+#include "layout/paragraph/lists/list_range.h"
+#include "layout/paragraph/types/line_elements.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+using Segments = std::vector<CJXQDFLR_ListSegment>;
+
+// ---- Cutting the range at large gaps
+
+bool IsCutBefore(const RangeFacts& range, int index, float unit) {
+  constexpr float kLargeGap = 1.8f, kLargeGapOfLooseText = 2;
+  const Line &above = range.At(index - 1), &line = range.At(index);
+  float largest = range.mean_gap > 1.9f * range.mean_height ? kLargeGapOfLooseText : kLargeGap;
+  if (range.edition() == Edition::Full && !above.endsWithSentenceMark) {
+    const bool ends_with_mark = !above.runText.empty() && IsCharClass4(above.runText.back());
+    const float room = ends_with_mark ? line.lineHeight : 3;
+    if (room > above.endIndent + line.startIndent || line.firstTokenLength > above.endIndent) {
+      largest = kLargeGapOfLooseText;
+    }
+  }
+  return range.block.LineGapBefore(index) > largest * unit;
+}
+
+Segments SplitListSegments(const RangeFacts& range, float unit) {
+  Segments segments;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    if (segments.empty() || IsCutBefore(range, i, unit)) {
+      segments.push_back(
+          {.lines = {i, i + 1}, .level = line.indentLevel, .unit = unit, .min_end_indent = line.endIndent});
+    } else {
+      CJXQDFLR_ListSegment& segment = segments.back();
+      segment.lines.end = i + 1;
+      if (!(line.endIndent > segment.min_end_indent)) segment.min_end_indent = line.endIndent;
+    }
+  }
+  return segments;
+}
+
+// ---- One item a segment
+
+// Whether a line stops before the edge although the next word would have fitted on it.
+bool HasEarlyEnd(const RangeFacts& range, const CJXQDFLR_ListSegment& segment) {
+  constexpr PerEdition<float> kEarly{.full = 1.77f, .lite = 1.75f};
+  for (int i = segment.lines.begin + 1; i < segment.lines.end; ++i) {
+    const Line &above = range.At(i - 1), &line = range.At(i);
+    const float room = std::fabs(above.endIndent - segment.min_end_indent);
+    if (!(room > kEarly[range.edition()] * segment.unit) || !(room > 1.4f * line.firstTokenLength)) continue;
+    if (IsOneOf(above.LastChar(), U",，") || (above.startsWithDash && line.startsWithDash)) continue;
+    if (range.edition() == Edition::Full && line.isDigitsAndPunct) continue;
+    if (!(line.linkExtent >= room)) return true;
+  }
+  return false;
+}
+
+// A label on a line of its own takes the text that is indented below it.
+void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segment,
+                            CJXQDFLR_ListSegment& next) {
+  if (next.level <= segment.level || range.block.LineGapBefore(next.lines.begin) > 1.2f * segment.unit)
+    return;
+  const float edge = std::min(segment.min_end_indent, next.min_end_indent);
+  const int count = next.lines.Length();
+  const float uneven = (count <= 3 ? 1.0f : count <= 6 ? 1.3f : 2.0f) * segment.unit;
+  while (next.lines.HasLength()) {
+    const float room = std::fabs(range.At(next.lines.begin - 1).endIndent - edge);
+    if (room > uneven && room > range.At(next.lines.begin).firstTokenLength) break;
+    segment.lines.end = segment.items.back().end = ++next.lines.begin;
+  }
+}
+
+// False when a segment is no item.
+bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
+  const CJXQDFLR_TextBlockProcessorState& block = range.block;
+  for (size_t i = 0; i < segments.size(); ++i) {
+    CJXQDFLR_ListSegment& segment = segments[i];
+    const bool is_preset =
+        range.edition() == Edition::Full && IsPresetListRange(block.preset_list_ranges, segment.lines);
+    if (!range.At(segment.lines.begin).HasLabels() && !is_preset) return false;
+    if (HasEarlyEnd(range, segment)) return false;
+    segment.items = {segment.lines};
+    if (segment.lines.Length() > 1 || i + 1 == segments.size()) continue;
+    ExtendListItemIntoNext(range, segment, segments[i + 1]);
+    if (!segments[i + 1].lines.HasLength()) segments.erase(segments.begin() + i + 1);
+  }
+  return true;
+}
+
+}  // namespace
+
+RecordRef CJXQDFLR_TBPListRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
+  gives_up_ = false;
+  if (!lines.HasLength() || block_.HasBareLine(lines)) return nullptr;
+  if (block_.edition() == Edition::Full && !block_.preset_list_ranges.empty()) {
+    if (!IsPresetListRange(block_.preset_list_ranges, lines)) return nullptr;
+    facts_.Measure(lines);
+    return BuildListRecord();
+  }
+  gives_up_ = !block_.lines[lines.begin]->HasLabels();
+  if (gives_up_) return nullptr;
+  facts_.Measure(lines);
+  gives_up_ = HasLastingListVeto(facts_);
+  return gives_up_ || !IsListRange(facts_) ? nullptr : BuildListRecord();
+}
+
+RecordRef CJXQDFLR_TBPListRecognizer::BuildListRecord() {
+  constexpr float kClearlyCloser = 0.3f;  // than the lines of the block, in mean line heights
+  constexpr float kBonus = 0.01f;
+  const CJXQDFLR_IntRange lines = facts_.lines;
+  const bool has_unit = lines.Length() > 1 && block_.preset_list_ranges.empty();
+  const auto record = MakeCounted<CJXQDFLR_TBPListRecord>(*this, lines);
+  record->segments = SplitListSegments(facts_, has_unit ? block_.SmallestLineHeight(lines) : kNaN);
+  if (!MakeListSegmentItems(facts_, record->segments) || !record->HasOneLevel()) return nullptr;
+
+  std::vector<int> levels;
+  record->CollectEvidence(levels);
+  record->score = CombineEvidenceScore(levels, lines.Length(), block_.StateGetItemCount());
+  const float closer = block_.block_mean_line_gap - facts_.mean_gap;
+  if (lines.Length() > 1 && !facts_.IsWholeBlock() &&
+      closer > kClearlyCloser * block_.block_mean_line_height) {
+    record->score += kBonus;
+  }
+  return record;
+}
+
+void CJXQDFLR_TBPListRecognizer::BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) {
+  StructureList items;
+  for (const CJXQDFLR_ListSegment& segment : static_cast<const CJXQDFLR_TBPListRecord&>(record).segments) {
+    for (const CJXQDFLR_IntRange lines : segment.items) {
+      items.push_back(&PlainElementFromLines(block_, lines, StructureType::kListItem));
+    }
+  }
+  elements.push_back(&PlainGroup(block_, std::move(items), StructureType::kList));
+}
+
+}  // namespace layout

@@ -1,0 +1,148 @@
+#include "layout/paragraph/types/code_recognizer.h"
+
+#include "base/numbers.h"
+#include "layout/elements/text_element.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "layout/paragraph/types/range_rules.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_StatisticLine;
+using Block = CJXQDFLR_TextBlockProcessorState;
+
+class CJXQDFLR_TBPCodeRecord final : public CJXQDFLR_TBPRecord {
+ public:
+  using CJXQDFLR_TBPRecord::CJXQDFLR_TBPRecord;
+
+  RecordType TypeCode() const override { return RecordType::kCode; }
+};
+
+bool IsClosingBrace(const Line& line) { return line.text == u"}"; }
+
+// ---- Vetoes that hold for all longer ranges too
+
+constexpr RangeVeto kLastingCodeVetoes[] = {
+    {"code: not in running text",
+     [](const RangeFacts& range) {
+       return range.block.region_kind != RegionKind::kNone && range.block.region_kind != RegionKind::kTable;
+     }},
+    {"code: a bare line", [](const RangeFacts& range) { return range.block.HasBareLine(range.lines); }},
+    {"code: a line of the outline", HasOutlineLine},
+    {"code: another direction", Fails<&Block::SameRotation>},
+    {"code: a line without text", Fails<&Block::AllLinesHaveText>},
+    {"code: overlapping lines", Fails<&Block::LinesDoNotOverlap>},
+};
+
+// ---- Source code with braces
+
+bool HasColourOf(const Line& line, const Line& other) {
+  return line.colorLRange.Intersects(other.colorLRange) && line.colorARange.Intersects(other.colorARange) &&
+         line.colorBRange.Intersects(other.colorBRange);
+}
+
+bool ReadsLikeSource(const Line& line) {
+  if (IsOneOf(line.LastChar(), U"(){};")) return true;
+  return line.text.size() > 2 && (line.FirstChar() == u'@' || line.text.starts_with(u"//"));
+}
+
+// Nearly all lines end like source code, and half of them are coloured.
+bool IsBraceBlock(const RangeFacts& range) {
+  constexpr int kFewestLines = 10;
+  if (range.Count() < kFewestLines || !IsClosingBrace(range.Last())) return false;
+  int coloured = 0, like_source = 0;
+  for (int i = range.lines.begin; i + 1 < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    if (!line.latinOnly) return false;
+    coloured += IsClosingBrace(line) || !HasColourOf(line, range.Last());
+    like_source += ReadsLikeSource(line);
+  }
+  const auto count = static_cast<float>(range.Count());
+  return coloured >= RoundFloatToInt(count * 0.5f) && like_source >= RoundFloatToInt(count * 0.9f);
+}
+
+// ---- A typewriter font
+
+// Lines that no listing holds.
+bool IsNoListingLine(const Line& line) {
+  constexpr size_t kShortNote = 5;
+  return line.isEmphasized || !line.isAscii || !line.firstFontFixedPitch || !line.latinOnly ||
+         (line.isBracketEnclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
+}
+
+bool IsListing(const RangeFacts& range) {
+  constexpr int kFewestLines = 5;
+  if (range.Count() < kFewestLines || !range.block.FontWeightContinuous(range.lines) ||
+      range.Any(IsNoListingLine))
+    return false;
+  float lowest = kNaN, highest = kNaN;
+  for (const Line& line : range.Lines()) {
+    if (!(lowest <= line.lineHeight)) lowest = line.lineHeight;
+    if (!(highest >= line.lineHeight)) highest = line.lineHeight;
+  }
+  return FloatRatioMaxOverMin(lowest, highest) <= 1.39f;
+}
+
+bool IsCodeLines(const RangeFacts& range) {
+  return (IsBraceBlock(range) || range.block.is_code_box || IsListing(range)) &&
+         range.block.SpacingConsistent(range.lines) && range.block.CellLayoutAllows(range.lines);
+}
+
+// ---- Fonts
+
+const CJXQDFLR_TextElement* FirstTextOf(const CJXQDFLR_StructureElement& run) {
+  return AsTextElement(FindContentElementOfKind(run, ElementKind::kText));
+}
+
+// Whether all text is set in one font, which is none for running text. Braces may be set in another.
+bool IsInOneFont(const RangeFacts& range) {
+  constexpr std::string_view kFontsOfText[] = {"DejaVuSansCondensed", "Verdana", "CourierFinalDraft"};
+  const StructureSpan runs = Children(*range.First().element);
+  const CJXQDFLR_TextElement* first = runs.empty() ? nullptr : FirstTextOf(*runs.front());
+  if (!first) return false;
+  CJXQDFLR_FontUtils& fonts = first->GetFontUtils();
+  const CJXQ_ByteString name = fonts.GetNormalizedFontName(first->GetFont());
+  if (std::ranges::find(kFontsOfText, std::string_view(name)) != std::end(kFontsOfText)) return false;
+  if (range.block.is_code_box) return true;
+  return range.All([&](const Line& line) {
+    return IsClosingBrace(line) || std::ranges::all_of(Children(*line.element), [&](const auto* run) {
+             const CJXQDFLR_TextElement* text = FirstTextOf(*run);
+             return !text || fonts.GetNormalizedFontName(text->GetFont()) == name;
+           });
+  });
+}
+
+}  // namespace
+
+RecordRef CJXQDFLR_TBPCodeRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
+  constexpr int kLevels[] = {kStrongestEvidence};
+  if (!lines.HasLength()) return nullptr;
+  facts_.Measure(lines);
+  const Line& last = facts_.Last();
+  // A line that is in neither sort of code ends the search.
+  gives_up_ = AnyOf(*block_.context, kLastingCodeVetoes, facts_) || (!last.latinOnly && !block_.is_code_box);
+  if (gives_up_ || !IsCodeLines(facts_) || !IsInOneFont(facts_)) return nullptr;
+  RecordRef record = MakeCounted<CJXQDFLR_TBPCodeRecord>(*this, lines);
+  record->score = CombineEvidenceScore(kLevels, lines.Length(), block_.StateGetItemCount());
+  return record;
+}
+
+void CJXQDFLR_TBPCodeRecognizer::BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) {
+  StructureList lines;
+  for (int i = record.lines.begin; i < record.lines.end; ++i) lines.push_back(block_.lines[i]->element);
+  const BlockOrientation first = lines.front()->GetOrientation();
+  const bool are_alike =
+      std::ranges::all_of(lines, [&](const auto* line) { return line->GetOrientation() == first; });
+  CJXQDFLR_StructureElement& code =
+      NewGroup(*block_.context, StructureType::kCode, std::move(lines), ContentsKind::kFlow,
+               are_alike ? first : block_.frame.orientation());
+  code.SetOwner(block_.element);
+  block_.MarkLinesTaken(record.lines);
+  code.SetAttr(attr::kLineAlignment, LineAlignment::kStart);
+  elements.push_back(&code);
+}
+
+}  // namespace layout
