@@ -85,7 +85,7 @@ std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
          JsonField("characters", "[" + characters + "]");
 }
 
-// Where a cell stands, and what kind of thing a decoration is.
+// Where a cell stands, what kind of thing a decoration is, and whether text is raised or lowered.
 std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
   using layout::StructureType;
   std::string fields;
@@ -108,6 +108,10 @@ std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
                                  ? "watermark"
                                  : layout::LettersOf(static_cast<layout::Code>(kind));
     if (kind != layout::Decoration::kNone) fields += JsonField("decoration", '"' + name + '"');
+  }
+  const layout::Script script = element.GetAttr(layout::attr::kScriptValue);
+  if (script != layout::Script::kNone) {
+    fields += JsonField("script", script == layout::Script::kSuperscript ? "\"raised\"" : "\"lowered\"");
   }
   return fields;
 }

@@ -14,6 +14,7 @@
 #include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/split_lines/split_line_processor.h"
+#include "layout/processors/supplement/supplement_processor.h"
 #include "layout/processors/text_blocks/link_references.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
 #include "layout/processors/text_blocks/text_run_processor.h"
@@ -37,6 +38,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"LinkRefProcessor", Make<CJXQDFLR_LinkRefProcessor>},
     {"OutlinesProcessor", Make<CJXQDFLR_OutlinesProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
+    {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
@@ -51,6 +53,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"SplitLineProcessor", Make<CJXQDFLR_SplitLineProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
+    {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
 };

@@ -192,6 +192,26 @@ std::vector<float> CollectElementFontSizes(ElementSpan elements) {
   return sizes;
 }
 
+float AverageElementSize(StructureSpan elements) {
+  float sum = 0;
+  int count = 0;
+  const auto add = [&](float size) {
+    if (std::isnan(size)) return;
+    sum += size;
+    ++count;
+  };
+  for (const CJXQDFLR_StructureElement* element : elements) {
+    if (!element->Is(StructureType::kActualText)) {
+      ForEachContentElement(*element, [&](const CJXQDFLR_ContentElement& content) {
+        if (content.IsText()) add(GetElementFontSize(content).value_or(kNaN));
+      });
+    } else if (const CJXQDFLR_ElementPartList* parts = element->FindPartList()) {
+      for (const CJXQDFLR_ElementPart& part : parts->parts()) add(part.line_height);
+    }
+  }
+  return count > 0 ? sum / static_cast<float>(count) : 0;
+}
+
 std::optional<float> MeanFontSize(ElementSpan elements) {
   const float mean = TrimmedMeanOfValues(CollectElementFontSizes(elements));
   return std::isnan(mean) ? std::nullopt : std::optional(mean);

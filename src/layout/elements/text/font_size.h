@@ -16,6 +16,10 @@ std::optional<float> GetElementFontSize(const CJXQDFLR_ContentElement& element);
 // Of those elements that have one.
 std::vector<float> CollectElementFontSizes(ElementSpan elements);
 
+// The plain mean of the same sizes below these elements, and of the lines recognised in graphics that stand
+// for text. 0 when there are none.
+float AverageElementSize(StructureSpan elements);
+
 // The mean of the middle 70 % of the sizes; for a structure element, of all content below it.
 std::optional<float> MeanFontSize(ElementSpan elements);
 std::optional<float> MeanFontSize(const CJXQDFLR_StructureElement& element);
