@@ -6,6 +6,7 @@
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/split_lines/line_decorations.h"
+#include "layout/textrun/decorations/candidate.h"
 
 namespace layout {
 namespace {
@@ -49,6 +50,7 @@ bool OverlapsLineAlongReadingAxis(const Element& mark, const Element& line) {
 
 bool IsApartFromLine(const Element& mark, const Element& line) {
   if (mark.GetContents().Count() == 0 || !HasCode(mark, attr::kDecoration, Decoration::kSolid)) return false;
+  if (GetAnnotDecorationCode(mark).is_link) return false;  // it goes with its words
   if (mark.HasAttr(attr::kColor)) return IsClearOfLineText(mark, line) || IsDrawnRectangle(mark);
   return OverlapsLineAlongReadingAxis(mark, line) && !KeepDecorationInLine(mark, line);
 }
