@@ -85,6 +85,30 @@ std::string CharacterFields(const layout::CJXQDFLR_TextElement& text) {
          JsonField("characters", "[" + characters + "]");
 }
 
+std::string ColourName(layout::Argb colour) {
+  char name[12];
+  std::snprintf(name, sizeof name, "\"#%08x\"", static_cast<unsigned>(colour));
+  return name;
+}
+
+// Whether an element is a ground, and what lies behind one that is not.
+std::string GroundFields(const layout::CJXQDFLR_StructureElement& element) {
+  std::string fields;
+  const layout::Placement place = element.GetAttr(layout::attr::kPlacement);
+  if (place == layout::Placement::kBackground) fields += JsonField("place", "\"behind\"");
+  if (place == layout::Placement::kForeground) fields += JsonField("place", "\"in front\"");
+  if (const layout::Argb colour = element.GetAttr(layout::attr::kColor)) {
+    fields += JsonField("colour", ColourName(colour));
+  }
+
+  const layout::CJXQDFLR_StructureElement* ground = element.GetAttr(layout::attr::kBackgroundRef).Get();
+  if (ground) fields += JsonField("ground", RoundedBox(layout::BoxOf(*ground)));
+  layout::Argb colour = element.GetAttr(layout::attr::kBackgroundColor);
+  if (colour == 0 && ground) colour = ground->GetAttr(layout::attr::kColor);
+  if (colour != 0) fields += JsonField("ground_colour", ColourName(colour));
+  return fields;
+}
+
 // Where a cell stands, what kind of thing a decoration is, and whether text is raised or lowered.
 std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
   using layout::StructureType;
@@ -132,7 +156,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
   out.append("\"").append(JsonField("box", RoundedBox(layout::BoxOf(element))));
 
-  if (structure) out += AttributeFields(*structure);
+  if (structure) out += AttributeFields(*structure) + GroundFields(*structure);
   if (structure && structure->IsLeaf()) {
     AppendChildren(layout::Content(*structure), depth, dump);
   } else if (structure) {

@@ -9,6 +9,7 @@
 #include "layout/elements/scans/striped_table.h"
 #include "layout/elements/scans/table_pretests.h"
 #include "layout/generators/backgrounds/background2_generator.h"
+#include "layout/generators/backgrounds/background_generator.h"
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/figures/figure_generator.h"
 #include "layout/generators/header_footer/header_footer_generator.h"
@@ -219,7 +220,8 @@ constexpr GeneratorRow kGenerators[] = {
     {"half-shaded table", LRMode::kBackgroundHalfTable, kOutsideDrawings, Lite::kInMode0,
      MayBeHalfShadedTable, CJXQDFLR_BackgroundHalfTableGenerator::Run, StillLooksHalfShaded},
     {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram, nullptr},
-    {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry, nullptr},
+    {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry,
+     CJXQDFLR_BackgroundGenerator::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
     {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
@@ -234,7 +236,8 @@ constexpr GeneratorRow kGenerators[] = {
     {"detected objects", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
      Grounds::TrySplitDetectedObjects},
     {"lone graphics", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryWholeBackground},
-    {"layers of graphics", LRMode::kBackground, kAlways, Lite::kInMode0, IsMostlyGraphics, nullptr},
+    {"layers of graphics", LRMode::kBackground, kAlways, Lite::kInMode0, IsMostlyGraphics,
+     Grounds::TryLayeredBackground},
     {"picture under content", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry,
      Grounds::TryImageBackground},
     {"framed panel", LRMode::kBackground, kAlways, Lite::kInMode0, AlwaysTry, Grounds::TryFrameBackground},

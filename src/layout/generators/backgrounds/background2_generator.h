@@ -11,6 +11,8 @@ namespace layout::CJXQDFLR_Background2Generator {
 bool TrySplitDetectedObjects(Attempt& attempt);
 // Graphics without any text that are one compact thing.
 bool TryWholeBackground(Attempt& attempt);
+// A run of graphics that fills most of the section, with content on it or under it.
+bool TryLayeredBackground(Attempt& attempt);
 // A large picture of nearly one colour, painted beneath all that lies on it.
 bool TryImageBackground(Attempt& attempt);
 // A panel within four rules.

@@ -6,11 +6,11 @@
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/path_element.h"
-#include "layout/elements/region_elements.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/backgrounds/layer_geometry.h"
+#include "layout/generators/backgrounds/painting_classes.h"
 #include "layout/generators/layer_plan.h"
 
 namespace layout::CJXQDFLR_Background2Generator {
@@ -19,11 +19,6 @@ namespace {
 constexpr int kAlmostTransparent = 0x0F;
 
 int AlphaOf(Argb colour) { return static_cast<int>(colour >> 24); }
-
-bool IsNoteWithPopup(const CJXQDFLR_ContentElement* element) {
-  const CJXQDFLR_AnnotElement* annotation = AsAnnotElement(element);
-  return annotation && annotation->GetPopupAnnot();
-}
 
 // No text. Only in a watermark some graphics may have been read as text.
 bool HoldsOnlyGraphics(const CJXQDFLR_StructureElement& section, ElementSpan elements) {
@@ -108,7 +103,7 @@ Argb CommonColour(ElementSpan elements) {
 
 bool TryWholeBackground(Attempt& attempt) {
   const ElementSpan elements = attempt.elements();
-  if (std::ranges::all_of(elements, IsNoteWithPopup) || !HoldsOnlyGraphics(attempt.section, elements) ||
+  if (AreAllNotesWithPopup(elements) || !HoldsOnlyGraphics(attempt.section, elements) ||
       !RulesHangTogether(elements)) {
     return false;
   }
