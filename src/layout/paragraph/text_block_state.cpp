@@ -1,6 +1,10 @@
 #include "layout/paragraph/text_block_state.h"
 
+#include <map>
+
+#include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_colour.h"
+#include "layout/elements/page_facts.h"
 #include "layout/elements/tree/tree_walk.h"
 
 namespace layout {
@@ -16,6 +20,40 @@ bool CJXQDFLR_TextBlockProcessorState::BackdropShowsColour() const {
     backdrop_shows_colour_ = backdrop && InkColour(GetContentElementsDeep(*backdrop), covered).has_value();
   }
   return *backdrop_shows_colour_;
+}
+
+namespace {
+
+constexpr bool IsGroupOrBlock(StructureType type) { return static_cast<uint16_t>(type) & 0x300; }
+
+// The line around an element that stands in no figure or block within it; else null.
+const CJXQDFLR_StructureElement* FindLineAround(const CJXQDFLR_ContentElement& element) {
+  for (const CJXQDFLR_StructureElement* owner = element.GetOwner(); owner; owner = owner->GetOwner()) {
+    if (owner->Is(StructureType::kLine)) return owner;
+    if (owner->Is(StructureType::kFigure) || IsGroupOrBlock(owner->GetType())) return nullptr;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+const BoxGrid& CJXQDFLR_TextBlockProcessorState::LinksAround() const {
+  if (links_around_) return *links_around_;
+  std::vector<CJXQDFLR_Rect> boxes;
+  std::map<const CJXQDFLR_StructureElement*, bool> holds_text;  // by line
+  const CJXQDFLR_StructureElement* around = element ? element->GetOwner() : nullptr;
+  const ElementSpan links = around ? FactsOf(*context).LinkAnnotations(*around) : ElementSpan();
+  for (const CJXQDFLR_ContentElement* link : links) {
+    if (const CJXQDFLR_StructureElement* line = FindLineAround(*link)) {
+      const auto [known, is_new] = holds_text.try_emplace(line);
+      if (is_new)
+        known->second = !std::ranges::all_of(
+            GetContentElementsDeep(*line), [](const auto* content) { return IsLinkAnnotElement(*content); });
+      if (known->second) continue;
+    }
+    if (const CJXQDFLR_Rect box = BoxOf(*link); box.HasArea()) boxes.push_back(box);
+  }
+  return links_around_.emplace(boxes);
 }
 
 // ---- A line and the one above it

@@ -11,6 +11,7 @@
 #include <optional>
 #include <vector>
 
+#include "layout/basics/box_grid.h"
 #include "layout/basics/orientation.h"
 #include "layout/paragraph/lines/statistic_line.h"
 #include "layout/paragraph/paragraph_record.h"
@@ -35,7 +36,9 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   RegionKind region_kind = RegionKind::kNone;
   CJXQDFLR_StructureElement* backdrop = nullptr;  // the box or frame behind it; may be null
   bool BackdropShowsColour() const;               // behind the lines
-  std::vector<CJXQDFLR_Rect> region_boxes;        // figures around which its text flows
+  // The boxes of links that stand beside the lines in the tree, though they may lie over them on the page.
+  const BoxGrid& LinksAround() const;
+  std::vector<CJXQDFLR_Rect> region_boxes;  // figures around which its text flows
   float block_mean_line_height = 0, block_mean_line_gap = 0;
   bool in_margin_band = false;          // one or two lines at the head or foot of the page
   bool is_narrow_or_decorated = false;  // lite edition: in a small cell, a header or a footer
@@ -136,6 +139,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
 
   mutable std::array<std::vector<int>, kAnswerCount> answers_;
   mutable std::optional<bool> backdrop_shows_colour_;
+  mutable std::optional<BoxGrid> links_around_;
 };
 
 // The first packed ordinal label of a line that is not 0, such as that of 第三章.

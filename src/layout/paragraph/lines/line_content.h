@@ -51,6 +51,10 @@ struct LineChar {
   CJXQDFLR_Rect part_box{};
 };
 
+// Small strokes stand for the dots of a leader: "." for a single one, "‥" for a double one. Other characters
+// come back as they are.
+char32_t AsLeader(const LineChar& c, float longest_hyphen = 5);
+
 // Whether a line consists of numbers and what joins them, as in "3, 12-14".
 bool IsDigitCommaDashLine(std::span<const CJXQDFLR_TextWalkItem> runs, std::span<const LineChar> characters);
 

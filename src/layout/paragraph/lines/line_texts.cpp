@@ -105,6 +105,13 @@ bool FindCharInRange(std::u16string_view text, char16_t c, int from, int to) {
 
 bool IsDigitOfAnyWidth(char32_t c) { return base::InRange(FullwidthDigitToAscii(c), '0', '9'); }
 
+int DecimalValue(char32_t digit) {
+  // The digits of a script stand in a row, in some places several rows one after the other.
+  int place = 0;
+  while (CharHasClass19(digit - 1)) --digit, ++place;
+  return place % 10;
+}
+
 bool AreAllCjk(std::u16string_view text) { return AllCharsMatch(text, base::IsCjk); }
 
 // ---- Whole texts

@@ -241,6 +241,32 @@ class CJXQDFLR_StatisticLine {
   void DetectHeadingNumberByRuns();
   void DetectHeadingNumberByMarks();
 
+  // column_gaps.cpp, leader_lines.cpp
+  void DetectColumnGaps();
+  void DetectAnswerBracket();
+  void DetectFormulaLine();
+  void DetectLeaderLine();
+
+  // captions.cpp
+  void DetectBracketContinuation();
+  void DetectCaptionKeyword();
+  void DetectCaptionNumberLine();
+  void DetectTrailingPageNumber();
+  void DetectEmphasis();
+
+  // line_links.cpp, line_decorations.cpp
+  void DetectNonTextLine();
+  void DetectLinkLine();
+  void DetectBannerLine();
+  void DetectUnderlineFill();
+
+  // contents_entries.cpp, contents_reasons.cpp
+  void MatchOutlineTitle();
+  void DetectTocPageNumber();
+  void MatchTocEntry();
+  void DetectTrailingNumberAfterGap();
+  void DetectCodeLine();
+
   // line_continuity.cpp
   bool IsSameStyleAsPrevious() const;
   bool IsSameColorAsPrevious() const;

@@ -1,0 +1,287 @@
+// Captions, titles of contents, and the page numbers of contents entries that stand far from their titles.
+
+#include "base/utf8.h"
+#include "layout/basics/range_gaps.h"
+#include "layout/elements/element_factory.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/paths/path_shapes.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "layout/paragraph/lines/contents_entries.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+// "(see there," above "and below) and so on"
+void CJXQDFLR_StatisticLine::DetectBracketContinuation() {
+  const CJXQDFLR_StatisticLine* above = content_->Previous();
+  if (!above) return;
+  closesOpenBracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
+    const size_t opened = above->runText.rfind(pair.opening), closed = runText.find(pair.closing);
+    return opened != above->runText.npos && closed != runText.npos &&
+           above->runText.find(pair.closing, opened) == above->runText.npos &&
+           runText.rfind(pair.opening, closed) == runText.npos;
+  });
+}
+
+// ---- Captions
+
+namespace {
+
+constexpr std::u16string_view kCaptionWords[] = {u"Figure", u"figure", u"Fig",   u"fig",   u"Fig.",
+                                                 u"fig.",   u"Table",  u"TABLE", u"table", u"Tab",
+                                                 u"tab",    u"Tab.",   u"tab.",  u"图",    u"表"};
+constexpr std::u16string_view kListWords[] = {u"Listing",  u"listing", u"Contents",
+                                              u"contents", u"Index",   u"index"};
+constexpr std::u16string_view kChineseListWords[] = {u"目录",   u"目錄",   u"目次",       u"列表",
+                                                     u"表目录", u"图目录", u"注意事项：", u"注意事项:"};
+
+bool IsIn(WordList words, std::u16string_view text) { return std::ranges::find(words, text) != words.end(); }
+
+// Collects the first word of a line, without blanks.
+class FirstWordReader final : public CJXQDFLR_TextRecognizer {
+ public:
+  CJXQ_WideString word;
+
+  int FeedElement(const IJXQDFLR_Element& element) override { return words_.FeedElement(element); }
+
+ private:
+  int Read(char32_t c) override {
+    const int answer = words_.FeedChar(c);
+    if (answer != words_.kWordEnded && c != ' ') base::AppendUtf16CodePoint(word, c);
+    return answer;
+  }
+
+  CJXQDFLR_TxtRcgr_Wordbreak words_;
+};
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
+  constexpr size_t kLongestTitle = 9;
+  constexpr float kWideGap = 3, kHalf = 0.5f;  // of the line's shorter and its longer side
+  FirstWordReader head;
+  content_->Feed(head);
+  hasCaptionKeyword = StartsWithAny(head.word, kCaptionWords) || StartsWithAny(head.word, kListWords);
+  isContentsTitle = head.word == u"Contents" || head.word == u"contents" || text == u"tableofcontents" ||
+                    text == u"listoffiguresandtables";
+
+  CJXQ_WideString letters;
+  for (const LineChar& c : content_->Chars()) {
+    if (c.text && !IsSpaceChar(c.code_point)) base::AppendUtf16CodePoint(letters, c.code_point);
+  }
+  if (StartsWithAny(letters, kChineseListWords)) {
+    hasCaptionKeyword = true;
+    isContentsTitle |= letters.size() <= kLongestTitle;
+    return;
+  }
+
+  // A title whose halves stand far apart.
+  const StructureSpan children = Children(*element);
+  const float gap = childRanges.GapAt(0).Length();
+  if (childRanges.Count() != 2 || children.size() != 2 || !(gap > kWideGap * bbox.ShortSide()) ||
+      !(gap > kHalf * bbox.LongSide())) {
+    return;
+  }
+  for (const CJXQDFLR_StructureElement* child : children) {
+    if (!child->Is(StructureType::kSpan)) return;
+    const CJXQ_WideString word = GetInlineElementText(*child);
+    const bool is_list_title = IsIn(kChineseListWords, word);
+    if (!is_list_title && !IsIn(kCaptionWords, word) && !IsIn(kListWords, word)) continue;
+    hasCaptionKeyword = true;
+    isContentsTitle |= is_list_title;
+    return;
+  }
+}
+
+// "Figure 3.1 Title", centred or far out.
+void CJXQDFLR_StatisticLine::DetectCaptionNumberLine() {
+  constexpr float kFarIn = 5, kSameMargins = 2.5f, kWideMargin = 10;  // in line heights
+  const auto number = std::ranges::find_if(runText, IsDigitOfAnyWidth);
+  if (runText.size() <= 2 || number == runText.end()) return;
+  const std::u16string_view before(runText.begin(), number), rest(number, runText.end());
+  const size_t end = rest.find(u' ');
+  const auto is_in_number = [](char32_t c) { return IsDigitOfAnyWidth(c) || IsLeaderChar(c); };
+  if (!StartsWithAny(before, kCaptionWords) || end == rest.npos || end == 0 ||
+      !std::ranges::all_of(rest.substr(0, end), is_in_number)) {
+    return;
+  }
+  const ReadingFrame& frame = content_->frame();
+  const CJXQDFLR_Rect page = content_->block().context->GetPageRect();
+  const float margin = (frame.Edge(page, kLineEnd) - lineEnd) * frame.Sign(kLineStart);
+  isCaptionNumberLine =
+      (std::fabs(startIndent - endIndent) < lineHeight && startIndent > kFarIn * lineHeight) ||
+      (std::fabs(lineStart - margin) < kSameMargins * lineHeight && lineStart > kFarIn * lineHeight) ||
+      margin >= kWideMargin * lineHeight;
+}
+
+// ---- "Title                    12"
+
+namespace {
+
+// Runs of text without a break between them.
+struct TextGroup {
+  CJXQDFLR_FloatRange along;
+  size_t first, end;  // of `textRuns`
+};
+
+std::vector<TextGroup> GroupTextRuns(const CJXQDFLR_StatisticLine& line, const ReadingFrame& frame) {
+  std::vector<TextGroup> groups;
+  bool goes_on = false;
+  for (size_t i = 0; i < line.textRuns.size(); ++i) {
+    const CJXQDFLR_TextWalkItem& item = line.textRuns[i];
+    const bool is_text = item.kind == WalkItemKind::kCharRun;
+    if (is_text && !std::exchange(goes_on, true)) groups.push_back({.along = {}, .first = i, .end = i});
+    goes_on = is_text;
+    if (!is_text) continue;
+    const auto* text = AsTextElement(item.element->AsContentElement());
+    groups.back().along.Union(frame.Along(text->GetRangeBBox(item.range)));
+    groups.back().end = i + 1;
+  }
+  return groups;
+}
+
+// A drawn leader: a long path that ends under the number.
+bool IsDrawnLeaderTo(const CJXQDFLR_ContentElement& content, CJXQDFLR_FloatRange number,
+                     CJXQDFLR_FloatRange along, Edition edition) {
+  constexpr float kInside = 0.9f;
+  const CJXQDFLR_PathElement* path = AsPathElement(&content);
+  if (!path || path->GetAnatomy()->IsSplittablePath() || BoxOf(content).IsRuleLike()) return false;
+  return edition == Edition::Full
+             ? FloatRangesOverlapByRatio(along, number, kInside)
+             : along.Contains(number) || FloatRangesOverlapByRatio(number, along, kInside);
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectTrailingPageNumber() {
+  constexpr float kWordGap = 0.5f, kLongestNumber = 4;  // in line heights
+  constexpr float kWideGap = 10.5f;                     // in lengths of the number
+  constexpr float kLongLeader = 0.4f, kMostOfGap = 0.75f;
+  constexpr size_t kMostDigits = 4;
+  if (pageMarkEnd && isTocEntry) return;
+  const ReadingFrame& frame = content_->frame();
+  CJXQDFLR_RangeList groups(frame.Sign(kLineStart) > 0);
+  const std::vector<TextGroup> of_runs = GroupTextRuns(*this, frame);
+  for (const TextGroup& group : of_runs) groups.InsertRange(group.along);
+  groups = WithoutGapsBelow(groups, kWordGap * lineHeight);
+  if (groups.Count() < 2) return;
+  const CJXQDFLR_FloatRange number = groups.Back();
+  const float gap = groups.GapAt(groups.GapCount() - 1).Length();
+  if (number.Length() > kLongestNumber * lineHeight || gap < kWideGap * number.Length()) return;
+
+  if (!isTocEntry) {
+    size_t first = textRuns.size();
+    for (auto group = of_runs.rbegin(); group != of_runs.rend() && number.Contains(group->along); ++group)
+      first = group->first;
+    const std::span<const LineChar> characters = content_->Chars();
+    const auto begin = std::ranges::lower_bound(characters, static_cast<int>(first), {}, &LineChar::run);
+    const auto is_digit = [](const LineChar& c) { return CharHasClass19(c.code_point); };
+    const size_t digits = characters.end() - begin;
+    if (digits == 0 || digits > kMostDigits || !std::all_of(begin, characters.end(), is_digit)) return;
+    // "Total :        12" is no entry.
+    if (begin != characters.begin()) {
+      const int run_before = std::prev(begin)->run;
+      const auto first_before = std::ranges::lower_bound(characters, run_before, {}, &LineChar::run);
+      if (IsOneOf(first_before->code_point, U":：")) return;
+    }
+    isTocEntry = true;
+  }
+
+  const float least = kLongLeader * frame.Along(bbox).Length();
+  if (least > gap) return;
+  pageMarkEnd |= std::ranges::any_of(content_->Elements(), [&](const CJXQDFLR_ContentElement* content) {
+    const CJXQDFLR_FloatRange along = frame.Along(BoxOf(*content));
+    return along.Length() >= least && kMostOfGap * gap <= along.Length() &&
+           IsDrawnLeaderTo(*content, number, along, content_->block().edition());
+  });
+}
+
+bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second) {
+  constexpr float kClearGap = 0.8f;    // of the second part's height
+  constexpr float kLongLeader = 0.4f;  // of the line
+  const auto element_of = [&](int run) {
+    const IJXQDFLR_Element* element = line.textRuns[run].element;
+    return element ? element->AsContentElement() : nullptr;
+  };
+  const CJXQDFLR_ContentElement *a = element_of(first), *b = element_of(second);
+  if (!a || !b || (a == b && !a->IsText())) return true;
+  const auto box_of = [&](const CJXQDFLR_ContentElement& content, int run) {
+    return a == b ? AsTextElement(&content)->GetRangeBBox(line.textRuns[run].range) : BoxOf(content);
+  };
+  const ReadingFrame& frame = line.content().frame();
+  const CJXQDFLR_Rect box_a = box_of(*a, first), box_b = box_of(*b, second);
+  const float gap = frame.GapAlong(box_a, box_b);
+  if (gap <= 0 || gap < kClearGap * frame.Across(box_b).Length()) return true;
+
+  if (a->IsText()) {
+    const std::span<const LineChar> characters = line.content().Chars();
+    return std::ranges::all_of(characters, [first](const LineChar& c) {
+      return c.run != first || IsOneOf(AsLeader(c), U".·•․‥…‧∙┅┉・﮲﮳﹒．･");
+    });
+  }
+  return !a->IsPath() || kLongLeader * frame.Along(line.bbox).Length() <= gap;
+}
+
+// ---- Emphasis
+
+namespace {
+
+// The text that a decoration repeats, where its characters have been recognised.
+CJXQ_WideString RecognizedTextOf(const CJXQDFLR_StructureElement& decoration) {
+  CJXQ_WideString text;
+  ForEachContentElement(decoration, [&](const CJXQDFLR_ContentElement& content) {
+    if (HasPathOrImageParts(content)) text += content.FindPartList()->CollectEntryTexts();
+  });
+  return text;
+}
+
+// Whether solid shapes lie behind nearly all of the line and say the same as its text: outlines drawn over
+// it.
+bool IsTracedByShapes(const CJXQDFLR_StructureElement& line, Axis axis) {
+  constexpr float kNearlyAll = 0.98f, kMost = 0.75f, kCovered = 0.9f;
+  StructureList shapes;
+  std::ranges::copy_if(LeadingChildren(line), std::back_inserter(shapes), [](const auto* child) {
+    return HasCode(*child, attr::kDecoration, Decoration::kSolid) && child->GetAttr(attr::kColor) == 0;
+  });
+  if (shapes.empty()) return false;
+  float total = 0, covered = 0, matched = 0;
+  for (const CJXQDFLR_StructureElement* child : MainChildren(line)) {
+    const CJXQDFLR_Rect box = BoxOf(*child);
+    const float length = Along(box, axis).Length();
+    if (!(length >= 0)) continue;
+    total += length;
+    const auto shape = std::ranges::find_if(
+        shapes, [&](const auto* each) { return BoxOf(*each).NearlyContains(box, kCovered); });
+    if (shape == shapes.end()) continue;
+    covered += length;
+    const CJXQ_WideString text = GetInlineElementText(*child);
+    if (!text.empty() && text == RecognizedTextOf(**shape)) matched += length;
+  }
+  return covered > kNearlyAll * total && matched > kMost * total;
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectEmphasis() {
+  CJXQDFLR_FontUtils& fonts = content_->fonts();
+  bool has_text = false, all_bold = true, all_overprinted = true;
+  for (const CJXQDFLR_ContentElement* content : content_->Elements()) {
+    const CJXQDFLR_TextElement* inked = AsTextElement(content);
+    if (!inked) continue;
+    has_text = true;
+    all_bold = all_bold && (fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kName) ||
+                            fonts.IsBoldFont(inked->GetTextObject(), StyleBy::kFontData));
+    const CJXQDFLR_StructureElement* owner = inked->GetOwner();
+    all_overprinted &=
+        owner && owner->Is(StructureType::kSpan) && owner->GetContentsKind() == ContentsKind::kUnified;
+  }
+  isEmphasized =
+      has_text && (all_bold || all_overprinted || IsTracedByShapes(*element, content_->frame().LineAxis()));
+}
+
+}  // namespace layout

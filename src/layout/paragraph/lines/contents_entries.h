@@ -1,0 +1,32 @@
+#pragma once
+
+// Is the number at the end of a line a page number, as in a table of contents?
+
+#include "layout/framework/characters/text_recognizers.h"
+#include "layout/paragraph/lines/statistic_line.h"
+
+namespace layout {
+
+// What is read from the end of a line.
+struct TrailingNumber {
+  int verdict = CJXQDFLR_TextRecognizer::kMore;  // see CJXQDFLR_TxtRcgr_TOC_PageNumber
+  int value = 0, digit_count = 0;
+  char32_t leading_digit = 0;
+  CJXQ_WideString text;          // digits and Roman letters
+  CJXQ_WideString roman;         // the letters alone
+  int run = -1, character = -1;  // where it begins: the item of `textRuns`, and the character
+  int stop_run = -1;             // where the reading ended; -1 when all has been read
+  int stop_character = -1;       // the same among the characters of the line
+  bool after_wide_gap = false, in_link = false, after_dash = false;
+};
+
+// Whether a line that ends like an entry is something else: a date, a quantity, code, a reference and so on.
+bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number);
+
+// Whether two items of `textRuns` follow each other closely, or with a leader between them.
+bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second);
+
+// "return x = 3;"
+bool IsCodeText(std::u16string_view text);
+
+}  // namespace layout

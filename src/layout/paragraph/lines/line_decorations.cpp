@@ -1,0 +1,92 @@
+// What underlines, grounds and other decorations tell of a line.
+
+#include "layout/basics/range_gaps.h"
+#include "layout/elements/element_boxes.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
+#include "layout/paragraph/text_block_state.h"
+
+namespace layout {
+
+void CJXQDFLR_StatisticLine::DetectBannerLine() {
+  constexpr float kSameArea = 0.9f, kNarrower = 0.8f, kCentred = 0.05f;
+  const float area = bbox.Area();
+  const bool has_ground = std::ranges::any_of(LeadingChildren(*element), [&](const auto* child) {
+    const float of_child = BoxOf(*child).Area();
+    return HasCode(*child, attr::kDecoration, Decoration::kBackground) && of_child > kSameArea * area &&
+           of_child < area + 1;
+  });
+  const ReadingFrame& frame = content_->frame();
+  const CJXQDFLR_Rect inner = has_ground ? BoxOf(MainChildren(*element)) : CJXQDFLR_Rect{};
+  if (inner.IsEmpty()) return;
+  const float length = frame.Along(bbox).Length();
+  isBannerLine = frame.Along(inner).Length() <= kNarrower * length &&
+                 std::fabs(startIndent - endIndent) <= kCentred * length;
+}
+
+namespace {
+
+// The lines drawn along a line of text, up to the first that is as long as the whole line.
+struct DrawnLines {
+  StructureList lines;
+  bool has_full = false;
+};
+
+DrawnLines FindDrawnLines(const CJXQDFLR_StructureElement& line, float length) {
+  constexpr float kSameLength = 10;
+  const BlockOrientation orientation = line.GetOrientation().WithDefaults();
+  DrawnLines found;
+  for (CJXQDFLR_StructureElement* child : Children(line)) {
+    const Decoration kind = child->GetAttr(attr::kDecoration);
+    if (!child->Is(StructureType::kDecoration) ||
+        (kind != Decoration::kUnderline && kind != Decoration::kSolid)) {
+      continue;
+    }
+    found.lines.push_back(child);
+    const float drawn = orientation.SelectAxisPair(BoxOf(*child)).Length();
+    found.has_full = std::fabs(drawn - length) <= kSameLength;
+    if (found.has_full) break;
+  }
+  return found;
+}
+
+// What looks like a leader may be a rule under the line.
+bool HasRuleAtFoot(const CJXQDFLR_StatisticLine& line) {
+  constexpr float kShortestRule = 4;  // in line heights
+  const ReadingFrame& frame = line.content().frame();
+  const float foot = frame.Edge(line.bbox, kFoot), above = foot + frame.Sign(kFoot);
+  const CJXQDFLR_FloatRange band{std::min(foot, above), std::max(foot, above)};
+  ElementList at_foot;
+  std::ranges::copy_if(line.content().Elements(), std::back_inserter(at_foot),
+                       [&](const auto* content) { return band.Contains(frame.Across(BoxOf(*content))); });
+  const CJXQDFLR_RangeList ranges = BuildProjectionRangeList(at_foot, frame, kLineStart);
+  return ranges.Count() == 1 && ranges.Front().Length() >= kShortestRule * line.lineHeight;
+}
+
+bool IsLeaderBeforeNumber(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_StructureElement& underline) {
+  constexpr float kShortestLeader = 8;  // in line heights
+  const CJXQDFLR_FloatRange along = line.content().frame().Along(BoxOf(underline));
+  if (GetContentElementsDeep(underline).size() < 2 || !(along.Length() >= kShortestLeader * line.lineHeight))
+    return false;
+  CJXQDFLR_RangeList beside(line.partRanges.forward);
+  for (const CJXQDFLR_FloatRange& part : line.partRanges.Stored()) {
+    if (!along.Contains(part)) beside.Append(part);
+  }
+  beside = WithoutGapsBelow(beside, line.lineHeight);
+  return beside.Count() == 2 && line.content().TextIn(along).empty() &&
+         IsNumeralLabelText(line.content().TextIn(beside.Back()));
+}
+
+}  // namespace
+
+void CJXQDFLR_StatisticLine::DetectUnderlineFill() {
+  if (Children(*element).empty()) return;
+  const DrawnLines drawn = FindDrawnLines(*element, content_->frame().Along(bbox).Length());
+  hasFullUnderline = drawn.has_full;
+  if (pageMarkEnd && !isTocEntry && HasRuleAtFoot(*this)) pageMarkEnd = false;
+  if (!pageMarkEnd && !isTocEntry && drawn.lines.size() == 1 && IsLeaderBeforeNumber(*this, *drawn.lines[0]))
+    isTocEntry = pageMarkEnd = true;
+}
+
+}  // namespace layout
