@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "base/text/bidi_runs.h"
+#include "base/text/han_variants.h"
 #include "base/text/unicode_properties.h"
 #include "tools/unicode_tables/icu_records.h"
 
@@ -98,6 +99,16 @@ TEST(BidiRuns, NeutralsStandAloneOrJoinTheRunBefore) {
   EXPECT_EQ(RunsOf(u"a1 \u05D0", Neutrals::JoinTheRun), (Runs{{LeftToRight, 0, 3}, {RightToLeft, 3, 1}}));
   EXPECT_EQ(RunsOf(u" a", Neutrals::JoinTheRun), (Runs{{Neutral, 0, 1}, {LeftToRight, 1, 1}}));
   EXPECT_EQ(RunsOf(u"", Neutrals::StandAlone), Runs());
+}
+
+TEST(HanVariants, PairsFormsOfOneCharacterEitherWay) {
+  EXPECT_TRUE(IsVariantPair(U'了', U'瞭'));
+  EXPECT_TRUE(IsVariantPair(U'瞭', U'了'));
+  EXPECT_TRUE(IsVariantPair(U'龟', U'龜'));
+  EXPECT_TRUE(IsVariantPair(U'了', U'了'));
+  EXPECT_FALSE(IsVariantPair(U'一', U'一'));  // has one form only
+  EXPECT_FALSE(IsVariantPair(U'龟', U'瞭'));
+  EXPECT_FALSE(IsVariantPair('a', 'a'));
 }
 
 }  // namespace

@@ -3,27 +3,38 @@
 #include "layout/framework/verdicts.h"
 #include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/decorations/decoration_organizer.h"
+#include "layout/textrun/emphasis_organizer.h"
+#include "layout/textrun/marks/artifact_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
+#include "layout/textrun/reposition_organizer.h"
 #include "layout/textrun/runs/baseline_organizer.h"
 #include "layout/textrun/runs/height_organizer.h"
 #include "layout/textrun/runs/hyphen_organizer.h"
 #include "layout/textrun/runs/interval_organizer.h"
+#include "layout/textrun/scripts/shape_text_organizer.h"
 #include "layout/textrun/stacks/row_order_organizer.h"
 #include "layout/textrun/stacks/ruby_organizer.h"
 #include "layout/textrun/stacks/warichu_organizer.h"
+#include "layout/textrun/unify/unify_organizer.h"
 
 namespace layout {
 namespace {
 
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
+    {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
+    {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},
+    {"EmOrganizer", CJXQDFLR_TextRun_EmOrganizer::Process, kSeveralParts},
     {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},
+    {"ArtifactOrganizer", CJXQDFLR_TextRun_ArtifactOrganizer::Process, kGraphics},
     {"DecorationOrganizer", CJXQDFLR_TextRun_DecorationOrganizer::Process},
+    {"ArtifactOrganizer", CJXQDFLR_TextRun_ArtifactOrganizer::RegroupGapMarks, kGraphics | kLinksOrMarkup},
     {"HeightOrganizer", CJXQDFLR_TextRun_HeightOrganizer::Process,
      kSeveralParts | kRaisedCharacters | kDecorations},
     {"IntervalOrganizer", CJXQDFLR_TextRun_IntervalOrganizer::Process, kSeveralParts, Organizes::kAnyGroup},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::CutAtRowChanges, kSeveralParts,
      Organizes::kAnyGroup},
+    {"UnifyOrganizer", CJXQDFLR_TextRun_UnifyOrganizer::Process, kAnyLine},
     {"RubyOrganizer", CJXQDFLR_TextRun_RubyOrganizer::Process, kStackedRows},
     {"WarichuOrganizer", CJXQDFLR_TextRun_WarichuOrganizer::Process, kStackedRows},
     {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
