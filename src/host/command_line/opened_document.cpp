@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <map>
 
 #include "base/file_stream.h"
 #include "pdf/core/file/file_parser.h"
@@ -16,9 +17,11 @@ namespace {
 
 using pdf::ParseStatus;
 
-// The first line. Read as a stream, since it may be a pipe.
-std::string ReadPasswordFile(const std::string& path) {
+// The first line. Read once and as a stream, since it may be a pipe that has to serve several documents.
+const std::string& ReadPasswordFile(const std::string& path) {
   constexpr size_t kLongestPassword = 1024;
+  static std::map<std::string, std::string> known;
+  if (const auto found = known.find(path); found != known.end()) return found->second;
   std::FILE* const file = std::fopen(path.c_str(), "rb");
   if (!file) throw Failure(path + ": cannot read the password: " + std::strerror(errno));
   std::string password;
@@ -27,7 +30,7 @@ std::string ReadPasswordFile(const std::string& path) {
   }
   std::fclose(file);
   if (password.ends_with('\r')) password.pop_back();
-  return password;
+  return known[path] = std::move(password);
 }
 
 bool AskTerminalForPassword(const std::string& path, std::string& password) {

@@ -3,6 +3,7 @@
 #include <libdeflate.h>
 
 #include <algorithm>
+#include <memory>
 
 #include "base/file_stream.h"
 #include "graphics/bitmap/bitmap.h"
@@ -12,14 +13,22 @@ namespace host {
 namespace {
 
 constexpr std::string_view kSignature = "\x89PNG\r\n\x1A\n";
-constexpr std::array<uint8_t, 5> kPlainRgb = {8, 2, 0, 0, 0};  // depth, colour type, three default methods
-constexpr std::array<uint8_t, 2> kZlibHeader = {0x78, 0x01};
-constexpr uint8_t kUnfilteredRow = 0;
-constexpr uint32_t kEmptyAdler32 = 1;
-constexpr size_t kLargestStoredBlock = 0xFFFF;
+constexpr uint8_t kUnfilteredRow = 0;  // filters would make pages of text larger
+constexpr int kQuickAndSmall = 2;
+
+enum class PixelKind : uint8_t { Grey = 0, Rgb = 2 };  // as the header names them
 
 void AppendBigEndian(base::Bytes& bytes, uint32_t word) {
   for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(word >> shift & 0xFF);
+}
+
+PDF_WIDE_LOOPS bool IsGreyRow(const uint8_t* bgrx, size_t pixels) {
+  uint32_t difference = 0;
+  for (size_t x = 0; x < pixels; ++x) {
+    const uint32_t pixel = pdf::Load(bgrx + 4 * x);
+    difference |= pixel ^ pixel >> 8;
+  }
+  return (difference & 0xFFFF) == 0;
 }
 
 PDF_WIDE_LOOPS void PackRgb(uint8_t* __restrict rgb, const uint8_t* __restrict bgrx, size_t pixels) {
@@ -30,82 +39,78 @@ PDF_WIDE_LOOPS void PackRgb(uint8_t* __restrict rgb, const uint8_t* __restrict b
   }
 }
 
+PDF_WIDE_LOOPS void PackGrey(uint8_t* __restrict grey, const uint8_t* __restrict bgrx, size_t pixels) {
+  for (size_t x = 0; x < pixels; ++x) grey[x] = bgrx[4 * x];
+}
+
 class PngWriter {
  public:
   explicit PngWriter(IJXQ_FileWrite& file) : file_(file) {}
 
-  bool Write(const CJXQ_DIBitmap& bitmap) {
+  bool Write(CJXQ_DIBitmap& bitmap) {
+    bool is_grey = true;
+    for (int y = 0; y < bitmap.height() && is_grey; ++y) is_grey = IsGreyRow(bitmap.RowAt(y), bitmap.width());
+    const PixelKind kind = is_grey ? PixelKind::Grey : PixelKind::Rgb;
+
     Put(base::AsBytes(kSignature));
-    BeginChunk("IHDR");
-    AppendBigEndian(chunk_, bitmap.width());
-    AppendBigEndian(chunk_, bitmap.height());
-    Append(kPlainRgb);
-    EndChunk();
-    WritePixels(bitmap);
-    BeginChunk("IEND");
-    EndChunk();
+    base::Bytes header;
+    AppendBigEndian(header, bitmap.width());
+    AppendBigEndian(header, bitmap.height());
+    header.insert(header.end(),
+                  {8, static_cast<uint8_t>(kind), 0, 0, 0});  // depth, kind, three default methods
+    PutChunk("IHDR", header);
+    PutPixels(bitmap, kind);
+    PutChunk("IEND", {});
     return ok_;
   }
 
  private:
-  static constexpr size_t kLengthBytes = 4;
+  static constexpr size_t kLargestChunk = size_t{1} << 30;  // the format allows twice as much
 
-  void WritePixels(const CJXQ_DIBitmap& bitmap) {
-    base::Bytes row(1 + pdf::RowBytes(DIB_Rgb24, bitmap.width()), kUnfilteredRow);
-    uint32_t checksum = kEmptyAdler32;
-    BeginChunk("IDAT");
-    Append(kZlibHeader);
-    for (int y = 0; y < bitmap.height() && ok_; ++y) {
-      PackRgb(row.data() + 1, bitmap.RowAt(y), bitmap.width());
-      checksum = libdeflate_adler32(checksum, row.data(), row.size());
-      for (size_t done = 0; done < row.size(); done += kLargestStoredBlock) {
-        AppendStoredBlock(base::ByteSpan(row).subspan(done, std::min(row.size() - done, kLargestStoredBlock)),
-                          false);
-      }
-      if (chunk_.size() > kLargestStoredBlock) {
-        EndChunk();
-        BeginChunk("IDAT");
-      }
+  void PutPixels(CJXQ_DIBitmap& bitmap, PixelKind kind) {
+    // The packed rows are shorter, and so find room where the pixels were.
+    base::Bytes row(1 + (kind == PixelKind::Grey ? 1 : 3) * static_cast<size_t>(bitmap.width()),
+                    kUnfilteredRow);
+    const auto pack = kind == PixelKind::Grey ? PackGrey : PackRgb;
+    uint8_t* const start = bitmap.RowAt(0);
+    uint8_t* end = start;
+    for (int y = 0; y < bitmap.height(); ++y) {
+      pack(&row[1], bitmap.RowAt(y), bitmap.width());
+      end = std::ranges::copy(row, end).out;
     }
-    AppendStoredBlock({}, /*is_last=*/true);
-    AppendBigEndian(chunk_, checksum);
-    EndChunk();
+
+    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
+        libdeflate_alloc_compressor(kQuickAndSmall), &libdeflate_free_compressor);
+    if (!compressor) throw std::bad_alloc();
+    const size_t room = libdeflate_zlib_compress_bound(compressor.get(), end - start);
+    const auto compressed = std::make_unique_for_overwrite<uint8_t[]>(room);
+    const size_t size =
+        libdeflate_zlib_compress(compressor.get(), start, end - start, compressed.get(), room);
+    for (size_t done = 0; done < size; done += kLargestChunk)
+      PutChunk("IDAT", {&compressed[done], std::min(size - done, kLargestChunk)});
   }
 
-  void AppendStoredBlock(base::ByteSpan data, bool is_last) {
-    const uint8_t low = data.size() & 0xFF;
-    const uint8_t high = data.size() >> 8;
-    Append(
-        std::array<uint8_t, 5>{is_last, low, high, static_cast<uint8_t>(~low), static_cast<uint8_t>(~high)});
-    Append(data);
+  void PutChunk(std::string_view type, base::ByteSpan data) {
+    base::Bytes frame;
+    AppendBigEndian(frame, data.size());
+    base::Append(frame, base::AsBytes(type));
+    Put(frame);
+    Put(data);
+    const uint32_t of_type = libdeflate_crc32(0, type.data(), type.size());
+    frame.clear();
+    AppendBigEndian(frame, libdeflate_crc32(of_type, data.data(), data.size()));
+    Put(frame);
   }
 
-  void BeginChunk(std::string_view type) {
-    chunk_.assign(kLengthBytes, 0);
-    Append(base::AsBytes(type));
-    data_start_ = chunk_.size();
-  }
-
-  void EndChunk() {
-    base::Bytes length;
-    AppendBigEndian(length, chunk_.size() - data_start_);
-    std::ranges::copy(length, chunk_.begin());
-    AppendBigEndian(chunk_, libdeflate_crc32(0, chunk_.data() + kLengthBytes, chunk_.size() - kLengthBytes));
-    Put(chunk_);
-  }
-
-  void Append(base::ByteSpan bytes) { chunk_.insert(chunk_.end(), bytes.begin(), bytes.end()); }
-  void Put(base::ByteSpan bytes) { ok_ = ok_ && file_.WriteBlock(bytes); }
+  void Put(base::ByteSpan bytes) { ok_ = ok_ && (bytes.empty() || file_.WriteBlock(bytes)); }
 
   IJXQ_FileWrite& file_;
-  base::Bytes chunk_;
-  size_t data_start_ = 0;
   bool ok_ = true;
 };
 
 }  // namespace
 
-bool WritePng(const CJXQ_DIBitmap& bitmap, const std::string& path) {
+bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path) {
   base::ReplacingFile file(path);
   return PngWriter(file.Stream()).Write(bitmap) && file.Commit();
 }

@@ -6,8 +6,8 @@
 
 namespace host {
 
-// Writes a DIB_Rgb32 whole or not at all. The pixels are stored as they are: compressing them would take
-// longer than drawing most pages.
-bool WritePng(const CJXQ_DIBitmap& bitmap, const std::string& path);
+// Writes a DIB_Rgb32 whole or not at all; in grey if it has no colours. Uses the bitmap up, since a large one
+// hardly fits into memory twice.
+bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path);
 
 }  // namespace host

@@ -60,7 +60,7 @@ void RunRender(const Arguments& arguments) {
   AnnotListDisplay(annotations, context, {.user_matrix = PageToPicture(page, scale), .options = &options});
   context.RenderIntoBitmap(picture, nullptr, &options);
 
-  if (!WritePng(picture, operands[3])) throw Failure("cannot write " + operands[3]);
+  if (!WritePng(std::move(picture), operands[3])) throw Failure("cannot write " + operands[3]);
   if (context.HasLostContent()) opened.FailIfIncomplete({&index, 1});
 }
 

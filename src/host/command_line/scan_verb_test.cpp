@@ -65,6 +65,21 @@ TEST_F(PageVerbs, ScanNamesTurnedPagesOrSaysWhyNot) {
   }
 }
 
+TEST_F(PageVerbs, APasswordFromAPipeServesAllFiles) {
+  WritePages("one.pdf", 1);
+  Shell("for f in a b; do qpdf --encrypt secret owner 256 -- one.pdf $f.pdf; done");
+  EXPECT_EQ(Shell("echo secret | pdfhost scan a.pdf b.pdf --password-file /dev/stdin").output,
+            "a.pdf: no page needs turning\nb.pdf: no page needs turning\n");
+}
+
+TEST_F(PageVerbs, HelpCanBeAskedForOneVerb) {
+  const std::string about_info = Shell("pdfhost help info").output;
+  EXPECT_THAT(about_info, testing::StartsWith("  pdfhost info FILE"));
+  EXPECT_THAT(about_info, testing::Not(testing::HasSubstr("pdfhost scan")));
+  for (const char* words : {"info -h", "info --help", "-h info"})
+    EXPECT_EQ(Shell(std::string("pdfhost ") + words).output, about_info) << words;
+}
+
 TEST_F(PageVerbs, CtrlCEndsAScanWithOneLine) {
   WritePages("long.pdf", 3000);
   const test::CommandResult result = Shell(

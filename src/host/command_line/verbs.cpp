@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <new>
 #include <string>
+#include <vector>
 
 namespace host {
 
@@ -16,7 +17,7 @@ struct Verb {
   void (*run)(const Arguments&);
 };
 
-void RunHelp(const Arguments&);
+void RunHelp(const Arguments& arguments);
 
 // clang-format off
 constexpr Verb kVerbs[] = {
@@ -27,7 +28,7 @@ constexpr Verb kVerbs[] = {
     {"objects", "FILE PAGE [--password-file F] [--certificate P12]",
      "the page's objects in drawing order, one line of JSON each", RunObjects},
     {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
-     "the page on white, as an uncompressed PNG; scale 1 is 72 dpi", RunRender},
+     "the page on white, as a PNG; scale 1 is 72 dpi", RunRender},
     {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] "
      "[--why] [--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children; --why first tells which rules decided", RunLayout},
@@ -37,16 +38,34 @@ constexpr Verb kVerbs[] = {
      "the form as JSON: each field's name, type, value, options and widgets", RunFields},
     {"fill", "FILE VALUES.json OUT.pdf [--password-file F] [--certificate P12]",
      "the form with these values, {\"name\": value} as fields prints them; nothing is printed", RunFill},
-    {"help", "",
-     "this text", RunHelp},
+    {"help", "[VERB]",
+     "what all verbs do, or one of them", RunHelp},
 };
 // clang-format on
 
-void RunHelp(const Arguments&) {
-  std::string text = "pdfhost plays the application that loads the page-orientation module.\n\n";
-  for (const Verb& verb : kVerbs) {
-    text.append("  pdfhost ").append(verb.name).append(" ").append(verb.usage);
-    text.append("\n      ").append(verb.purpose).append("\n");
+std::string Describe(const Verb& verb) {
+  return std::string("  pdfhost ")
+             .append(verb.name)
+             .append(" ")
+             .append(verb.usage)
+             .append("\n      ")
+             .append(verb.purpose) +
+         '\n';
+}
+
+const Verb& FindVerb(std::string_view name) {
+  const Verb* const verb = std::ranges::find(kVerbs, name, &Verb::name);
+  if (verb != std::end(kVerbs)) return *verb;
+  throw Failure("unknown verb \"" + std::string(name) + "\"; \"pdfhost help\" lists them");
+}
+
+void RunHelp(const Arguments& arguments) {
+  std::string text;
+  if (!arguments.Operands().empty()) {
+    text = Describe(FindVerb(arguments.Operands()[0]));
+  } else {
+    text = "pdfhost plays the application that loads the page-orientation module.\n\n";
+    for (const Verb& verb : kVerbs) text += Describe(verb);
   }
   text +=
       "\nPAGE counts from 1. A password comes from --password-file F or the terminal, never from an "
@@ -54,14 +73,14 @@ void RunHelp(const Arguments&) {
   std::fputs(text.c_str(), stdout);
 }
 
-void RunVerb(std::span<const std::string_view> words) {
-  if (words.empty()) throw Failure("no verb given; \"pdfhost help\" lists them");
-  const std::string_view name = words[0] == "--help" ? "help" : words[0];
-  const Verb* const verb = std::ranges::find(kVerbs, name, &Verb::name);
-  if (verb == std::end(kVerbs))
-    throw Failure("unknown verb \"" + std::string(name) + "\"; \"pdfhost help\" lists them");
+bool AsksForHelp(std::string_view word) { return word == "-h" || word == "--help"; }
 
-  verb->run(Arguments(verb->usage, words.subspan(1)));
+void RunVerb(std::vector<std::string_view> words) {
+  if (words.empty()) throw Failure("no verb given; \"pdfhost help\" lists them");
+  if (AsksForHelp(words[0])) words[0] = "help";
+  if (words.size() == 2 && AsksForHelp(words[1])) words = {"help", words[0]};
+  const Verb& verb = FindVerb(words[0]);
+  verb.run(Arguments(verb.usage, std::span(words).subspan(1)));
   if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("cannot write the output");
 }
 
@@ -69,7 +88,7 @@ void RunVerb(std::span<const std::string_view> words) {
 
 int RunCommandLine(std::span<const std::string_view> words) {
   try {
-    RunVerb(words);
+    RunVerb({words.begin(), words.end()});
     return 0;
   } catch (const std::bad_alloc&) {
     std::fputs("pdfhost: out of memory\n", stderr);

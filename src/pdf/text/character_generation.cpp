@@ -107,6 +107,12 @@ void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
     return;
   }
 
+  // The glyph behind a tab may stand anywhere, also on the next line. What is left out shows in the gap.
+  if (replacement && replacement->is_blank) {
+    has_space_object_ = true;
+    return;
+  }
+
   if (!replacement || !replacement->is_emitted) {
     if (!BridgeGap(*text)) return;
     replacement ? EmitActualText(*text, replacement->text) : EmitGlyphs(*text, glyphs);
@@ -127,8 +133,8 @@ std::optional<CharacterGenerator::Replacement> CharacterGenerator::CheckActualTe
     if (!is_emitted && text.empty()) return std::nullopt;
     last_replacement_ = properties;
     if (mark.direct) emitted_replacements_.insert(properties);
-    const bool says_nothing = std::ranges::none_of(text, IsPrintable);
-    return Replacement{std::move(text), says_nothing};
+    if (!is_emitted && std::ranges::none_of(text, IsPrintable)) blank_replacements_.insert(properties);
+    return Replacement{std::move(text), is_emitted, blank_replacements_.contains(properties)};
   }
   return std::nullopt;
 }

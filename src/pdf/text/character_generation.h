@@ -27,6 +27,7 @@ class CharacterGenerator {
   struct Replacement {
     CJXQ_WideString text;
     bool is_emitted = false;  // with an earlier object
+    bool is_blank = false;    // a tab or the like
   };
 
   std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
@@ -50,6 +51,7 @@ class CharacterGenerator {
   CJXQ_FloatRect line_box_;
   bool has_space_object_ = false;  // since the anchor
   std::unordered_set<const CJXQPDF_Dictionary*> emitted_replacements_;
+  std::unordered_set<const CJXQPDF_Dictionary*> blank_replacements_;
   const CJXQPDF_Dictionary* last_replacement_ = nullptr;
 };
 

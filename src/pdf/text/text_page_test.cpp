@@ -75,6 +75,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"upside down", "-1 0 0 -1 150 50 Tm (one) Tj 24 0 Td (two) Tj", "one two"},
       {"a skewed scan", "1 -.002 0 1 20 150 Tm (one) Tj 1 .002 0 1 20 138 Tm (two) Tj", "one|two"},
       {"a replacement", "/Span<</ActualText(ten)>>BDC (1) Tj (0) Tj EMC (th) Tj", "tenth"},
+      {"tabs as replacements",
+       "(To:) Tj /Span<</ActualText<FEFF0009>>>BDC 0 -12 Td ( ) Tj EMC 60 0 Td (one) Tj "
+       "/Span<</ActualText<FEFF0009>>>BDC -60 -12 Td ( ) Tj EMC 60 0 Td (two) Tj",
+       "To:|one|two"},
       {"a ligature", "/U 10 Tf (Fn) Tj", "fin"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},

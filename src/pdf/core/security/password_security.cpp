@@ -1,5 +1,8 @@
 #include "pdf/core/security/password_security.h"
 
+#include "base/ciphers.h"
+#include "base/utf8.h"
+#include "pdf/core/objects/name_and_text_codec.h"
 #include "pdf/core/objects/object.h"
 
 namespace {
@@ -72,11 +75,19 @@ bool CJXQPDF_StandardSecurityHandler::ReadCipherSettings(const CJXQPDF_Dictionar
   return lock_.key_size >= FileKey::kLeastSize && lock_.key_size <= FileKey::kGreatestSize;
 }
 
+// Hosts give passwords in UTF-8. The older revisions want them in PDFDocEncoding, but some writers took the
+// bytes that they had.
 bool CJXQPDF_StandardSecurityHandler::RecheckPassword() {
   if (!credentials_) return false;
-  if (cipher_ == Cipher::None) return true;
+  if (cipher_ == Cipher::None || TryBytes(base::AsBytes(credentials_->password))) return true;
+  if (lock_.revision >= kFirstAes256Revision || !base::IsValidUtf8(credentials_->password)) return false;
+  std::string encoded = EncodePdfTextString(CJXQ_WideString::FromUTF8(credentials_->password));
+  const bool opens = encoded != credentials_->password && TryBytes(base::AsBytes(encoded));
+  base::Wipe(encoded);
+  return opens;
+}
 
-  const base::ByteSpan password = base::AsBytes(credentials_->password);
+bool CJXQPDF_StandardSecurityHandler::TryBytes(base::ByteSpan password) {
   std::optional<FileKey> key = TryPassword(lock_, password, PasswordRole::Owner);
   const bool is_owner_password = key.has_value();
   // An empty owner password must not open a file that has a user password.

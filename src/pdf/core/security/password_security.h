@@ -20,6 +20,7 @@ class CJXQPDF_StandardSecurityHandler final : public CJXQPDF_SecurityHandler {
 
  private:
   bool ReadCipherSettings(const CJXQPDF_Dictionary& encrypt);
+  bool TryBytes(base::ByteSpan password);
 
   const pdf::Credentials* credentials_ = nullptr;  // set once the dictionary has proved usable
   pdf::PasswordLock lock_;

@@ -28,7 +28,8 @@ TEST(PasswordSecurity, OpensWhatQpdfEncrypts) {
     std::string user, given;
     bool opens, as_owner;
   };
-  const Attempt attempts[] = {{long_user, long_user, true, false}, {long_user, "owner", true, true},
+  const Attempt attempts[] = {{"gëheim", "gëheim", true, false},   {"gëheim", "geheim", false, false},
+                              {long_user, long_user, true, false}, {long_user, "owner", true, true},
                               {long_user, "", false, false},       {"", "", true, false},
                               {"", "wrong", false, false},         {"", "owner", true, true}};
   for (const char* kind :
