@@ -100,6 +100,15 @@ def numbered(pattern, count):
     return b''.join(pattern.replace(b'#', b'%d' % i) for i in range(count))
 
 
+def jbig2(side):
+    """A region far larger than its image, spelt in a few bytes."""
+    size = side.to_bytes(4, 'big')
+    region = size + size + bytes(9) + b'\0\3\xff\xfd\xff\2\xfe\xfe\xfe' + b'\x5a' * 99
+    data = bytes(4) + b'\x26\0\1' + len(region).to_bytes(4, 'big') + region
+    return stream('/Subtype/Image/Width 200/Height 150/BitsPerComponent 1/ColorSpace/DeviceGray'
+                  '/Filter/JBIG2Decode', data)
+
+
 def cases():
     forms = lambda number: f'/XObject<</X {number} 0 R>>'
     patterns = lambda number: f'/Pattern<</P {number} 0 R>>'
@@ -175,6 +184,9 @@ def cases():
         'slow_image': pdf(b'612 0 0 792 0 0 cm /X Do', forms(6), [slow_function, stream(
             '/Subtype/Image/Width 2000/Height 2000/BitsPerComponent 8/ColorSpace[/DeviceN[/A/B]/DeviceGray 5 0 R]',
             bytes(i * 7 % 251 for i in range(8_000_000)))]),
+        'slow_jbig2_images': pdf(b'612 0 0 792 0 0 cm ' + numbered(b'/X# Do ', 99),
+                                 '/XObject<<' + ''.join(f'/X{i} {5 + i} 0 R' for i in range(99)) + '>>',
+                                 [jbig2(7700)] * 99),
         'slow_pages': many_pages(100, b'/S sh', slow_shading, [slow_function]),
         'huge_tounicodes': pdf(*many_fonts(400, '/Subtype/Type1/BaseFont/Helvetica/ToUnicode 5 0 R'), [
             stream('', b'9 beginbfrange ' + b'<0000><ffff><0041> ' * 999_999)]),

@@ -44,13 +44,10 @@ constexpr Verb kVerbs[] = {
 // clang-format on
 
 std::string Describe(const Verb& verb) {
-  return std::string("  pdfhost ")
-             .append(verb.name)
-             .append(" ")
-             .append(verb.usage)
-             .append("\n      ")
-             .append(verb.purpose) +
-         '\n';
+  std::string text = "  pdfhost ";
+  text.append(verb.name).append(" ").append(verb.usage);
+  text.append("\n      ").append(verb.purpose).append("\n");
+  return text;
 }
 
 const Verb& FindVerb(std::string_view name) {

@@ -1,8 +1,8 @@
 #include "pdf/page/images/pdf_image_source.h"
 
 #include "base/limits.h"
-#include "base/work_limits.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/page/images/decoding_work.h"
 
 namespace {
 
@@ -71,7 +71,7 @@ LoadProgress CJXQPDF_DIBSource::StartLoad(CJXQPDF_Document& document, const CJXQ
 
 LoadProgress CJXQPDF_DIBSource::ContinueLoad(IJXQ_Pause* pause) {
   if (jbig2_) {
-    const base::MeasuredWork work;
+    const pdf::DecodingWork work;
     const host::Jbig2Status status = jbig2_->Continue(pause);
     if (status == host::Jbig2Status::Paused) return LoadProgress::ToBeContinued;
     jbig2_.reset();

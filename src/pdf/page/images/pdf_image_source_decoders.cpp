@@ -4,9 +4,9 @@
 #include <numeric>
 
 #include "base/limits.h"
-#include "base/work_limits.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/page/images/decoding_work.h"
 #include "pdf/page/images/pdf_image_source.h"
 #include "services/host_module.h"
 
@@ -114,7 +114,7 @@ bool CJXQPDF_DIBSource::CreateJbig2Decoder() {
 }
 
 bool CJXQPDF_DIBSource::LoadJpxBitmap(const pdf::ImageRequest& request) {
-  const base::MeasuredWork work;
+  const pdf::DecodingWork work;
   host::JpxOptions options{.keep_indices = samples_.is_indexed()};
   if (samples_.AllowsAveraging()) {
     options.least_width = TargetSide(request.target_width);

@@ -7,6 +7,7 @@
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/page/cache/page_image_cache.h"
 #include "pdf/page/colour/colour_space.h"
+#include "pdf/page/images/decoding_work.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/render/page/optional_content.h"
@@ -92,13 +93,23 @@ void CJXQPDF_ImageRenderer::Start() {
   std::optional<size_t> cache_limit;
   if (setup.options.Has(pdf::render_flag::kLimitImageCache)) cache_limit = setup.options.CacheByteLimit;
   state_ = State::Loading;
-  if (!loader_.Start(object_, context.image_cache(), request, cache_limit)) PrepareSource();
+  Load([&] { return loader_.Start(object_, context.image_cache(), request, cache_limit); });
+}
+
+// `load` says whether there is more to load.
+void CJXQPDF_ImageRenderer::Load(base::FunctionRef<bool()> load) {
+  const int64_t work_before = pdf::DecodingWork::Total();
+  const bool goes_on = load();
+  // Further in, the same budget has borne it already.
+  if (status_.setup().level == 0)
+    status_.run().top_level_budget.Charge(pdf::DecodingWork::Total() - work_before);
+  if (!goes_on) PrepareSource();
 }
 
 bool CJXQPDF_ImageRenderer::Continue(IJXQ_Pause* pause) {
   if (state_ == State::Loading) {
-    if (loader_.Continue(pause)) return true;
-    PrepareSource();
+    Load([&] { return loader_.Continue(pause); });
+    if (state_ == State::Loading) return true;
   }
   if (state_ == State::Drawing && status_.device().ContinueTransformedBitmap(*job_, pause)) return true;
   state_ = State::Done;

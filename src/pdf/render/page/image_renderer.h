@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "base/function_ref.h"
 #include "base/geometry.h"
 #include "graphics/bitmap/bitmap.h"
 #include "pdf/page/images/image_loader.h"
@@ -26,6 +27,7 @@ class CJXQPDF_ImageRenderer {
  private:
   enum class State { Done, Loading, Drawing };
 
+  void Load(base::FunctionRef<bool()> load);
   void PrepareSource();
   pdf::ScaleOptions ChooseScaling() const;
   bool Overprints() const;
