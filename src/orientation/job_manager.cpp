@@ -16,6 +16,8 @@
 namespace orientation {
 namespace {
 
+constexpr const char* kThrown = "out of memory, or a handler has thrown an exception";
+
 ScanResult ResultOf(int hits) { return hits == 0 ? kNothingToTurn : kPagesNeedTurning; }
 
 // The pages of one scan, and what they cost.
@@ -61,14 +63,22 @@ class ZPdfAiRotateLiteMgr final : public IZPdfAiRotateLiteMgr {
   ScanResult ScanFile(int32_t* count, QVector<RotateItem>* items, const ProgressHandler& progress) override;
   void CancelFileScan() override { Cancel(); }
   int32_t CountUnreadPages() const override { return unread_pages_; }
+  const char* ExplainFailure() const override { return failure_; }
   void Cancel() override {
     stopped_ = true;
     page_callback_.Stop();
   }
 
  private:
+  bool StartScan();
+  ScanResult Fail(const char* reason) {
+    failure_ = reason;
+    return kScanFailed;
+  }
+
   std::atomic<bool> stopped_ = false;
   int32_t unread_pages_ = 0;
+  const char* failure_ = "";
   IHostDocument* host_document_ = nullptr;
   ZPdfAIRotateRecognizeCallBack page_callback_;
 };
@@ -81,14 +91,23 @@ void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks
   }
 }
 
-// Without the host's codecs and fonts no page can be read.
-bool HasHost() { return GetThreadEngineContext() && GetThreadEngineContextB(); }
+// False without a host's objects and its document.
+bool ZPdfAiRotateLiteMgr::StartScan() {
+  unread_pages_ = 0;
+  failure_ = "";
+  if (!GetThreadEngineContext() || !GetThreadEngineContextB()) {
+    Fail("Init was given no codecs and fonts");
+  } else if (!host_document_) {
+    Fail("Init was given no document");
+  }
+  return *failure_ == '\0';
+}
 
 ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHandler& on_page) try {
-  unread_pages_ = 0;
-  CVQZ_PDFDocument* const wrapper = host_document_ ? host_document_->GetOpenDocument() : nullptr;
+  if (!StartScan()) return kScanFailed;
+  CVQZ_PDFDocument* const wrapper = host_document_->GetOpenDocument();
   CJXQPDF_Document* const document = wrapper ? wrapper->GetDocument() : nullptr;
-  if (!document || !HasHost()) return kScanFailed;
+  if (!document) return Fail("no document is open");
 
   stopped_ = false;
   int hits = 0;
@@ -105,18 +124,18 @@ ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHan
     if (hits >= max_hits) Cancel();
   }
   return ResultOf(hits);
-} catch (...) {
-  return kScanFailed;  // a host may be built so that it cannot catch anything
+} catch (...) {  // a host may be built so that it cannot catch anything
+  return Fail(kThrown);
 }
 
 ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* items,
                                          const ProgressHandler& progress) try {
-  unread_pages_ = 0;
-  if (!host_document_ || !items || !HasHost()) return kScanFailed;
+  if (!StartScan()) return kScanFailed;
+  if (!items) return Fail("there is no list for the result");
   CVQZ_PDFDocument wrapper;
-  if (wrapper.OpenFile(host_document_->GetFilePath()) != pdf::OpenResult::Opened) return kScanFailed;
+  const pdf::OpenResult opened = wrapper.OpenFile(host_document_->GetFilePath());
   CJXQPDF_Document* const document = wrapper.GetDocument();
-  if (!document) return kScanFailed;
+  if (opened != pdf::OpenResult::Opened || !document) return Fail(pdf::Describe(opened).data());
 
   stopped_ = false;
   items->clear();
@@ -135,7 +154,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   if (count) *count = hits;
   return ResultOf(hits);
 } catch (...) {
-  return kScanFailed;
+  return Fail(kThrown);
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #pragma once
 
-// All that a host application sees of the module. It links against nothing here: it loads the module, looks
-// up the two functions at the end, and goes on through the manager's virtual operations, whose order is
-// fixed.
+// All that a host application sees of the module. It loads the module, looks up the two functions at the end,
+// and goes on through the manager's virtual operations, whose order is fixed. The module in turn works with
+// the host's codecs, fonts and settings; a host that has none takes ours from host/host_hooks.h.
 
 #include <cstdint>
 #include <functional>
@@ -18,7 +18,8 @@ class IHostDocument {
  public:
   virtual ~IHostDocument() = default;
 
-  virtual std::u16string GetFilePath() = 0;         // empty when it has no file
+  // Empty when it has no file. Bytes of a path that are no UTF-8 are lone surrogates, U+DC80 to U+DCFF.
+  virtual std::u16string GetFilePath() = 0;
   virtual CVQZ_PDFDocument* GetOpenDocument() = 0;  // may be null
   virtual int32_t GetPageCount() = 0;               // of the open document
 };
@@ -73,6 +74,9 @@ class IZPdfAiRotateLiteMgr {
 
   // How many pages the last scan has passed over because they are lost, damaged or ask for endless work.
   virtual int32_t CountUnreadPages() const = 0;
+
+  // Why the last scan has failed, in a few words that stay valid; empty when it has not.
+  virtual const char* ExplainFailure() const = 0;
 };
 
 extern "C" {

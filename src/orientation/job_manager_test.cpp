@@ -147,11 +147,17 @@ TEST_F(JobManager, FileScanFailsOnWhatItCannotOpen) {
   test::RunCommand("qpdf --encrypt secret owner 256 -- " + WriteRotatedPages(2) + " " + locked);
   test::WriteFile(damaged, "%PDF-1.4\nnothing here");
   const std::string xfa = WriteRotatedPages(2, "/NeedsRendering true/AcroForm<</Fields[]/XFA[]>>");
-  for (const std::string& path : {locked, damaged, xfa, std::string()}) {
+  const std::pair<std::string, const char*> cases[] = {{locked, "needs a password"},
+                                                       {damaged, "damaged beyond repair"},
+                                                       {xfa, "an XFA form, and there is no XFA engine"},
+                                                       {"", "cannot be opened"}};
+  for (const auto& [path, reason] : cases) {
     QVector<RotateItem> items;
     int32_t count = 77;
-    EXPECT_EQ(Host(path).manager->ScanFile(&count, &items, {}), kScanFailed) << path;
+    const Host host(path);
+    EXPECT_EQ(host.manager->ScanFile(&count, &items, {}), kScanFailed) << path;
     EXPECT_EQ(count, 77);
+    EXPECT_STREQ(host.manager->ExplainFailure(), reason);
   }
 
   Host host(locked);

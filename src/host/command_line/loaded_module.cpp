@@ -2,14 +2,11 @@
 
 #include <dlfcn.h>
 
-#include <filesystem>
 #include <new>
 
 #include "host/command_line/arguments.h"
 #include "host/command_line/qt_bridge/qt_bridge.h"
-#include "host/own_host.h"
-#include "services/engine_context.h"
-#include "services/host_module.h"
+#include "host/host_hooks.h"
 
 namespace host {
 namespace {
@@ -17,12 +14,10 @@ namespace {
 constexpr const char* kModule = "libpage_orientation.so";
 constexpr const char* kQtBridge = "libpdfhost_qt_bridge.so";
 
-// The library stays loaded.
+// The library stays loaded. The program's run path leads to it.
 template <class Function>
 Function* LoadFunction(const char* library, const char* name) {
-  const std::filesystem::path path =
-      std::filesystem::read_symlink("/proc/self/exe").replace_filename(library);
-  void* const handle = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
+  void* const handle = dlopen(library, RTLD_LAZY | RTLD_LOCAL);
   void* const function = handle ? dlsym(handle, name) : nullptr;
   if (!function) throw Failure(std::string("cannot load the module: ") + dlerror());
   return reinterpret_cast<Function*>(function);
@@ -34,10 +29,7 @@ LoadedModule::LoadedModule(IHostDocument& document)
     : manager_(LoadFunction<decltype(GetAiRotateLiteMgr)>(kModule, "GetAiRotateLiteMgr")(),
                LoadFunction<decltype(DeleteAiRotateLiteMgr)>(kModule, "DeleteAiRotateLiteMgr")) {
   if (!manager_) throw std::bad_alloc();
-  InstallOwnHost();
-  manager_->Init(0, &document,
-                 {nullptr, reinterpret_cast<orientation::HostHook>(&GetThreadEngineContext),
-                  reinterpret_cast<orientation::HostHook>(&GetThreadEngineContextB)});
+  manager_->Init(0, &document, OwnHostHooks());
 }
 
 orientation::ScanResult LoadedModule::ScanFile(const std::function<void(const RotateItem&)>& on_item,

@@ -7,8 +7,8 @@
 
 namespace host {
 
-// A job manager of the page-orientation module, which is loaded from beside this program. Throws a Failure if
-// it is not there.
+// A job manager of the page-orientation module, which was built or installed with this program.
+// Throws a Failure if it is not there.
 class LoadedModule {
  public:
   // The document must outlive this.

@@ -166,7 +166,7 @@ void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
     report.set_pages_seen(document.GetPageCount());
     if (report.hits() > 0 ||
         ScanOpenDocument(module, document, max_hits, report) == orientation::kScanFailed) {
-      throw Failure(path + ": the scan has failed");
+      throw Failure(path + ": " + module.manager().ExplainFailure());
     }
   }
   if (CancelOnInterrupt::Happened()) throw Failure(path + ": cancelled");

@@ -43,7 +43,7 @@ enum class OpenResult {
   ScriptingRefused = -12,
 };
 
-// A few words for a person, such as "needs a password".
+// A few words for a person, such as "needs a password"; a null character follows them.
 std::string_view Describe(OpenResult result);
 
 // What the last search for a signature found. No signature is ever verified.
