@@ -8,6 +8,7 @@
 #include "layout/paragraph/organizers/list_contents_organizer.h"
 #include "layout/paragraph/running_text/drop_cap_recognizer.h"
 #include "layout/paragraph/running_text/paragraph_recognizer.h"
+#include "layout/paragraph/text_tables/text_table_recognizer.h"
 #include "layout/paragraph/types/code_recognizer.h"
 #include "layout/paragraph/types/dialogue_recognizer.h"
 #include "layout/paragraph/types/line_elements.h"
@@ -43,6 +44,7 @@ constexpr MakeFor<CJXQDFLR_TBPRecognizer> kRecognizer = MakeOne<CJXQDFLR_TBPReco
 constexpr RecognizerRow kRecognizers[] = {
     {kRecognizer<CJXQDFLR_TBPDumbRecognizer>, &CJXQDFLR_TextBlockProcessorState::dumb_recognizer},
     {kRecognizer<CJXQDFLR_TBPParagraphRecognizer>, &CJXQDFLR_TextBlockProcessorState::paragraph_recognizer},
+    {kRecognizer<CJXQDFLR_TBPTableRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPTOCRecognizer>, &CJXQDFLR_TextBlockProcessorState::toc_recognizer},
     {kRecognizer<CJXQDFLR_TBPListRecognizer>},
     {kRecognizer<CJXQDFLR_TBPCodeRecognizer>, nullptr, kFullOnly},

@@ -1,0 +1,105 @@
+// What the lines of a text block are taken for, by all recognisers and organizers together.
+
+#include <gtest/gtest.h>
+
+#include "layout/elements/document_outline.h"
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/document_memory.h"
+#include "layout/processors/text_blocks/text_block_processor.h"
+#include "testing/test_block.h"
+
+namespace layout {
+namespace {
+
+using test::TestBlock;
+using test::TextStyle;
+using Text = std::initializer_list<std::string_view>;
+
+class PauseAfterEachStep final : public IJXQDFLR_CallBack {
+ public:
+  bool NeedToPauseNow() override { return true; }
+};
+
+// "P2 L(LI1 LI2 L(LI1))": the tags of the blocks, with the number of lines that each holds itself.
+std::string KindsBelow(const CJXQDFLR_StructureElement& element) {
+  std::string kinds;
+  int lines = 0;
+  for (const CJXQDFLR_StructureElement* child : Children(element)) {
+    if (child->Is(StructureType::kLine)) {
+      ++lines;
+    } else {
+      const std::string inner = KindsBelow(*child);
+      const bool has_blocks = !inner.empty() && !std::isdigit(inner[0]);
+      kinds += (kinds.empty() ? "" : " ") + std::string(TagOf(child->GetType())) +
+               (has_blocks ? "(" + inner + ")" : inner);
+    }
+  }
+  return lines > 0 ? std::to_string(lines) + kinds : kinds;
+}
+
+std::string KindsOf(TestBlock& block, IJXQDFLR_CallBack* callback = nullptr) {
+  const ElementList content = GetContentElementsDeep(*block->element);
+  CJXQDFLR_TextBlockProcessor step;
+  step.Start({block->context, block->element});
+  Status status = kToBeContinued;
+  while (status == kToBeContinued) status = step.Continue(callback);
+  EXPECT_EQ(status, kFinished);
+  EXPECT_EQ(CheckTree(*block->element), std::nullopt);
+  EXPECT_EQ(GetContentElementsDeep(*block->element).size(), content.size());
+  return KindsBelow(*block->element);
+}
+
+class BlockKindsTest : public testing::TestWithParam<Edition> {};
+INSTANTIATE_TEST_SUITE_P(Editions, BlockKindsTest, testing::ValuesIn(kEditions));
+
+TEST_P(BlockKindsTest, TellsListsFromText) {
+  const struct {
+    const char* what;
+    Text lines;
+    const char* kinds;
+  } cases[] = {
+      {"numbered items",
+       {"1. The first item is as long as a line can be,", "   and goes on with another one.",
+        "2. The second item.", "3. The third item, which is the last one."},
+       "L(LI2 LI1 LI1)"},
+      {"levels",
+       {"\u2022 The first item of the outer list", "   \u2022 an item of the inner one",
+        "   \u2022 and another inner item", "      \u2022 the innermost",
+        "\u2022 The second item of the outer list", "\u2022 The third item of the outer list"},
+       "L(LI1 L(LI1 LI1 L(LI1)) LI1 LI1)"},
+      {"a label on a line of its own",
+       {"Some text that comes before the list, and is as", "long as the block is wide.", "1. One", "2. Two",
+        "3. Three"},
+       "P2 L(LI1 LI1 LI1)"},
+      {"a year at the head of a line",
+       {"The house stood at the end of the street since", "1987 and nobody had lived in it for all the time",
+        "2003 people passed by it and did not wonder why."},
+       "P3"},
+      {"a quantity at the head of a line",
+       {"Take the bowl and put into it the flour and some",
+        "3 kg of sugar, which is too much by far for those", "who like it less sweet than the cook does."},
+       "P3"},
+  };
+  PauseAfterEachStep pause;
+  for (const auto& c : cases) {
+    for (IJXQDFLR_CallBack* callback : {(IJXQDFLR_CallBack*)nullptr, (IJXQDFLR_CallBack*)&pause}) {
+      TestBlock block(GetParam());
+      block.Type(c.lines);
+      EXPECT_EQ(KindsOf(block, callback), c.kinds) << c.what;
+    }
+  }
+}
+
+TEST(BlockKinds, FindsTablesOfText) {
+  TestBlock block;
+  block.Type({"Name        Height    Weight    Colour", "Oak         35 m      900 kg    brown",
+              "Birch       25 m      650 kg    white", "Beech       40 m      720 kg    grey"});
+  EXPECT_EQ(KindsOf(block),
+            "Table(TR(TD(Sect1) TD(Sect1) TD(Sect1) TD(Sect1)) TR(TD(Sect1) TD(Sect1) TD(Sect1) "
+            "TD(Sect1)) TR(TD(Sect1) TD(Sect1) TD(Sect1) TD(Sect1)) TR(TD(Sect1) TD(Sect1) "
+            "TD(Sect1) TD(Sect1)))");
+}
+
+}  // namespace
+}  // namespace layout
