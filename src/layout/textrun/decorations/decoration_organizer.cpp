@@ -141,7 +141,7 @@ void RecognizeDecorations(LineEdit& edit) {
 }  // namespace
 
 void CJXQDFLR_TextRun_DecorationOrganizer::Process(LineEdit& line) {
-  if (!MarkLoneDecoration(line)) RecognizeDecorations(line);
+  if (!MarkSingleDecorationContainer(line)) RecognizeDecorations(line);
 }
 
 }  // namespace layout

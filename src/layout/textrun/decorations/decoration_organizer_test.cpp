@@ -92,5 +92,46 @@ TEST(DecorationOrganizer, MarksLieOnTheirWords) {
   }
 }
 
+// What is there and cannot be seen does not stand among the words.
+TEST(DecorationOrganizer, WhiteTextUnderWhitePaintGoesWithIt) {
+  TestPage page;
+  page.Text("ONE", {.x = 10, .y = 50});
+  page.Text("TWO", {.x = 34, .y = 50, .colour = 0xFFFFFF});
+  page.Draw("1 g 33 46 20 14 re f");
+  page.Text("THREE", {.x = 58, .y = 50});
+  EXPECT_EQ(Decorate(page), "hilt(TWO) ONETHREE");
+}
+
+TEST(DecorationOrganizer, UnderlinesTypedBelowTextAreNoText) {
+  const struct {
+    const char *typed, *line;
+  } cases[] = {{"___", "{___}ONE"}, {"...", "{...}ONE"}, {"_._", "(ONE/_._)"}, {"TWO", "(ONE/TWO)"}};
+  for (const auto& c : cases) {
+    TestLine line;
+    line.page().Text("ONE", {.x = 10, .y = 50});
+    line.page().Text(c.typed, {.x = 10, .y = 49});
+    StructureList rows;
+    for (const size_t i : {0, 1}) {
+      rows.push_back(&NewLeaf(line.page().context(), StructureType::kSpan, {&line.page().Element(i)},
+                              ContentsKind::kTextRun));
+    }
+    CJXQDFLR_StructureElement& stack =
+        NewGroup(line.page().context(), StructureType::kSpan, rows, ContentsKind::kStacked);
+    StoreChildren(*line, StructureList{&stack});
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_DecorationOrganizer::Process), c.line);
+  }
+}
+
+// It is as high as a line of text, so that the lines around it keep their distance.
+TEST(DecorationOrganizer, ARuleAloneInItsLineIsAnUnderline) {
+  TestLine line;
+  line.page().Line({10, 50}, {90, 50}, 0.5f);
+  line.After(CJXQDFLR_TextRun_DecorationOrganizer::Process);
+  const CJXQDFLR_StructureElement& rule = *Children(*line)[0];
+  EXPECT_TRUE(HasCode(rule, attr::kDecoration, Decoration::kUnderline));
+  EXPECT_NEAR(BoxOf(rule).bottom, 47.8f, 0.1f);
+  EXPECT_NEAR(BoxOf(rule).top, 59.8f, 0.1f);
+}
+
 }  // namespace
 }  // namespace layout

@@ -63,7 +63,7 @@ void FitLoneUnderlineBox(const LineEdit& line, Element& underline) {
 
 }  // namespace
 
-bool MarkLoneDecoration(LineEdit& line) {
+bool MarkSingleDecorationContainer(LineEdit& line) {
   CJXQDFLR_ContentElement* mark = FindLoneMark(line);
   if (!mark || !ReadsTheSameWay(line.element, *line.children[0])) return false;
   Element& block = *line.children[0];

@@ -6,6 +6,6 @@ namespace layout {
 
 // A line of nothing but one rule, drawn or typed, or one annotation. True when that has got its code, and all
 // that a decoration has; it stays the line's only child.
-bool MarkLoneDecoration(LineEdit& line);
+bool MarkSingleDecorationContainer(LineEdit& line);
 
 }  // namespace layout

@@ -1,44 +1,92 @@
+#include <map>
+
 #include "layout/basics/box_grid.h"
-#include "layout/elements/layers/element_groups.h"
 #include "layout/generators/text/marks/mark_finders.h"
 
 namespace layout {
 namespace {
 
-// Whether each element, in the order of the list, is one of `axis` that at least `least` of the boxes meet.
-std::vector<bool> FindCrossedRules(ElementSpan graphics, Axis axis,
-                                   const std::vector<CJXQDFLR_Rect>& crossing, size_t least) {
-  constexpr float kTolerance = 1;
-  std::vector<bool> is_crossed(graphics.size());
-  if (crossing.size() < least) return is_crossed;
-  const BoxGrid grid(crossing);
-  for (size_t i = 0; i < graphics.size(); ++i) {
-    const CJXQDFLR_Rect box = BoxOf(*graphics[i]);
-    is_crossed[i] = box.IsRuleLike() && Along(box, axis).Length() > Across(box, axis).Length() &&
-                    grid.Meeting(box.Inflated(kTolerance, kTolerance)).size() >= least;
+// Strokes that hang together. Many programs draw the rules of a table cell by cell, with squares at the
+// corners.
+class StrokeNets {
+ public:
+  explicit StrokeNets(ElementSpan graphics) : net_of_(graphics.size(), -1) {
+    // A heap of strokes on one spot counts as one.
+    constexpr float kSameSpot = 0.5f;
+    std::map<std::array<int, 4>, int> places;
+    for (size_t i = 0; i < graphics.size(); ++i) {
+      const CJXQDFLR_Rect box = BoxOf(*graphics[i]);
+      if (!graphics[i]->IsPath() || (!box.IsRuleLike() && !box.IsDotLike())) continue;
+      const auto place = [](float edge) { return base::ToIntClamped(edge / kSameSpot); };
+      const std::array<int, 4> key{place(box.left), place(box.right), place(box.bottom), place(box.top)};
+      const auto [known, is_new] = places.try_emplace(key, static_cast<int>(boxes_.size()));
+      if (is_new) boxes_.push_back(box);
+      net_of_[i] = known->second;
+    }
+    Connect();
+    for (int& net : net_of_) {
+      if (net >= 0) net = net_of_box_[net];
+    }
   }
-  return is_crossed;
-}
+
+  // -1 for what is no stroke.
+  int NetOf(size_t element) const { return net_of_[element]; }
+
+  // Where its strokes along the axis run.
+  std::vector<int> CountRules(Axis axis) const {
+    std::vector<CJXQDFLR_RangeList> places(net_count_);
+    for (size_t i = 0; i < boxes_.size(); ++i) {
+      const CJXQDFLR_Rect& box = boxes_[i];
+      if (box.IsRuleLike() && Along(box, axis).Length() > Across(box, axis).Length())
+        places[net_of_box_[i]].InsertRange(Across(box, axis).Inflated(kTolerance, kTolerance));
+    }
+    std::vector<int> counts;
+    for (const CJXQDFLR_RangeList& list : places) counts.push_back(list.Count());
+    return counts;
+  }
+
+ private:
+  static constexpr float kTolerance = 0.5f;
+
+  void Connect() {
+    const BoxGrid grid(boxes_);
+    net_of_box_.assign(boxes_.size(), -1);
+    for (size_t first = 0; first < boxes_.size(); ++first) {
+      if (net_of_box_[first] >= 0) continue;
+      std::vector<int> waiting{static_cast<int>(first)};
+      net_of_box_[first] = net_count_;
+      while (!waiting.empty()) {
+        const CJXQDFLR_Rect& box = boxes_[waiting.back()];
+        waiting.pop_back();
+        for (const int other : grid.Meeting(box.Inflated(kTolerance, kTolerance))) {
+          if (net_of_box_[other] >= 0) continue;
+          net_of_box_[other] = net_count_;
+          waiting.push_back(other);
+        }
+      }
+      ++net_count_;
+    }
+  }
+
+  std::vector<int> net_of_;
+  std::vector<CJXQDFLR_Rect> boxes_;
+  std::vector<int> net_of_box_;
+  int net_count_ = 0;
+};
 
 }  // namespace
 
 ElementList TakeRulings(const MarkView& view, ElementList& graphics) {
-  constexpr size_t kLeastColumnRules = 3, kLeastRowRules = 2;
-  const Axis lines = view.LineAxis();
-  std::vector<CJXQDFLR_Rect> column_rules, row_rules;
-  for (const CJXQDFLR_ContentElement* element : graphics) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    if (box.IsRuleLike() && Across(box, lines).Length() > Along(box, lines).Length())
-      column_rules.push_back(box);
-  }
-  const std::vector<bool> in_rows = FindCrossedRules(graphics, lines, column_rules, kLeastColumnRules);
-  for (size_t i = 0; i < graphics.size(); ++i) {
-    if (in_rows[i]) row_rules.push_back(BoxOf(*graphics[i]));
-  }
-  const std::vector<bool> in_columns = FindCrossedRules(graphics, Other(lines), row_rules, kLeastRowRules);
+  constexpr int kLeastColumnRules = 3, kLeastRowRules = 2;
+  const StrokeNets nets(graphics);
+  const std::vector<int> row_rules = nets.CountRules(view.LineAxis()),
+                         column_rules = nets.CountRules(Other(view.LineAxis()));
   ElementList rulings, rest;
   for (size_t i = 0; i < graphics.size(); ++i) {
-    (in_rows[i] || in_columns[i] ? rulings : rest).push_back(graphics[i]);
+    const int net = nets.NetOf(i);
+    const bool is_ruling =
+        net >= 0 && row_rules[net] >= kLeastRowRules && column_rules[net] >= kLeastColumnRules;
+    (is_ruling ? rulings : rest).push_back(graphics[i]);
   }
   graphics = std::move(rest);
   return rulings;
