@@ -13,6 +13,7 @@ DocumentMemory DocumentMemory::WithAllStores() {
           .history = std::make_shared<JXQDFLR_CrossPageHistory>(),
           .page_labels = std::make_shared<CJXQDFLR_PageLabelData>(),
           .page_numbers = std::make_shared<CJXQDFLR_PageNumberTexts>(),
+          .contents = std::make_shared<CJXQDFLR_TocPageRecord>(),
           .legends = std::make_shared<JXQDFLR_AltTextStore>()};
 }
 

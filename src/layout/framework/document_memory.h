@@ -8,6 +8,7 @@ class CJXQDFLR_DestStore;
 class CJXQDFLR_OutlineData;
 class CJXQDFLR_PageLabelData;
 struct CJXQDFLR_PageNumberTexts;
+struct CJXQDFLR_TocPageRecord;
 struct JXQDFLR_AltTextStore;
 struct JXQDFLR_CrossPageHistory;
 
@@ -21,6 +22,7 @@ struct DocumentMemory {
   std::shared_ptr<JXQDFLR_CrossPageHistory> history;       // @92
   std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;     // @96
   std::shared_ptr<CJXQDFLR_PageNumberTexts> page_numbers;  // @100
+  std::shared_ptr<CJXQDFLR_TocPageRecord> contents;        // @108; of the last page that had some
   std::shared_ptr<JXQDFLR_AltTextStore> legends;           // @112
 };
 

@@ -30,6 +30,14 @@ JXQDFLR_CrossPageRecord* JXQDFLR_CrossPageHistory::FindPage(int page_index) {
   return found == records.end() ? nullptr : &*found;
 }
 
+void CJXQDFLR_TocPageRecord::AddLevelEntry(int level, float start, float height, const CJXQDFLR_Rect& box) {
+  CJXQDFLR_TocLevelStat& stat = levels[level];
+  const float known = static_cast<float>(stat.count++), all = known + 1;
+  stat.start = (known * stat.start + start) / all;
+  stat.height = (known * stat.height + height) / all;
+  last_box = box;
+}
+
 int JXQDFLR_AltTextPage::FindLine(std::u16string_view name) const {
   return IndexWhere(lines, [&](const JXQDFLR_AltTextLine& line) { return line.name == name; });
 }

@@ -3,6 +3,7 @@
 // What is remembered of a page after its job has ended, so that later pages can be compared with it.
 
 #include <deque>
+#include <map>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -91,6 +92,22 @@ struct CJXQDFLR_PageNumberTexts {
   bool has_repeats = false;            // so they number no pages
   int first_page = -1;                 // the first page that had one
   CJXQ_WideString first_footer, first_header;
+};
+
+// ---- Printed tables of contents, which may go on on the next page
+
+struct CJXQDFLR_TocLevelStat {
+  int count = 0;
+  float start = 0, height = 0;  // of its lines, on average
+};
+
+struct CJXQDFLR_TocPageRecord {
+  void AddLevelEntry(int level, float start, float height, const CJXQDFLR_Rect& box);
+
+  int page_index = -1;
+  CJXQDFLR_Rect page_box;
+  std::map<int, CJXQDFLR_TocLevelStat> levels;
+  CJXQDFLR_Rect last_box;  // of the last entry
 };
 
 // ---- Legends: what the drawn symbols of a line stand for

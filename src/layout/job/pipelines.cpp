@@ -9,6 +9,8 @@
 #include "layout/processors/backgrounds/ink_box_processor.h"
 #include "layout/processors/cell_alignment.h"
 #include "layout/processors/columns/column_processor.h"
+#include "layout/processors/contents/title_processor.h"
+#include "layout/processors/contents/toc_outlines_processor.h"
 #include "layout/processors/headings/document_heading_processor.h"
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
@@ -39,6 +41,8 @@ constexpr PipelineStep kFullSteps[] = {
     {"OutlinesProcessor", Make<CJXQDFLR_OutlinesProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
+    {"TOCOutlinesProcessor", Make<CJXQDFLR_TOCOutlinesProcessor>},
+    {"TitleProcessor", Make<CJXQDFLR_TitleProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},

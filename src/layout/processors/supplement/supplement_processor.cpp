@@ -1,6 +1,8 @@
 #include "layout/processors/supplement/supplement_processor.h"
 
 #include "layout/framework/observer.h"
+#include "layout/processors/notes/citations.h"
+#include "layout/processors/notes/footnotes.h"
 
 namespace layout {
 namespace {
@@ -15,12 +17,19 @@ bool IsParagraphOrList(const CJXQDFLR_StructureElement& child) {
 bool IsAnything(const CJXQDFLR_StructureElement&) { return true; }
 bool Always(Supplement&) { return true; }
 
+bool HasFootnoteMarks(Supplement& supplement) { return HasFootnotes(supplement.section); }
+void FindFootnoteMarks(Supplement&, CJXQDFLR_StructureElement& line) { LinkFootnotes(line); }
+bool HasCitations(Supplement& supplement) { return MayHoldCitations(supplement.section); }
+void FindCitations(Supplement&, CJXQDFLR_StructureElement& line) { LinkCitations(line); }
+
 constexpr SupplementPass kPasses[] = {
     {IsNoContents, Always, ReorganizeLineDecorations},
     {IsContents, Always, MarkTocLeaderDots},
     {IsAnything, FindWhitePaths, MarkCoveredDecorations},
     {IsParagraphOrList, HasLegends, ApplyAltTextIndex},
     {IsAnything, Always, ClassifyLineScripts},
+    {IsAnything, HasFootnoteMarks, FindFootnoteMarks, kFullOnly},
+    {IsAnything, HasCitations, FindCitations, kFullOnly},
 };
 
 void CollectLineBlocks(CJXQDFLR_StructureElement& element, StructureList& lines) {
