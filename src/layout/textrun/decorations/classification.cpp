@@ -205,7 +205,7 @@ bool StoreIfAlongText(const Candidate& mark) {
   return (holds_element || share > kGoodPartOfPicture) && StoreSolid(mark);
 }
 
-// ---- The chain of answers. Most are settled by what the block is and where, before any colour is looked at.
+// ---- The chain of answers. What it leaves open is judged by its place.
 
 using Answer = std::optional<bool>;  // whether it decorates text
 
@@ -237,8 +237,26 @@ Answer MissesAllText(const Candidate& mark) {
   return mark.near && !RunsAlongText(*mark.near, mark) ? Answer(false) : std::nullopt;
 }
 
-Answer IsMarkByPlace(const Candidate& mark) {
+std::string_view NameOf(Decoration code) {
+  switch (code) {
+    case Decoration::kUnderline:
+      return "an underline by its place";
+    case Decoration::kOverline:
+      return "a line over the text by its place";
+    case Decoration::kLineThrough:
+      return "a stroke through the text by its place";
+    case Decoration::kHighlight:
+      return "painted over the text";
+    case Decoration::kBackground:
+      return "painted under the text";
+    default:
+      return "no stroke along the text and no fill";
+  }
+}
+
+bool JudgeByPlace(const Candidate& mark) {
   const Decoration code = mark.near ? CodeAmongRuns(mark) : CodeBesideRuns(mark);
+  NoteDecision(mark.line().context(), NameOf(code));
   switch (code) {
     case Decoration::kNone:
       return StoreIfAlongText(mark);
@@ -260,7 +278,6 @@ constexpr Rule<Answer(const Candidate&)> kAnswers[] = {
     {"a dotted leader", IsDotLeader},
     {"part of a formula in brackets", IsPartOfFormula},
     {"a drawing beside the text", MissesAllText},
-    {"a mark by its place", IsMarkByPlace},
 };
 
 }  // namespace
@@ -289,7 +306,8 @@ Decoration ClassifyDecorationCandidate(const Candidate& mark) {
 
 bool JudgeCandidate(const Candidate& mark) {
   NoteSubject(mark.line().context(), mark.element);
-  return FirstAnswer(mark.line().context(), kAnswers, mark).value_or(false);
+  if (const Answer answer = FirstAnswer(mark.line().context(), kAnswers, mark)) return *answer;
+  return JudgeByPlace(mark);
 }
 
 }  // namespace layout
