@@ -1,7 +1,6 @@
 #include "layout/textrun/line_edit.h"
 
 #include "layout/elements/text/span_text.h"
-#include "layout/elements/text/text_cuts.h"
 #include "layout/elements/tree/tree_edit.h"
 
 namespace layout {
@@ -19,6 +18,7 @@ StructureList Copy(StructureSpan span) { return {span.begin(), span.end()}; }
 LineEdit::LineEdit(Element& line, const LineSurroundings& surroundings)
     : element(line),
       next(surroundings.next),
+      previous(surroundings.previous),
       frame(FrameFor(line.GetOrientation(), surroundings.rotation)),
       children(Copy(MainChildren(line))),
       marks(Copy(LeadingChildren(line))),
@@ -89,9 +89,18 @@ StructureList LineEdit::Cut(Element& run, std::span<const size_t> characters) {
   for (const size_t character : characters) add_piece(character);
   add_piece(length);
   if (lengths.size() < 2) return {&run};
+  const StructureList pieces = CutInto(run, lengths);
+  return pieces.empty() ? StructureList{&run} : pieces;
+}
+
+StructureList LineEdit::CutInto(Element& run, std::span<const SpanPiece> lengths) {
+  // The line still lists what it held when the edit began; it must not take that back.
+  CJXQDFLR_StructureElement* const owner = run.GetOwner();
+  run.SetOwner(nullptr);
   const StructureList pieces = CutSpan(run, lengths);
-  if (pieces.empty()) return {&run};
-  Replace(run, pieces);
+  run.SetOwner(owner);
+  for (Element* piece : pieces) piece->SetOwner(owner);
+  if (!pieces.empty()) Replace(run, pieces);
   return pieces;
 }
 

@@ -13,12 +13,14 @@
 #include <optional>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/text/text_cuts.h"
 #include "layout/textrun/line_traits.h"
 
 namespace layout {
 
 struct LineSurroundings {
   CJXQDFLR_StructureElement* next = nullptr;      // after the line in its section
+  CJXQDFLR_StructureElement* previous = nullptr;  // before it
   std::optional<ElementRectRotation> rotation{};  // levels slanted text
   std::optional<LineTraits> traits{};             // if somebody knows them already
 };
@@ -35,6 +37,7 @@ class LineEdit {
 
   Element& element;
   Element* const next;
+  Element* const previous;
   const ReadingFrame frame;
 
   // To be changed at will, as long as each element stands in one of the two lists.
@@ -96,6 +99,8 @@ class LineEdit {
   }
   // Before these characters, counted in TextOf(run). Blanks at a cut are dropped, ink never is.
   StructureList Cut(Element& run, std::span<const size_t> characters);
+  // The same into pieces with types of their own. Empty, and nothing changes, if they don't make up the text.
+  StructureList CutInto(Element& run, std::span<const SpanPiece> pieces);
 
   // Puts other elements into the place of a child. False when it is none.
   bool Replace(const Element& child, const StructureList& with);

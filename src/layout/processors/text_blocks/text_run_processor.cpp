@@ -4,6 +4,7 @@
 #include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/decorations/decoration_organizer.h"
 #include "layout/textrun/emphasis_organizer.h"
+#include "layout/textrun/links/link_organizer.h"
 #include "layout/textrun/marks/artifact_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
 #include "layout/textrun/reposition_organizer.h"
@@ -39,6 +40,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"WarichuOrganizer", CJXQDFLR_TextRun_WarichuOrganizer::Process, kStackedRows},
     {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
     {"HyphenOrganizer", CJXQDFLR_TextRun_HyphenOrganizer::Process, kHyphenAtEnd},
+    {"LinkOrganizer", CJXQDFLR_TextRun_LinkOrganizer::Process},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
 };
@@ -98,6 +100,7 @@ bool CJXQDFLR_TextRunProcessor::Organize(const CJXQDFLR_TextRunOrganizer& organi
 
   LineSurroundings around{.traits = known->second};
   if (index + 1 < lines.size()) around.next = lines[index + 1];
+  if (index > 0) around.previous = lines[index - 1];
   if (const int angle = flow.GetAttr(attr::kRotation); angle > 0)
     around.rotation = {angle, BoxOf(flow).Center()};
   const uint64_t edit_count = context().edit_count();

@@ -1,0 +1,101 @@
+#include "layout/elements/text/span_text.h"
+#include "layout/textrun/links/link_organizer.h"
+#include "layout/textrun/links/web_addresses.h"
+#include "testing/test_line.h"
+
+namespace layout {
+namespace {
+
+using test::TestLine;
+
+TEST(WebAddresses, TextsAreJudgedByTheirDomains) {
+  const struct {
+    std::u16string_view text;
+    bool is_address, contains_domain;
+  } cases[] = {
+      {u"example.org", true, true},    {u"organic.org", true, true},  // "org" also stands before the dot
+      {u"www.qqq", true, false},       {u"example.org:80/a", true, true}, {u"example.orgs", false, true},
+      {u"example", false, false},      {u"a:b.com", false, true},         {u".com", false, true},
+      {u"20Tech.degree", true, false}, {u"end.Next", false, false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(IsWebAddressCandidate(c.text), c.is_address) << CJXQ_WideString(c.text).UTF8Encode();
+    EXPECT_EQ(ContainsDomainName(c.text), c.contains_domain) << CJXQ_WideString(c.text).UTF8Encode();
+  }
+  EXPECT_TRUE(IsIPv4Address(u"192.168.0.1"));
+  for (const char16_t* text : {u"192.168.0.256", u"1.2.3", u"1.2.3.4.5", u"1..2.3", u"1.2.3."})
+    EXPECT_FALSE(IsIPv4Address(text));
+}
+
+// Links show in angle brackets.
+std::string DescribeLinks(const CJXQDFLR_StructureElement& line) {
+  std::string text;
+  for (const CJXQDFLR_StructureElement* child : MainChildren(line)) {
+    const std::string own = TextOf(*child).UTF8Encode();
+    text += (text.empty() ? "" : "|") + (child->Is(StructureType::kLink) ? "<" + own + ">" : own);
+  }
+  return text;
+}
+
+std::string AfterLinks(TestLine& line) {
+  line.After(CJXQDFLR_TextRun_LinkOrganizer::Process);
+  return DescribeLinks(*line);
+}
+
+TEST(LinkOrganizer, PrintedAddressesBecomeLinksOfTheirCharacters) {
+  const struct {
+    const char* what;
+    std::vector<std::string_view> words;  // each an object
+    const char* line;
+  } cases[] = {
+      {"within a text", {"see www.example.org."}, "see|<www.example.org>|."},
+      {"between words that stand apart", {"at", "example.com", "or", "here"}, "at|<example.com>|orhere"},
+      {"a number with dots", {"host", "192.168.0.1", "is", "up"}, "host|<192.168.0.1>|isup"},
+      {"a number before an address", {"1.2.3.44", "example.com"}, "1.2.3.44example.com"},
+      {"the number of a section", {"1.2.3.4", "Results"}, "1.2.3.4|Results"},
+      {"none", {"e.g. this, and 1.2.3 too"}, "e.g. this, and 1.2.3 too"},
+  };
+  for (const auto& c : cases) {
+    TestLine line;
+    float x = 10;
+    for (const std::string_view word : c.words) {
+      line.page().Text(word, {.x = x, .y = 50});
+      x += 6 * (static_cast<float>(word.size()) + 1);
+    }
+    EXPECT_EQ(AfterLinks(line), c.line) << c.what;
+  }
+}
+
+TEST(LinkOrganizer, AnAddressGoesOnInTheNextLine) {
+  for (const bool is_indented : {false, true}) {
+    TestLine lines;
+    lines.page().Text("you will find it at www.example.org/with/a", {.x = 10, .y = 62});
+    lines.page().Text("/long/path.html and many other places", {.x = is_indented ? 60.0f : 10.0f, .y = 50});
+    const ElementList elements = lines.page().Elements();
+    lines.SetRuns({{elements[0]}});
+    CJXQDFLR_StructureElement& first = *lines;
+    AfterLinks(lines);
+    lines.SetRuns({{elements[1]}});
+    {
+      LineEdit second(*lines, {.previous = &first});
+      CJXQDFLR_TextRun_LinkOrganizer::Process(second);
+    }
+    EXPECT_EQ(DescribeLinks(*lines), is_indented ? "/long/path.html and many other places"
+                                                 : "</long/path.html>|and many other places");
+    EXPECT_EQ(lines->GetAttr(attr::kLinkWrap, -1), is_indented ? -1 : 1);
+  }
+}
+
+TEST(LinkOrganizer, RowsOfDotsGetTextElementsOfTheirOwn) {
+  TestLine line;
+  line.page().Text("Results ..... 12, and so on...", {.x = 10, .y = 50});
+  AfterLinks(line);
+  ASSERT_EQ(MainChildren(*line).size(), 1u);
+  std::vector<std::string> texts;
+  for (const CJXQDFLR_ContentElement* element : Content(*MainChildren(*line)[0]))
+    texts.push_back(GetElementText(*element).UTF8Encode());
+  EXPECT_EQ(texts, (std::vector<std::string>{"Results", ".....", "12, and so on..."}));
+}
+
+}  // namespace
+}  // namespace layout

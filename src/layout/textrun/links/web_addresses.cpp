@@ -1,0 +1,271 @@
+#include "layout/textrun/links/web_addresses.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "layout/basics/range_list.h"
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/text_element.h"
+#include "layout/input/text_element_walker.h"
+
+namespace layout {
+namespace {
+
+using Text = std::u16string_view;
+
+// Of the root zone, also some that have been retired; in ascending order.
+constexpr Text kTopLevelDomains[] = {
+#include "layout/textrun/links/top_level_domains.inc"
+};
+constexpr size_t kLongestDomain = 24;
+static_assert(std::ranges::is_sorted(kTopLevelDomains));
+static_assert(std::ranges::all_of(kTopLevelDomains, [](Text name) { return name.size() <= kLongestDomain; }));
+
+constexpr bool IsAsciiLetter(char16_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool IsAsciiDigit(char16_t c) { return c >= '0' && c <= '9'; }
+constexpr bool IsAlphanumeric(char16_t c) { return IsAsciiLetter(c) || IsAsciiDigit(c); }
+
+bool BeginsWithScheme(Text text) {
+  return text.starts_with(u"http") || text.starts_with(u"Http") || text.starts_with(u"HTTP");
+}
+
+// The lengths of the domains that `text` begins with, the longest first; `test` ends the search.
+template <class Test>
+bool AnyDomainAt(Text text, Test test) {
+  for (size_t length = std::min(text.size(), kLongestDomain); length > 0; --length) {
+    if (std::ranges::binary_search(kTopLevelDomains, text.substr(0, length)) && test(length)) return true;
+  }
+  return false;
+}
+
+// ---- Where does a word end?
+
+// For each unit of a text whether a word begins there.
+std::vector<bool> FindWords(const SpanText& text, ElementSpan elements, PageDirection direction) {
+  std::vector<bool> begins_word(text.text.size());
+  size_t unit = 0;
+  bool is_after_gap = false;
+  for (const CJXQDFLR_TextWalkItem& item : CreateTextElementWalker(elements, direction).WalkToEnd()) {
+    if (item.kind != WalkItemKind::kCharRun) {
+      is_after_gap = true;
+      continue;
+    }
+    while (unit < text.origins.size() &&
+           (text.origins[unit].element != item.element || text.origins[unit].index < item.range.begin)) {
+      ++unit;
+    }
+    if (unit < begins_word.size()) begins_word[unit] = std::exchange(is_after_gap, false);
+  }
+  return begins_word;
+}
+
+std::optional<float> GapBetween(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
+  const CJXQDFLR_RangeList both{a, b};
+  return both.GapCount() == 1 ? std::optional(both.GapAt(0).Length()) : std::nullopt;
+}
+
+// Words that stand close behind an address.
+class VisibleBreaks {
+ public:
+  VisibleBreaks(const SpanText& text, ElementSpan elements, PageDirection direction)
+      : text_(text), begins_word_(FindWords(text, elements, direction)) {}
+
+  bool BeginsWord(size_t index) const { return begins_word_[index]; }
+
+  // Whether the character at `index` stands clearly apart from the one before it. Lines run along either
+  // axis.
+  bool IsBefore(size_t index) const {
+    if (index < 2) return false;
+    const CJXQDFLR_Rect before = BoxAt(index - 1), here = BoxAt(index);
+    for (const Axis axis : base::kAxes) {
+      const CJXQDFLR_FloatRange rows = Across(before, axis), own_rows = Across(here, axis);
+      CJXQDFLR_FloatRange all_rows = rows;
+      all_rows.Union(own_rows);
+      if (rows.Intersection(own_rows).Length() > 0.5f * all_rows.Length() &&
+          !Along(before, axis).Intersects(Along(here, axis))) {
+        return IsWide(index, axis);
+      }
+    }
+    return false;
+  }
+
+ private:
+  CJXQDFLR_Rect BoxAt(size_t index) const {
+    if (index >= text_.origins.size()) return {};
+    const auto& [element, character] = text_.origins[index];
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    return text ? text->GetCharFontClippedBBox(character) : CJXQDFLR_Rect{};
+  }
+
+  // At least twice as wide as the gaps in the address, and wider than a character; or nearly so, if the next
+  // word is spaced like the address.
+  bool IsWide(size_t index, Axis axis) const {
+    constexpr float kTwice = 2, kNearlyACharacter = 0.75f;
+    const auto along = [&](size_t i) { return Along(BoxAt(i), axis); };
+    const CJXQDFLR_FloatRange before = along(index - 1), here = along(index);
+    const std::optional<float> gap = GapBetween(before, here);
+    if (!gap) return false;
+    const std::optional<float> earlier = GapBetween(along(index - 2), before);
+    if (earlier && *gap <= kTwice * *earlier) return false;
+    const float character = std::max(before.Length(), here.Length());
+    if (*gap > character) return true;
+    if (axis == Axis::Y || !earlier) return false;
+    const std::optional<float> later = GapBetween(here, along(index + 1));
+    return later && *gap > kTwice * *later && *gap > kNearlyACharacter * character;
+  }
+
+  const SpanText& text_;
+  const std::vector<bool> begins_word_;
+};
+
+// ---- Tokens
+
+class AddressReader {
+ public:
+  AddressReader(Text text, const VisibleBreaks& breaks) : text_(text), breaks_(breaks) {}
+
+  std::vector<CJXQDFLR_IntRange> Read() {
+    for (size_t i = 0; i < text_.size(); ++i) {
+      const char16_t c = text_[i];
+      if (breaks_.BeginsWord(i)) Close(i);
+      if (IsAlphanumeric(c)) {
+        if (IsOpen() && EndsBefore(i)) Close(i);
+        if (!IsOpen()) Open(i);
+      } else if (!IsUrlPunctuation(c)) {
+        Close(i);
+      } else if (c == '/' && IsOpen()) {
+        // Judged once for each slash: the token only grows.
+        last_slash_ = i;
+        is_address_up_to_slash_ = IsWebAddressCandidate(text_.substr(begin_, i - begin_));
+      }
+    }
+    Close(text_.size());
+    return std::move(found_);
+  }
+
+ private:
+  bool IsOpen() const { return begin_ != Text::npos; }
+  void Open(size_t i) {
+    begin_ = i;
+    last_slash_ = Text::npos;
+  }
+
+  bool EndsBefore(size_t i) const {
+    if (BeginsWithScheme(text_.substr(i))) return true;
+    if (last_slash_ != Text::npos && (!is_address_up_to_slash_ || last_slash_ + 1 == i)) return false;
+    return breaks_.IsBefore(i);
+  }
+
+  void Close(size_t end) {
+    if (!IsOpen()) return;
+    if (text_[end - 1] == '.') --end;
+    if (end > begin_ && IsWebAddressCandidate(text_.substr(begin_, end - begin_)))
+      found_.push_back({static_cast<int>(begin_), static_cast<int>(end)});
+    begin_ = Text::npos;
+  }
+
+  const Text text_;
+  const VisibleBreaks& breaks_;
+  std::vector<CJXQDFLR_IntRange> found_;
+  size_t begin_ = Text::npos, last_slash_ = Text::npos;  // of the token that is being read
+  bool is_address_up_to_slash_ = false;
+};
+
+void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int end,
+                          std::vector<CJXQDFLR_IntRange>& found) {
+  const auto is_part = [&](int i) { return IsAsciiDigit(text[i]) || text[i] == '.'; };
+  for (int first = begin; first < end;) {
+    int behind = first;
+    while (behind < end && is_part(behind) && (behind == first || !breaks.BeginsWord(behind))) ++behind;
+    const int last = behind > first && text[behind - 1] == '.' ? behind - 1 : behind;
+    if (IsIPv4Address(text.substr(first, last - first))) found.push_back({first, last});
+    first = std::max(behind, first + 1);
+  }
+}
+
+}  // namespace
+
+bool ContainsDomainName(Text text) {
+  for (size_t dot = text.find('.'); dot != Text::npos; dot = text.find('.', dot + 1)) {
+    std::optional<size_t> longest;
+    AnyDomainAt(text.substr(dot + 1), [&](size_t length) {
+      longest = length;
+      return true;
+    });
+    // A degree is none of these.
+    if (longest && !(text.substr(dot + 1, *longest) == u"degree" && text.substr(0, dot).ends_with(u"Tech")))
+      return true;
+  }
+  return false;
+}
+
+bool MayHoldWebAddress(Text text) {
+  return ContainsDomainName(text) || text.find(u"http") != Text::npos || text.find(u"Http") != Text::npos ||
+         text.find(u"HTTP") != Text::npos;
+}
+
+bool IsWebAddressCandidate(Text text) {
+  if (BeginsWithScheme(text) || text.starts_with(u"www") || text.starts_with(u"WWW")) return true;
+  if (text.substr(0, 2).find(':') != Text::npos) return false;
+  for (size_t dot = text.find('.', 1); dot != Text::npos; dot = text.find('.', dot + 1)) {
+    const Text behind = text.substr(dot + 1);
+    if (AnyDomainAt(behind, [&](size_t length) {
+          return length == behind.size() || !IsAsciiLetter(behind[length]);
+        })) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool IsIPv4Address(Text text) {
+  constexpr int kParts = 4, kGreatest = 255, kMostDigits = 3;
+  int parts = 0;
+  for (size_t begin = 0; begin <= text.size(); ++parts) {
+    const size_t end = std::min(text.find('.', begin), text.size());
+    int value = 0;
+    for (const char16_t c : text.substr(begin, std::min<size_t>(end - begin, kMostDigits + 1))) {
+      if (!IsAsciiDigit(c)) return false;
+      value = value * 10 + (c - '0');
+    }
+    if (end == begin || value > kGreatest || end - begin > kMostDigits) return false;
+    begin = end + 1;
+  }
+  return parts == kParts;
+}
+
+bool IsUrlPunctuation(char16_t c) { return Text(u"#$%&-./:=?@_{|}\u2010\uFF0E\uFF1A").find(c) != Text::npos; }
+bool HasUrlPunctuation(Text text) { return std::ranges::any_of(text, IsUrlPunctuation); }
+
+std::vector<CJXQDFLR_IntRange> FindWebAddresses(ElementSpan texts, PageDirection direction) {
+  const SpanText text(texts);
+  const bool may_hold_any = MayHoldWebAddress(text.text);
+  if (!may_hold_any && std::ranges::count(text.text, u'.') < 3) return {};
+  const VisibleBreaks breaks(text, texts, direction);
+  std::vector<CJXQDFLR_IntRange> found, numbers;
+  if (may_hold_any) found = AddressReader(text.text, breaks).Read();
+  int begin = 0;
+  for (const CJXQDFLR_IntRange& address : found) {
+    CollectIPv4Addresses(text.text, breaks, begin, address.begin, numbers);
+    begin = address.end;
+  }
+  if (!numbers.empty()) return {};
+  CollectIPv4Addresses(text.text, breaks, begin, static_cast<int>(text.text.size()), found);
+  return found;
+}
+
+int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction) {
+  const SpanText text(texts);
+  if (!MayHoldWebAddress(text.text) && !HasUrlPunctuation(text.text)) return 0;
+  const VisibleBreaks breaks(text, texts, direction);
+  const Text all = text.text;
+  size_t end = 0;
+  while (end < all.size() && (IsAlphanumeric(all[end]) || IsUrlPunctuation(all[end])) &&
+         (end == 0 || !(breaks.BeginsWord(end) || breaks.IsBefore(end)))) {
+    ++end;
+  }
+  if (end > 0 && all[end - 1] == '.') --end;
+  return static_cast<int>(end);
+}
+
+}  // namespace layout

@@ -1,0 +1,35 @@
+#pragma once
+
+// Web addresses in the text of a line. Between elements the text has no blanks: the page shows where a word
+// ends.
+
+#include <string_view>
+#include <vector>
+
+#include "layout/basics/orientation.h"
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+// ---- Texts alone
+
+// Whether a dot is followed by a top-level domain, whatever comes behind that.
+bool ContainsDomainName(std::u16string_view text);
+// Whether it may hold an address at all.
+bool MayHoldWebAddress(std::u16string_view text);
+// "http...", "www...", or a host that ends in a top-level domain.
+bool IsWebAddressCandidate(std::u16string_view text);
+bool IsIPv4Address(std::u16string_view text);
+// One of the characters that parts of an address are joined with.
+bool IsUrlPunctuation(char16_t c);
+bool HasUrlPunctuation(std::u16string_view text);
+
+// ---- On the page. `direction` is that of the line; ranges count the units of the elements' joined text.
+
+// In order. None when a dotted IPv4 address stands before a web address: then its numbers are those of
+// something else.
+std::vector<CJXQDFLR_IntRange> FindWebAddresses(ElementSpan texts, PageDirection direction);
+// How far an address goes on that began in the line before; 0 when it does not.
+int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction);
+
+}  // namespace layout
