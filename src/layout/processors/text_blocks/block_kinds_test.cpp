@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "layout/elements/document_outline.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
@@ -21,7 +22,7 @@ class PauseAfterEachStep final : public IJXQDFLR_CallBack {
   bool NeedToPauseNow() override { return true; }
 };
 
-// "P2 L(LI1 LI2 L(LI1))": the tags of the blocks, with the number of lines that each holds itself.
+// "P:2 L(LI:1 LI:2 L(LI:1))": the tags of the blocks, with the number of lines that each holds itself.
 std::string KindsBelow(const CJXQDFLR_StructureElement& element) {
   std::string kinds;
   int lines = 0;
@@ -30,23 +31,29 @@ std::string KindsBelow(const CJXQDFLR_StructureElement& element) {
       ++lines;
     } else {
       const std::string inner = KindsBelow(*child);
-      const bool has_blocks = !inner.empty() && !std::isdigit(inner[0]);
+      const bool has_blocks = !inner.empty() && inner[0] != ':';
       kinds += (kinds.empty() ? "" : " ") + std::string(TagOf(child->GetType())) +
                (has_blocks ? "(" + inner + ")" : inner);
     }
   }
-  return lines > 0 ? std::to_string(lines) + kinds : kinds;
+  return lines > 0 ? ':' + std::to_string(lines) + kinds : kinds;
+}
+
+CJXQ_WideString InkedTextOf(const CJXQDFLR_StructureElement& element) {
+  CJXQ_WideString text = TextOf(element);
+  std::erase(text, u' ');
+  return text;
 }
 
 std::string KindsOf(TestBlock& block, IJXQDFLR_CallBack* callback = nullptr) {
-  const ElementList content = GetContentElementsDeep(*block->element);
+  const CJXQ_WideString text = InkedTextOf(*block->element);
   CJXQDFLR_TextBlockProcessor step;
   step.Start({block->context, block->element});
   Status status = kToBeContinued;
   while (status == kToBeContinued) status = step.Continue(callback);
   EXPECT_EQ(status, kFinished);
   EXPECT_EQ(CheckTree(*block->element), std::nullopt);
-  EXPECT_EQ(GetContentElementsDeep(*block->element).size(), content.size());
+  EXPECT_EQ(InkedTextOf(*block->element), text);
   return KindsBelow(*block->element);
 }
 
@@ -62,24 +69,24 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
       {"numbered items",
        {"1. The first item is as long as a line can be,", "   and goes on with another one.",
         "2. The second item.", "3. The third item, which is the last one."},
-       "L(LI2 LI1 LI1)"},
+       "L(LI:2 LI:1 LI:1)"},
       {"levels",
        {"\u2022 The first item of the outer list", "   \u2022 an item of the inner one",
         "   \u2022 and another inner item", "      \u2022 the innermost",
         "\u2022 The second item of the outer list", "\u2022 The third item of the outer list"},
-       "L(LI1 L(LI1 LI1 L(LI1)) LI1 LI1)"},
+       "L(LI:1 L(LI:1 LI:1 L(LI:1)) LI:1 LI:1)"},
       {"a label on a line of its own",
        {"Some text that comes before the list, and is as", "long as the block is wide.", "1. One", "2. Two",
         "3. Three"},
-       "P2 L(LI1 LI1 LI1)"},
+       "P:2 L(LI:1 LI:1 LI:1)"},
       {"a year at the head of a line",
        {"The house stood at the end of the street since", "1987 and nobody had lived in it for all the time",
         "2003 people passed by it and did not wonder why."},
-       "P3"},
+       "P:3"},
       {"a quantity at the head of a line",
        {"Take the bowl and put into it the flour and some",
         "3 kg of sugar, which is too much by far for those", "who like it less sweet than the cook does."},
-       "P3"},
+       "P:3"},
   };
   PauseAfterEachStep pause;
   for (const auto& c : cases) {
@@ -91,14 +98,53 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
   }
 }
 
+TEST_P(BlockKindsTest, FindsContents) {
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  TestBlock block(GetParam());
+  block.Type(
+      {"1 Introduction ............................. 1", "  1.1 Reading .............................. 4",
+       "  1.2 Writing .............................. 7", "2 The first part .......................... 12",
+       "3 The second part ......................... 40", "4 The last part ........................... 99"});
+  block->context->options.memory = &memory;
+  EXPECT_EQ(KindsOf(block), "TOC(TOCI:1 TOC(TOCI:1 TOCI:1) TOCI:1 TOCI:1 TOCI:1)");
+
+  // The document has a single page, so the other numbers lead nowhere.
+  const StructureList numbers = CollectChildrenOfKind(*block->element, StructureType::kReference);
+  ASSERT_EQ(numbers.size(), 1u);
+  EXPECT_EQ(TextOf(*numbers.front()), u"1");
+  ASSERT_EQ(numbers.front()->GetDestLinks().size(), 1u);
+  const auto& targets = memory.link_targets->destinations;
+  const auto target = targets.find({.name = numbers.front()->GetDestLinks().front().name});
+  ASSERT_NE(target, targets.end());
+  EXPECT_EQ(target->second.page_index, 0);
+  EXPECT_TRUE(target->second.from_contents);
+}
+
+TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  const auto kinds_of = [&](const char* heading, float size) {
+    TestBlock block;
+    const float y = block.Type({heading}, {.x = 50, .y = 700, .size = size, .font = "Courier-Bold"});
+    block.Type({"Some text that is below the heading, and goes on", "with one more line."},
+               {.x = 50, .y = y});
+    block->context->options.memory = &memory;
+    return KindsOf(block);
+  };
+  EXPECT_EQ(kinds_of("Sec. Beginning", 16), "H1:1 P:2");
+  EXPECT_EQ(kinds_of("Sec. Growing", 13), "H2:1 P:2");
+  EXPECT_EQ(kinds_of("Sec. Ending", 16), "H1:1 P:2");
+  memory.outline->is_frozen = true;
+  EXPECT_EQ(kinds_of("Sec. Nothing", 16), "P:1 P:2");
+}
+
 TEST(BlockKinds, FindsTablesOfText) {
   TestBlock block;
   block.Type({"Name        Height    Weight    Colour", "Oak         35 m      900 kg    brown",
               "Birch       25 m      650 kg    white", "Beech       40 m      720 kg    grey"});
   EXPECT_EQ(KindsOf(block),
-            "Table(TR(TD(Sect1) TD(Sect1) TD(Sect1) TD(Sect1)) TR(TD(Sect1) TD(Sect1) TD(Sect1) "
-            "TD(Sect1)) TR(TD(Sect1) TD(Sect1) TD(Sect1) TD(Sect1)) TR(TD(Sect1) TD(Sect1) "
-            "TD(Sect1) TD(Sect1)))");
+            "Table(TR(TD(Sect:1) TD(Sect:1) TD(Sect:1) TD(Sect:1)) TR(TD(Sect:1) TD(Sect:1) TD(Sect:1) "
+            "TD(Sect:1)) TR(TD(Sect:1) TD(Sect:1) TD(Sect:1) TD(Sect:1)) TR(TD(Sect:1) TD(Sect:1) "
+            "TD(Sect:1) TD(Sect:1)))");
 }
 
 }  // namespace
