@@ -38,6 +38,22 @@ bool AnyDomainAt(Text text, Test test) {
   return false;
 }
 
+// Whether it is an address by its beginning, or by a domain that stands behind `first`.
+bool IsAddressFrom(Text text, size_t first) {
+  if (BeginsWithScheme(text) || text.starts_with(u"www") || text.starts_with(u"WWW")) return true;
+  if (text.substr(0, 2).find(':') != Text::npos) return false;
+  for (size_t dot = text.find('.', std::max<size_t>(first, 1)); dot != Text::npos;
+       dot = text.find('.', dot + 1)) {
+    const Text behind = text.substr(dot + 1);
+    if (AnyDomainAt(behind, [&](size_t length) {
+          return length == behind.size() || !IsAsciiLetter(behind[length]);
+        })) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // ---- Where does a word end?
 
 // For each unit of a text whether a word begins there.
@@ -134,9 +150,11 @@ class AddressReader {
       } else if (!IsUrlPunctuation(c)) {
         Close(i);
       } else if (c == '/' && IsOpen()) {
-        // Judged once for each slash: the token only grows.
+        // What has been an address stays one, and else only what is new can make it one.
+        const size_t judged = last_slash_ == Text::npos ? 0 : last_slash_ - begin_;
+        is_address_up_to_slash_ =
+            is_address_up_to_slash_ || IsAddressFrom(text_.substr(begin_, i - begin_), judged);
         last_slash_ = i;
-        is_address_up_to_slash_ = IsWebAddressCandidate(text_.substr(begin_, i - begin_));
       }
     }
     Close(text_.size());
@@ -148,6 +166,7 @@ class AddressReader {
   void Open(size_t i) {
     begin_ = i;
     last_slash_ = Text::npos;
+    is_address_up_to_slash_ = false;
   }
 
   bool EndsBefore(size_t i) const {
@@ -204,19 +223,7 @@ bool MayHoldWebAddress(Text text) {
          text.find(u"HTTP") != Text::npos;
 }
 
-bool IsWebAddressCandidate(Text text) {
-  if (BeginsWithScheme(text) || text.starts_with(u"www") || text.starts_with(u"WWW")) return true;
-  if (text.substr(0, 2).find(':') != Text::npos) return false;
-  for (size_t dot = text.find('.', 1); dot != Text::npos; dot = text.find('.', dot + 1)) {
-    const Text behind = text.substr(dot + 1);
-    if (AnyDomainAt(behind, [&](size_t length) {
-          return length == behind.size() || !IsAsciiLetter(behind[length]);
-        })) {
-      return true;
-    }
-  }
-  return false;
-}
+bool IsWebAddressCandidate(Text text) { return IsAddressFrom(text, 0); }
 
 bool IsIPv4Address(Text text) {
   constexpr int kParts = 4, kGreatest = 255, kMostDigits = 3;
