@@ -1,15 +1,23 @@
 #pragma once
 
+#include <vector>
+
 #include "layout/basics/geometry.h"
+#include "layout/framework/fwd.h"
 
 namespace layout {
 
 // A region of the page that a detection service names.
 struct CJXQDFLR_DetectedBox {
+  static constexpr int kFigure = 3;  // as the full edition numbers them
+
   CJXQDFLR_Rect rect;
   float confidence = 0;
   int label = 0;
 };
+
+// What the service has found on the page; empty without one.
+std::vector<CJXQDFLR_DetectedBox>& GetDetectionItems(CJXQDFLR_RecognizeContext& context);
 
 // A detected box for which several rules compete. A shared claim can still be turned into an exclusive one.
 class CJXQDFLR_ClaimableBox : public CJXQDFLR_DetectedBox {

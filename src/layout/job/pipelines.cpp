@@ -11,6 +11,8 @@
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
+#include "layout/processors/figures/cell_graphics.h"
+#include "layout/processors/figures/figure_processor.h"
 #include "layout/processors/headings/document_heading_processor.h"
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
@@ -34,6 +36,8 @@ constexpr PipelineStep kFullSteps[] = {
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},
+    {"ActualTextPostProcessor", Make<CJXQDFLR_ActualTextPostProcessor>},
+    {"AIFigureProcessor", Make<CJXQDFLR_AIFigureProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},
     {"SemanticCorrectionProcessor", Make<CJXQDFLR_SemanticCorrectionProcessor>},
     {"SplitLineProcessor", Make<CJXQDFLR_SplitLineProcessor>},
