@@ -133,5 +133,18 @@ TEST(DecorationOrganizer, ARuleAloneInItsLineIsAnUnderline) {
   EXPECT_NEAR(BoxOf(rule).top, 59.8f, 0.1f);
 }
 
+// Text of another direction in the gap of a run cuts it there, not at some letter.
+TEST(DecorationOrganizer, FullStopWithinHebrewText) {
+  TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  for (const float x : {90, 80, 70, 40, 30}) line.page().Ideographs(u"א", {.x = x, .y = 50});
+  line.page().Text(".", {.x = 55, .y = 50});
+  ElementList letters = line.page().Elements();
+  CJXQDFLR_ContentElement* full_stop = letters.back();
+  letters.pop_back();
+  line.SetRuns({letters, {full_stop}});
+  ApplyBlockOrientation(*Children(*line)[1], {});
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_DecorationOrganizer::Process), "אאא|.|אא");
+}
+
 }  // namespace
 }  // namespace layout

@@ -92,7 +92,12 @@ int FindSplitIndexInRun(const Element* other, const CJXQDFLR_FloatRange& range, 
   CJXQDFLR_RangeList covered;
   for (int i = 0; i < count; ++i) covered.InsertRange(extent_at(i));
   for (int gap = 0; gap < covered.GapCount(); ++gap) {
-    if (covered.GapAt(gap).Intersects(range)) return gap + 1;
+    if (!covered.GapAt(gap).Intersects(range)) continue;
+    // The items may be read from either side, and letters that touch cover one stretch.
+    const auto is_behind = [&](int index) { return extent_at(index).lo >= covered.GapAt(gap).hi; };
+    for (int index = 1; index < count; ++index) {
+      if (is_behind(index) != is_behind(0)) return index;
+    }
   }
   return -1;
 }
