@@ -2,8 +2,10 @@
 
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "layout/elements/text/text_cuts.h"
+#include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/input/text_element_walker.h"
@@ -26,28 +28,32 @@ std::vector<CJXQDFLR_TextWalkItem> WalkRun(const ElementList& content, BlockOrie
       .WalkToEnd();
 }
 
-// The pieces of each text that goes on behind a jump.
+// The pieces of each text that goes on behind a jump. It is one stretch of the walk.
 using CutTexts = std::unordered_map<const IJXQDFLR_Element*, ElementList>;
 
 CutTexts CutAtJumps(const std::vector<CJXQDFLR_TextWalkItem>& items) {
-  std::unordered_map<const IJXQDFLR_Element*, std::vector<int>> places;
+  CutTexts pieces;
+  std::vector<int> places;
   const CJXQDFLR_TextWalkItem* last = nullptr;
+  const auto cut_last = [&] {
+    if (places.empty()) return;
+    std::ranges::sort(places);
+    pieces[last->element] = CutTextAt(*AsTextElement(last->element->AsContentElement()), places);
+    places.clear();
+  };
   bool has_jumped = false;
   for (const CJXQDFLR_TextWalkItem& item : items) {
     has_jumped |= item.kind == WalkItemKind::kBackStep;
     if (!item.element) continue;
-    if (has_jumped && last && last->element == item.element) {
-      places[item.element].push_back(std::max(last->range.begin, item.range.begin));
+    if (last && last->element != item.element) {
+      cut_last();
+    } else if (last && has_jumped) {
+      places.push_back(std::max(last->range.begin, item.range.begin));
     }
     last = &item;
     has_jumped = false;
   }
-  CutTexts pieces;
-  for (auto& [element, cuts] : places) {
-    std::ranges::sort(cuts);
-    CJXQDFLR_TextElement& text = *AsTextElement(const_cast<IJXQDFLR_Element*>(element)->AsContentElement());
-    pieces[element] = CutTextAt(text, cuts);
-  }
+  cut_last();
   return pieces;
 }
 
@@ -69,20 +75,16 @@ void RepositionRun(LineEdit& line, Element& run) {
   };
   ElementList ordered;
   std::vector<int> jumps;
+  std::unordered_set<const IJXQDFLR_Element*> walked;
   for (const CJXQDFLR_TextWalkItem& item : items) {
-    if (item.kind == WalkItemKind::kBackStep) {
-      jumps.push_back(static_cast<int>(ordered.size()));
-    } else if (item.element && (ordered.empty() || ordered.back() != piece_at(item))) {
-      ordered.push_back(piece_at(item));
-    }
+    if (item.kind == WalkItemKind::kBackStep) jumps.push_back(static_cast<int>(ordered.size()));
+    if (!item.element) continue;
+    walked.insert(item.element);
+    if (ordered.empty() || ordered.back() != piece_at(item)) ordered.push_back(piece_at(item));
   }
   // The walk passes over texts without characters.
-  for (CJXQDFLR_ContentElement* element : content) {
-    const bool was_walked = std::ranges::count(items, element, [](const CJXQDFLR_TextWalkItem& item) {
-      return item.element ? item.element->AsContentElement() : nullptr;
-    });
-    if (!was_walked) ordered.push_back(element);
-  }
+  std::ranges::copy_if(content, std::back_inserter(ordered),
+                       [&](const CJXQDFLR_ContentElement* element) { return !walked.contains(element); });
   StoreChildren(run, std::move(ordered));
   line.CutAt(run, jumps);
 }

@@ -1,6 +1,7 @@
 #include "layout/textrun/bidi/bidi_organizer.h"
 
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/framework/characters/char_direction.h"
 #include "layout/textrun/bidi/direction.h"
 
 namespace layout {
@@ -26,6 +27,18 @@ void MarkRunsAgainstLine(const LineEdit& line) {
   }
 }
 
+// Text recognised in graphics runs as its first letter does.
+void CountActualText(const Element& element, DirectionCounts& counts) {
+  const CJXQDFLR_ElementPartList* parts = element.FindPartList();
+  const CJXQ_WideString text = parts ? parts->CollectEntryTexts() : CJXQ_WideString();
+  for (const char16_t c : text) {
+    ++counts.examined;
+    const PageDirection direction = CharOrientationCode(c);
+    if (direction == PageDirection::kLeft) counts.right_to_left += std::ssize(text);
+    if (direction != PageDirection::kNone) break;
+  }
+}
+
 void OrganizeBidiRuns(LineEdit& line) {
   const WritingDirection direction = line.element.GetOrientation().GetWritingDirection();
   if (line.element.GetOrientation().GetRotation() == BlockRotation::kOblique ||
@@ -34,7 +47,12 @@ void OrganizeBidiRuns(LineEdit& line) {
   }
   DirectionCounts counts;
   for (Element* child : StructureList(line.children)) {
-    if (IsFlowOrRun(*child)) SplitRunsByDirection(line, *child, counts);
+    if (!IsFlowOrRun(*child)) continue;
+    if (child->Is(StructureType::kActualText)) {
+      CountActualText(*child, counts);
+    } else {
+      SplitRunsByDirection(line, *child, counts);
+    }
   }
   if (counts.examined == 0) return;
   DecideContainerDirection(line, counts);

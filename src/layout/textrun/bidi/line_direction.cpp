@@ -1,5 +1,8 @@
+#include <ranges>
+
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/framework/characters/char_direction.h"
 #include "layout/textrun/bidi/direction.h"
 
 namespace layout {
@@ -11,7 +14,13 @@ PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
   if (kind != ContentsKind::kTextRun && kind != ContentsKind::kFlow) return PageDirection::kNone;
 
   PageDirection direction = PageDirection::kNone;
-  if (element.IsLeaf()) {
+  const bool is_drawn = element.Is(StructureType::kActualText) && element.FindPartList();
+  if (is_drawn) {
+    for (const char16_t c : element.FindPartList()->CollectEntryTexts()) {
+      direction = CharOrientationCode(c);
+      if (direction != PageDirection::kNone) break;
+    }
+  } else if (element.IsLeaf()) {
     for (const CJXQDFLR_ContentElement* content : Content(element)) {
       direction = DirectionOf(*content);
       if (direction != PageDirection::kNone) break;
@@ -29,7 +38,12 @@ PageDirection VoteDirection(CJXQDFLR_StructureElement& element) {
   }
 
   const BlockOrientation orientation = MakeBlockOrientation(element.GetOrientation(), direction);
-  if (element.IsLeaf()) {
+  if (is_drawn && element.IsLeaf()) {
+    const std::vector<CJXQDFLR_ElementPart> parts = element.GetPartList().parts();
+    element.GetPartList().Clear();
+    for (const CJXQDFLR_ElementPart& part : parts | std::views::reverse) element.GetPartList().Add(part);
+    ApplyBlockOrientation(element, orientation);
+  } else if (element.IsLeaf()) {
     ElementList content(Content(element).rbegin(), Content(element).rend());
     element.GetContents().SetChildren(std::move(content), kind, orientation);
   } else {

@@ -53,4 +53,9 @@ std::vector<RunChar> TakeHiddenCharacters(const LineEdit& line, const CJXQDFLR_R
 // Gives each to the character that it covers, or a unit of its own.
 void PlaceHiddenCharacters(const std::vector<RunChar>& hidden, std::vector<CharUnit>& units);
 
+// part_texts.cpp
+//
+// Where the text recognised in a drawing was printed over the drawing as well, the two become one element.
+void MergeTextPieceRuns(LineEdit& line);
+
 }  // namespace layout

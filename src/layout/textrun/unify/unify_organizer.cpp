@@ -125,6 +125,7 @@ void CJXQDFLR_TextRun_UnifyOrganizer::Process(LineEdit& line) {
     UnifyTextRun(line, *run);
   }
   if (line.children.size() > count) line.Sort();
+  MergeTextPieceRuns(line);
 }
 
 }  // namespace layout

@@ -48,9 +48,25 @@ TEST(UnifyOrganizer, CopiesInTheColourOfTheGroundBelongToWhatTheyCover) {
     line.SetRuns({{&line.page().Element(1), &line.page().Element(2)}});
     line->SetAttr(attr::kBackgroundRef, &ground);
     const bool is_hidden = ground_colour != 0xFFFFFF;  // white paper is no ground
-    EXPECT_EQ(line.After(CJXQDFLR_TextRun_UnifyOrganizer::Process), is_hidden ? "AB|CX|DE" : "AB|CX|DE");
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_UnifyOrganizer::Process), "AB|CX|DE");
     EXPECT_EQ(Children(*line)[1]->GetContentsKind(),
               is_hidden ? ContentsKind::kUnified : ContentsKind::kContent);
+  }
+}
+
+// A drawn word, in which "W0RD" was recognised, with the same word as text on top.
+TEST(UnifyOrganizer, TextOverADrawingThatSaysTheSame) {
+  for (const char* text : {"WORD", "WARD"}) {
+    TestLine line;
+    line.page().Box({10, 34, 50, 56});
+    line.page().Text(text, {.x = 10, .y = 50});
+    line.SetRuns({{&line.page().Element(0)}, {&line.page().Element(1)}});
+    CJXQDFLR_StructureElement& drawing = *Children(*line)[0];
+    drawing.SetType(StructureType::kActualText);
+    drawing.GetPartList().Add({.box = {10, 34, 50, 56}, .line_box = {10, 34, 50, 56}, .text = u"W0RD"});
+    const bool is_same = std::string_view(text) == "WORD";
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_UnifyOrganizer::Process), is_same ? "#WORD" : "#|WARD");
+    EXPECT_EQ(drawing.FindPartList()->CollectEntryTexts(), is_same ? u"WORD" : u"W0RD");
   }
 }
 
