@@ -9,21 +9,13 @@
 
 #include "pdf/annot/fwd.h"
 #include "pdf/core/objects/fwd.h"
+#include "pdf/interaction/script_host.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/fwd.h"
 
 class IJXQ_Page;
 
 namespace pdf {
-
-class ScriptRuntime {
- public:
-  virtual ~ScriptRuntime() = default;
-  // The document lets go of it when its form closes.
-  virtual std::shared_ptr<ScriptContext> CreateContext() = 0;
-  virtual bool AccessGlobalValue(std::string_view name, ScriptValue& value) = 0;
-  virtual bool GetScriptObject(std::string_view name, ScriptValue& value) = 0;
-};
 
 // What an XFA form's scripts can switch, and the colour of its fields.
 struct XfaFormSettings {

@@ -3,19 +3,27 @@
 // What forms ask of the application that shows them. This class itself is an application without a user.
 
 #include <functional>
+#include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/bytes.h"
 #include "base/geometry.h"
+#include "pdf/core/navigation/destinations.h"
+#include "pdf/interaction/host_entries.h"
+#include "pdf/interaction/script_host.h"
 #include "pdf/sdk/fwd.h"
 #include "pdf/sdk/host_file.h"
 
 namespace pdf {
 
 // How a document may reach beyond itself.
-enum class OutsideAccess { OpenUrl, ReadFile, Download, Post, Upload };
+enum class OutsideAccess { OpenUrl, ReadFile, Download, Post, Upload, Launch };
+
+enum class NewWindow { No = 0, Yes = 1, AsUserPrefers = 2 };
 
 enum class PageViewEvent { Added = 1, Removed = 3 };
 
@@ -43,10 +51,8 @@ struct PrintJob {
   bool as_image = false, in_reverse = false, with_annotations = false;
 };
 
-class FormHost {
+class FormHost : public HostEntries {
  public:
-  virtual ~FormHost() = default;
-
   // Asked before every access, with its target, which the user must be shown.
   virtual bool Permits(OutsideAccess, std::u16string_view /*target*/) { return false; }
   virtual void OpenUrl(std::u16string_view /*url*/, bool /*append*/) {}
@@ -61,7 +67,6 @@ class FormHost {
   virtual std::u16string GetDocumentUrl() { return {}; }
 
   virtual void Beep(int /*type*/) {}
-  virtual void SetCursor(int /*cursor*/) {}
   // Answers the number of a MessageAnswer.
   virtual int Alert(std::u16string_view /*message*/, std::u16string_view /*title*/, MessageButtons,
                     MessageIcon) {
@@ -71,8 +76,17 @@ class FormHost {
   virtual std::vector<std::u16string> ChooseFiles(const FileDialog&) { return {}; }
   virtual void Print(const PrintJob&) {}
 
-  virtual std::optional<int> SetTimer(int /*milliseconds*/, std::function<void()> /*on_tick*/) { return {}; }
-  virtual void KillTimer(int /*id*/) {}
+  // Actions of links, bookmarks and fields. What leads outside is only called once it is permitted.
+  virtual void ExecuteNamedAction(std::string_view /*name*/) {}
+  virtual void OpenUri(std::string_view /*uri*/) {}
+  virtual void LaunchFile(std::u16string_view /*path*/, NewWindow) {}
+  virtual void GoToDestination(int /*page_index*/, ZoomMode, std::span<const float> /*parameters*/) {}
+  virtual void SubmitForm(base::ByteSpan /*data*/, std::u16string_view /*url*/) {}
+  virtual void PrintDocument() {}
+  virtual std::u16string GetDocumentPath() { return {}; }
+
+  // Null if documents get no scripts.
+  virtual std::unique_ptr<ScriptRuntime> MakeScriptRuntime(FormEnvironment&) { return nullptr; }
 
   // The pages of a dynamic form.
   virtual int GetCurrentPageIndex() { return -1; }

@@ -1,7 +1,15 @@
 #pragma once
 
+class CFFL_IFormFiller;
+class CPDFDoc_Environment;
+class CPDFSDK_ActionHandler;
 class CPDFSDK_Annot;
+class CPDFSDK_AnnotHandlerMgr;
 class CPDFSDK_FileStream;
+class CPDFSDK_FormFillDoc;
+class CPDFSDK_InterForm;
+class CPDFSDK_ViewPage;
+class CPDFSDK_Widget;
 class CPDFXFA_App;
 class CPDFXFA_Document;
 class CPDFXFA_Page;
@@ -11,14 +19,19 @@ class IXFA_Doc;
 class IXFA_DocView;
 class IXFA_PageView;
 class IXFA_Widget;
+class CJXQ_SystemHandler;
+class CPWL_FontMap;
 
 namespace pdf {
 
 class FormEnvironment;
 class FormHost;
+class PageEditor;
 class ScriptContext;
 class ScriptRuntime;
 class ScriptValue;
+class XfaWidget;
+class XfaWidgetHandler;
 
 enum class XfaFormType {
   None = 0,

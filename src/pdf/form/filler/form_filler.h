@@ -1,0 +1,115 @@
+#pragma once
+
+// Brings the fields of a document to life: passes events on to the controls of the widget that they hit, and
+// runs the actions and scripts that go with them.
+
+#include <memory>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/wide_string.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/form/widgets/control_owner.h"
+#include "pdf/interaction/field_event.h"
+#include "pdf/sdk/fwd.h"
+
+class CFFL_FormFiller;
+class CJXQ_RenderDevice;
+class CPWL_Wnd;
+
+// Points and rectangles are in page space. Where a widget has no filler, queries answer nothing.
+class CFFL_IFormFiller final : public IPWL_Filler_Notify {
+ public:
+  explicit CFFL_IFormFiller(CPDFDoc_Environment& environment) : environment_(environment) {}
+  CFFL_IFormFiller(const CFFL_IFormFiller&) = delete;
+  CFFL_IFormFiller& operator=(const CFFL_IFormFiller&) = delete;
+  ~CFFL_IFormFiller() override;
+
+  CPDFDoc_Environment& GetEnvironment() const { return environment_; }
+
+  // Null for signatures.
+  CFFL_FormFiller* GetFormFiller(CPDFSDK_Widget& widget, bool create);
+  CFFL_FormFiller* FindFiller(const CPDFSDK_Widget& widget) const;
+  void ForgetWidget(const CPDFSDK_Widget& widget);
+
+  // ---- For the controls ----
+  pdf::PopupPlace PlacePopup(const pdf::AttachedWidget& attached, float min_height, float max_height,
+                             float width) override;
+  pdf::KeyStrokeVerdict OnKeyStroke(const pdf::AttachedWidget* attached, CPDFSDK_FieldActionData data,
+                                    pdf::EventFlags flags) override;
+  void MoveWindowTo(const pdf::AttachedWidget& attached, const CJXQ_FloatRect& rect);
+
+  // ---- Looks ----
+  bool HitTest(const CPDFSDK_Widget& widget, CJXQ_PointF point) const;
+  CJXQ_IntRect GetViewBBox(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
+  void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_RenderDevice& device,
+              const CJXQ_Matrix& matrix);
+
+  // ---- Events ----
+  void OnMouseEnter(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags);
+  void OnMouseExit(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags);
+  bool OnLButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
+                     CJXQ_PointF point);
+  bool OnLButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
+  bool OnLButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
+                       CJXQ_PointF point);
+  bool OnMouseMove(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
+  bool OnMouseWheel(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, int delta,
+                    CJXQ_PointF point);
+  bool OnRButtonDown(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
+                     CJXQ_PointF point);
+  bool OnRButtonUp(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags, CJXQ_PointF point);
+  bool OnRButtonDblClk(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, pdf::EventFlags flags,
+                       CJXQ_PointF point);
+  bool OnKeyDown(CPDFSDK_Widget& widget, int key, pdf::EventFlags flags);
+  bool OnChar(CPDFSDK_Widget& widget, char32_t character, pdf::EventFlags flags);
+  bool OnInsertText(CPDFSDK_Widget& widget, std::u16string_view text, int caret);
+  bool OnSetFocus(CPDFSDK_Widget& widget, pdf::EventFlags flags);
+  bool OnKillFocus(CPDFSDK_Widget& widget, pdf::EventFlags flags);
+
+  // ---- The end of an edit; called by the widget's filler ----
+  struct Verdict {
+    bool accepted = true;
+    bool exit = false;  // the widget is gone
+  };
+  Verdict OnKeyStrokeCommit(CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
+  Verdict OnValidate(CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
+  void OnCalculate(CPDFSDK_Widget& widget);
+  void OnFormat(CPDFSDK_Widget& widget);
+  // For check boxes and radio buttons that the keyboard presses.
+  struct ButtonVerdict {
+    bool reset = false;  // the control was made anew
+    bool exit = false;
+  };
+  ButtonVerdict OnButtonUp(CPDFSDK_Widget& widget, CPDFSDK_ViewPage* view, pdf::EventFlags flags);
+
+  // ---- The control that is being used ----
+  bool IsOverScrollBar(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_PointF point);
+  CPWL_Wnd* GetWindowAtPoint(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_PointF point);
+  bool GetScrollThumbRect(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_FloatRect& rect);
+  bool GetCaretRect(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_FloatRect& rect);
+  bool GetCaretLine(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, std::vector<CJXQ_PointF>& points);
+  bool GetEditCaretRect(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_FloatRect& rect);
+  bool GetWindowState(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
+  bool ComboBoxQuery(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
+  bool TextFieldQuery(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
+  bool ListBoxQuery(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
+
+  // Further queries and changes are those of FindFiller(widget).
+
+ private:
+  class RunningAction;
+  bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
+  bool HasAction(const CPDFSDK_Widget& widget, pdf::Trigger trigger) const;
+  bool IsFocused(const CPDFSDK_Widget& widget) const;
+  Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
+                          pdf::EventFlags flags);
+  void DrawIdleField(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_RenderDevice& device,
+                     const CJXQ_Matrix& matrix);
+
+  CPDFDoc_Environment& environment_;
+  std::unordered_map<const CPDFSDK_Widget*, std::unique_ptr<CFFL_FormFiller>> fillers_;
+  bool is_notifying_ = false;  // while an action runs, it starts no others
+};

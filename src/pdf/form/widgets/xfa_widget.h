@@ -1,0 +1,72 @@
+#pragma once
+
+// What forms ask of XFA. There is none of either until an XFA engine brings them.
+
+#include <vector>
+
+#include "base/geometry.h"
+#include "base/wide_string.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/form/model/fwd.h"
+#include "pdf/interaction/field_event.h"
+#include "pdf/sdk/fwd.h"
+
+class CJXQ_RenderDevice;
+
+namespace pdf {
+
+// The XFA side of a PDF field, in a document that has both.
+class XfaWidget {
+ public:
+  virtual ~XfaWidget() = default;
+  virtual CJXQ_WideString GetValue(bool as_shown) const = 0;
+  virtual std::vector<int> GetSelection() const = 0;
+  virtual int CountItems() const = 0;
+  virtual bool IsChecked() const = 0;
+  // The PDF field has been given another value.
+  virtual void TakeValueOf(const CJXQPDF_FormControl& control) = 0;
+  virtual void UpdateDisplay() = 0;
+  // False leaves the event to the PDF field's own script.
+  virtual bool HandleEvent(Trigger trigger, CPDFSDK_FieldActionData& data) = 0;
+};
+
+enum class PointerEvent {
+  LeftDown,
+  LeftUp,
+  LeftDoubleClick,
+  Move,
+  RightDown,
+  RightUp,
+  RightDoubleClick,
+};
+
+// The keys of XFA events have bits of their own.
+unsigned XfaKeyFlags(EventFlags flags);
+
+// The fields of a document's XFA form, as they are shown and used.
+class XfaWidgetHandler {
+ public:
+  virtual ~XfaWidgetHandler() = default;
+  virtual XfaWidget* FindWidget(std::u16string_view full_name) = 0;
+
+  virtual CJXQ_FloatRect GetBox(IXFA_Widget& widget) = 0;
+  virtual bool IsSignature(IXFA_Widget& widget) = 0;
+  virtual bool IsEditing(IXFA_Widget& widget) = 0;
+  virtual bool HitTest(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  virtual void Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
+                    bool highlighted) = 0;
+  virtual void OnHover(IXFA_Widget& widget, bool entered) = 0;
+  virtual bool OnPointer(IXFA_Widget& widget, PointerEvent event, unsigned keys, CJXQ_PointF point) = 0;
+  virtual bool OnWheel(IXFA_Widget& widget, unsigned keys, int delta, CJXQ_PointF point) = 0;
+  virtual bool OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) = 0;
+  virtual bool OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) = 0;
+  // Null takes the focus away.
+  virtual bool SetFocus(IXFA_Widget* widget) = 0;
+  virtual IXFA_Widget* GetFocus() = 0;
+  virtual IXFA_Widget* GetNextInTabOrder(IXFA_Widget& widget, bool forward) = 0;
+};
+
+// Null unless the document has an XFA form over its PDF fields. It then decides what the field's value is.
+XfaWidget* MixedXfaWidget(const CPDFSDK_Widget& widget);
+
+}  // namespace pdf

@@ -1,0 +1,45 @@
+#pragma once
+
+// Changes that can be undone.
+
+#include <functional>
+#include <memory>
+#include <utility>
+
+class IJXQPDF_EditUndoRedo {
+ public:
+  virtual ~IJXQPDF_EditUndoRedo() = default;
+  // Both do nothing and answer false once their target is gone.
+  virtual bool Undo() = 0;
+  virtual bool Redo() = 0;
+};
+
+namespace pdf {
+
+// The host's undo stack. It calls Redo once when it gets an item: only so does the change take place.
+class UndoRecorder {
+ public:
+  virtual ~UndoRecorder() = default;
+  virtual bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) = 0;
+  // What is typed from now on is no longer undone with the text before it.
+  virtual void OnEditingEnded() {}
+};
+
+// Leads a target from one state to another. Nobody keeps a pointer to the target: `apply` looks it up each
+// time, for example by its dictionary, and answers false if it is gone.
+template <class State>
+class Change final : public IJXQPDF_EditUndoRedo {
+ public:
+  using Apply = std::function<bool(const State& state)>;
+  Change(State before, State after, Apply apply)
+      : before_(std::move(before)), after_(std::move(after)), apply_(std::move(apply)) {}
+
+  bool Undo() override { return apply_(before_); }
+  bool Redo() override { return apply_(after_); }
+
+ private:
+  const State before_, after_;
+  const Apply apply_;
+};
+
+}  // namespace pdf

@@ -1,0 +1,61 @@
+#pragma once
+
+// What controls and editors ask of the application. What it does not override it does not support.
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/interaction/edit_events.h"
+
+namespace pdf {
+
+class UndoRecorder;
+
+struct MenuItem {
+  int command = 0;  // not 0
+  std::u16string label;
+  bool enabled = true;
+};
+
+struct LocalTime {
+  uint16_t year = 0, month = 0, day_of_week = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
+};
+
+// Areas and points are in the coordinates of their page.
+class HostEntries : public EditEvents {
+ public:
+  virtual void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& /*area*/) {}
+  virtual bool WantsControlRects() const { return false; }
+  virtual void ReportControlRect(IJXQ_Page&, const CJXQ_FloatRect& /*area*/) {}
+  virtual void SetCursor(int /*cursor*/) {}
+
+  // Nothing if there are no timers. The ids may be any number.
+  virtual std::optional<int> SetTimer(int /*milliseconds*/, std::function<void()> /*on_tick*/) { return {}; }
+  virtual void KillTimer(int /*id*/) {}
+  virtual LocalTime GetLocalTime() { return {}; }
+
+  // Answers the chosen command, or 0.
+  virtual int ShowPopupMenu(const std::vector<MenuItem>& /*items*/, IJXQ_Page&, CJXQ_PointF) { return 0; }
+  // The label of a menu item in the user's language.
+  virtual std::u16string GetMenuLabel(int /*index*/) { return {}; }
+
+  virtual std::u16string GetClipboardText() { return {}; }
+  virtual bool SetClipboardText(std::u16string_view /*text*/) { return false; }
+
+  // Null if changes cannot be undone.
+  virtual UndoRecorder* GetUndoRecorder() { return nullptr; }
+
+  // From the page to the application's window.
+  virtual std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) { return {}; }
+  // Null for a page that the application does not show.
+  virtual IJXQ_Page* GetShownPage(int /*index*/) { return nullptr; }
+  virtual IJXQ_Page* GetCurrentPage() { return nullptr; }
+  virtual void SetCurrentPage(IJXQ_Page* /*page, or null for none*/) {}
+};
+
+}  // namespace pdf

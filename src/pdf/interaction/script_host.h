@@ -1,0 +1,92 @@
+#pragma once
+
+// The way to a document's scripts. Only the script engine knows what runs them.
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "pdf/interaction/field_event.h"
+
+class CJXQPDF_Dictionary;
+class CJXQPDF_FormField;
+class CPDFSDK_Annot;
+
+namespace pdf {
+
+class ScriptContext;
+class ScriptValue;
+
+// What a script can learn of its reason to run.
+enum class ScriptEventType {
+  None = 0,
+  AppInit = 1,
+  DocOpen = 2,
+  DocWillPrint = 3,
+  DocDidPrint = 4,
+  DocWillSave = 5,
+  DocDidSave = 6,
+  DocWillClose = 7,
+  PageOpen = 8,
+  PageClose = 9,
+  PageInView = 10,
+  PageOutView = 11,
+  FieldMouseDown = 12,
+  FieldMouseUp = 13,
+  FieldMouseEnter = 14,
+  FieldMouseExit = 15,
+  FieldFocus = 16,
+  FieldBlur = 17,
+  FieldKeystroke = 18,
+  FieldValidate = 19,
+  FieldCalculate = 20,
+  FieldFormat = 21,
+  ScreenFocus = 22,
+  ScreenBlur = 23,
+  ScreenOpen = 24,
+  ScreenClose = 25,
+  ScreenMouseDown = 26,
+  ScreenMouseUp = 27,
+  ScreenMouseEnter = 28,
+  ScreenMouseExit = 29,
+  ScreenInView = 30,
+  ScreenOutView = 31,
+  BatchExec = 32,
+  MenuExec = 33,
+  ConsoleExec = 34,
+  ExternalExec = 35,
+  BookmarkMouseUp = 36,
+  LinkMouseUp = 37,
+};
+
+struct ScriptEvent {
+  ScriptEventType type = ScriptEventType::None;
+  // Lasts for the run. The script writes its answers here: value, change, selection and result.
+  CPDFSDK_FieldActionData* data = nullptr;
+  CJXQPDF_FormField* target = nullptr;
+  CJXQPDF_FormField* source = nullptr;  // whose change has started a calculation
+  std::u16string_view name = {};        // of a document's script, or of a menu item
+  const CJXQPDF_Dictionary* bookmark = nullptr;
+  CPDFSDK_Annot* screen = nullptr;
+};
+
+struct ScriptResult {
+  bool ran = false;
+  std::u16string message;  // for a person
+};
+
+// Runs the scripts of one document.
+class ScriptRuntime {
+ public:
+  virtual ~ScriptRuntime() = default;
+
+  // May remove fields, pages and whatever else the document has: see event_scope.h.
+  virtual ScriptResult Run(std::u16string_view /*script*/, const ScriptEvent&) { return {}; }
+
+  // For XFA. The document lets go of the context when its form closes.
+  virtual std::shared_ptr<ScriptContext> CreateContext() { return nullptr; }
+  virtual bool AccessGlobalValue(std::string_view /*name*/, ScriptValue&) { return false; }
+  virtual bool GetScriptObject(std::string_view /*name*/, ScriptValue&) { return false; }
+};
+
+}  // namespace pdf

@@ -1,0 +1,51 @@
+#pragma once
+
+// The ways in from the host. Each may be called after the environment has gone, and then does nothing.
+
+#include <cstdint>
+#include <memory>
+
+#include "base/geometry.h"
+#include "pdf/form/model/field_type.h"
+#include "pdf/sdk/fwd.h"
+#include "pdf/sdk/sdk_document.h"
+
+class CJXQ_RenderDevice;
+class CJXQPDF_Annot;
+
+namespace pdf {
+
+using WeakEnvironment = std::weak_ptr<CPDFDoc_Environment>;
+
+struct FormDrawing {
+  bool for_lcd = false;
+  bool in_night_colours = false;
+  int option_bits = 0;
+};
+
+}  // namespace pdf
+
+// False if the page cannot have a view. Without a list the view makes its own.
+bool FormFillLoadPage(const pdf::WeakEnvironment& environment, IJXQ_Page* page,
+                      CJXQPDF_AnnotList* annotations);
+// Commits what is being typed on the page.
+void FormFillClosePage(const pdf::WeakEnvironment& environment, IJXQ_Page* page);
+void FormFillReleaseDocumentState(const pdf::WeakEnvironment& environment);
+void FormFillExit(const pdf::WeakEnvironment& environment);
+
+// Annotations and fields, over a page that has been drawn already.
+void FormFillDraw(const pdf::WeakEnvironment& environment, CJXQ_RenderDevice& device, IJXQ_Page* page,
+                  CJXQPDF_AnnotList* annotations, const CJXQ_IntRect& clip, const CJXQ_Matrix& page_to_device,
+                  const pdf::FormDrawing& options = {});
+
+void FormFillEnableHighlightAll(const pdf::WeakEnvironment& environment);
+void FormFillSetHighlightAlpha(const pdf::WeakEnvironment& environment, uint8_t alpha);
+// 0xRRGGBB. Unknown stands for all types. The second is for fields that must be filled in.
+void FormFillSetHighlightColor(const pdf::WeakEnvironment& environment, uint32_t colour, pdf::FieldType type);
+void FormFillSetHighlightColor2(const pdf::WeakEnvironment& environment, uint32_t colour,
+                                pdf::FieldType type);
+
+pdf::EditMode FormFillGetEditState(const pdf::WeakEnvironment& environment);
+// Null if the annotation takes no part in forms and editing.
+CPDFSDK_Annot* FormFillAnnotQuery(const pdf::WeakEnvironment& environment, IJXQ_Page* page,
+                                  CJXQPDF_AnnotList* annotations, const CJXQPDF_Annot& annot);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "base/geometry.h"
+#include "pdf/sdk/fwd.h"
+
+class CJXQ_RenderDevice;
+class CJXQPDF_RenderOptions;
+
+namespace pdf {
+
+// An editor of page content, as the page views need to know it. A document has at most one of each kind.
+class PageEditor {
+ public:
+  virtual ~PageEditor() = default;
+  virtual void Draw(CPDFSDK_ViewPage&, CJXQ_RenderDevice&, const CJXQ_Matrix& /*page_to_device*/,
+                    const CJXQPDF_RenderOptions&) {}
+  virtual void EndEditing(CPDFSDK_ViewPage&) {}
+  virtual void OnViewClosing(CPDFSDK_ViewPage&) {}
+  virtual bool RouteEdit(CPDFSDK_ViewPage&) { return false; }
+};
+
+enum class PageEditorKind { Sections, PageObjects, Content };
+
+}  // namespace pdf

@@ -1,0 +1,106 @@
+#pragma once
+
+// A page in use: the annotations on it as forms and editors see them. It lasts until its page is closed.
+
+#include <memory>
+#include <vector>
+
+#include "pdf/annot/annotation_list.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/interaction/event_scope.h"
+#include "pdf/interaction/field_event.h"
+#include "pdf/interaction/system_handler.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/fwd.h"
+#include "pdf/sdk/sdk_annotation.h"
+
+class CJXQ_RenderDevice;
+class CJXQPDF_RenderOptions;
+
+class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
+ public:
+  // Without a list, the view makes its own. Neither the page nor the list is owned.
+  CPDFSDK_ViewPage(CPDFSDK_FormFillDoc& document, IJXQ_Page& page, CJXQPDF_AnnotList* annotations);
+  CPDFSDK_ViewPage(const CPDFSDK_ViewPage&) = delete;
+  CPDFSDK_ViewPage& operator=(const CPDFSDK_ViewPage&) = delete;
+  ~CPDFSDK_ViewPage();
+
+  CPDFSDK_FormFillDoc& GetSDKDocument() const { return document_; }
+  CPDFDoc_Environment& GetEnvironment() const;
+  CJXQPDF_AnnotList* GetAnnotList() const { return list_; }
+  bool IsLoading() const { return loading_ > 0; }
+
+  CJXQPDF_Page* PageViewGetPDFPage() const { return page->GetPDFPage(); }
+  int PageViewGetPageIndex() const;          // -1 if the document has no such page
+  float PageViewGetRotationDegrees() const;  // 0, 90, 180 or 270
+
+  // ---- Annotations ----
+  const std::vector<std::unique_ptr<CPDFSDK_Annot>>& GetAnnots() const { return annots_; }
+  int PageViewGetAnnotCount() const;
+  CPDFSDK_Annot* PageViewGetAnnotByIndex(int index) const;
+  CPDFSDK_Annot* PageViewFindAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
+  CPDFSDK_Annot* FindRemovedAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
+  CPDFSDK_Annot* FindAnnotByAnnot(const CJXQPDF_Annot* annot) const;
+  int PageViewGetAnnotIndex(const CPDFSDK_Annot* annot) const;  // -1 for null
+  CPDFSDK_Annot* FindXFAWidgetAnnot(const IXFA_Widget* widget) const;
+  bool AnnotListContains(const CPDFSDK_Annot* annot) const;
+  bool PageViewHasAnnot(const CJXQPDF_Annot* annot) const;
+  CPDFSDK_Annot* GetFocusAnnotIfOnPage() const;
+
+  // For an annotation that the page's list already has. A negative index appends.
+  CPDFSDK_Annot* PageViewCreateAnnotWrapper(const pdf::AnnotPtr& annot, bool tell_handler = true,
+                                            int index = -1);
+  // Takes the annotation off the page. It can be restored, to its old place.
+  bool PageViewDeleteAnnot(CJXQPDF_Annot& annot) { return TakeOff(annot, /*keep=*/true); }
+  bool PageViewRemoveAnnotWrapper(CJXQPDF_Annot& annot) { return TakeOff(annot, /*keep=*/false); }
+  bool PageViewRestoreAnnot(const pdf::AnnotPtr& annot);
+
+  CPDFSDK_Annot* AddXFAWidgetAnnot(IXFA_Widget& widget);
+  bool DeleteXFAWidgetAnnot(CPDFSDK_Annot& annot);
+
+  // ---- Showing ----
+  void PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                    const CJXQPDF_RenderOptions& options);
+  void Repaint(const CJXQ_FloatRect& area) const;
+  void RepaintPageObject(const CPDFSDK_Annot& annot) const;
+
+  // ---- Events of the mouse and the keyboard, in page coordinates; see page_input.cpp ----
+  // They find the annotation that is meant. All answer whether anybody has used the event.
+  CPDFSDK_Annot* GetAnnotAtPoint(CJXQ_PointF point) const;
+  bool OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlags flags);
+  bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags);
+  bool OnKeyDown(int key, pdf::EventFlags flags);
+  bool OnChar(char32_t character, pdf::EventFlags flags);
+
+  CPDFSDK_Annot* captured_annot = nullptr;  // has the mouse while its button is down
+  CPDFSDK_Annot* hovered_annot = nullptr;
+
+ private:
+  friend class CPDFSDK_FormFillDoc;
+
+  void LoadPageAnnots();
+  void ReleaseAnnots();
+  void Release(std::unique_ptr<CPDFSDK_Annot> annot);
+  bool TakeOff(CJXQPDF_Annot& annot, bool keep);
+  void ForgetInput(const CPDFSDK_Annot& annot);
+  void DrawAnnots(CJXQ_RenderDevice& device, const CJXQPDF_RenderOptions& options);
+
+  struct RemovedAnnot {
+    pdf::AnnotPtr annot;
+    std::unique_ptr<CPDFSDK_Annot> sdk_annot;
+    std::unique_ptr<CJXQPDF_Object> entry;  // of "Annots"
+    int index = 0;
+  };
+
+  CPDFSDK_FormFillDoc& document_;
+  std::unique_ptr<CJXQPDF_AnnotList> own_list_;
+  CJXQPDF_AnnotList* list_;
+  std::vector<std::unique_ptr<CPDFSDK_Annot>> annots_;
+  std::vector<RemovedAnnot> removed_;
+  int loading_ = 0;
+};

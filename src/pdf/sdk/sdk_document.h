@@ -1,0 +1,104 @@
+#pragma once
+
+// What is in use of a document: its page views, its form, and the annotation that has the focus.
+
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "pdf/core/objects/fwd.h"
+#include "pdf/interaction/field_event.h"
+#include "pdf/sdk/fwd.h"
+
+class CJXQPDF_AnnotList;
+class IJXQ_Page;
+
+namespace pdf {
+
+// Which editor the document is open for.
+enum class EditMode {
+  Annotations = 0,  // and forms
+  Sections = 1,
+  PageObjects = 2,
+  Boxes = 3,
+  Images = 4,
+  Paths = 5,
+  Content = 7,
+};
+
+}  // namespace pdf
+
+class CPDFSDK_FormFillDoc {
+ public:
+  CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
+                      CPDFXFA_Document* xfa_document);
+  CPDFSDK_FormFillDoc(const CPDFSDK_FormFillDoc&) = delete;
+  CPDFSDK_FormFillDoc& operator=(const CPDFSDK_FormFillDoc&) = delete;
+  ~CPDFSDK_FormFillDoc();
+
+  CPDFDoc_Environment& GetEnvironment() const { return environment_; }
+  CJXQPDF_Document& GetPDFDocument() const { return document_; }
+  CPDFXFA_Document* GetXFADocument() const { return xfa_document_; }
+  void DetachXFADocument() { xfa_document_ = nullptr; }
+  bool IsFullXfa() const;    // an XFA form lays out its own pages
+  bool IsMixedForm() const;  // an XFA form lies over PDF fields
+
+  CPDFSDK_InterForm& FormFillGetOrCreateInterForm();
+  CPDFSDK_InterForm* GetInterFormIfMade() const { return form_.get(); }
+  CPWL_FontMap& FormFillGetOrCreateFontMap();
+
+  int GetPageCount() const;
+  void SetChanged();
+  bool IsDocumentChanged() const;
+  // Whether the user may do any of this; see ISO 32000-1, table 22.
+  bool CheckPermission(uint32_t permissions) const;
+
+  // ---- Page views ----
+  // Null for a null page, and for one without a view unless it is to be created.
+  CPDFSDK_ViewPage* FormFillEnvGetPageView(IJXQ_Page* page, bool create,
+                                           CJXQPDF_AnnotList* annotations = nullptr);
+  CPDFSDK_ViewPage* GetPageViewIfAny(IJXQ_Page* page) const;
+  // These ask the application for the page. The first never creates a view.
+  CPDFSDK_ViewPage* GetPageViewByIndex(int index) const;
+  CPDFSDK_ViewPage* GetCurrentPageView();
+  IJXQ_Page* GetPageByIndex(int index) const;
+  void RemovePageView(IJXQ_Page* page);
+  void RemoveAllPageViews();
+  template <class Function>
+  void ForEachPageView(Function function) const {
+    for (const auto& [page, view] : views_) function(*view);
+  }
+
+  // ---- Focus ----
+  CPDFSDK_Annot* GetFocusAnnot() const { return focus_; }
+  // Both answer whether the focus has changed as asked: what has it may refuse to let go.
+  bool FormFillEnvSetFocusAnnot(CPDFSDK_Annot* annot, pdf::EventFlags flags = 0);
+  bool KillFocusAnnot(pdf::EventFlags flags = 0);
+  void ForgetFocus(const CPDFSDK_Annot& annot);
+
+  // ---- Editing of pages ----
+  pdf::EditMode GetEditMode() const { return edit_mode_; }
+  void SetEditMode(pdf::EditMode mode) { edit_mode_ = mode; }
+  int GetEditTool() const { return edit_tool_; }
+  void SetEditTool(int tool);
+  void ResetEditTool() { edit_tool_ = 0; }
+  bool IsPageObjectMode() const {
+    return edit_mode_ == pdf::EditMode::Images || edit_mode_ == pdf::EditMode::Paths;
+  }
+  bool IsPageObjectTool() const { return IsPageObjectMode() || (edit_tool_ >= 5 && edit_tool_ <= 21); }
+  bool PageViewRouteEditTarget(CPDFSDK_ViewPage& view);
+  void EndEditing();
+
+ private:
+  IJXQ_Page* KeyOf(IJXQ_Page* page) const;
+
+  CPDFDoc_Environment& environment_;
+  CJXQPDF_Document& document_;
+  CPDFXFA_Document* xfa_document_;
+  std::unique_ptr<CPDFSDK_InterForm> form_;
+  std::unique_ptr<CPWL_FontMap> fonts_;
+  std::map<IJXQ_Page*, std::unique_ptr<CPDFSDK_ViewPage>> views_;
+  CPDFSDK_Annot* focus_ = nullptr;
+  pdf::EditMode edit_mode_ = pdf::EditMode::Annotations;
+  int edit_tool_ = 0;
+};
