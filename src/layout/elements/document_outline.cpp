@@ -55,7 +55,7 @@ void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outl
     }
     parents = std::move(items);
   }
-  outline.is_frozen = outline.HasOutlines();
+  outline.is_frozen = !outline.entries.empty();
 }
 
 }  // namespace layout

@@ -26,7 +26,8 @@ struct CJXQDFLR_OutlineEntry {
 // Shared by the jobs of a document's pages.
 class CJXQDFLR_OutlineData {
  public:
-  bool HasOutlines() const { return !entries.empty(); }
+  // Whether the document itself says which lines are headings.
+  bool HasOutlines() const { return is_frozen && !entries.empty(); }
 
   std::mutex mutex;  // for all below
   bool is_read = false;

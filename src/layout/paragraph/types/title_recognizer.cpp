@@ -24,7 +24,7 @@ bool OutlineNamesHeadings(const RangeFacts& range) {
   CJXQDFLR_OutlineData* outline = OutlineOf(range.block);
   if (!outline) return false;
   const std::lock_guard lock(outline->mutex);
-  return outline->is_frozen && outline->HasOutlines();
+  return outline->HasOutlines();
 }
 
 bool HasPlainLine(const RangeFacts& range) {

@@ -145,5 +145,24 @@ TEST(Titles, SizeOfTextGivesLevel) {
   }
 }
 
+// The headings of earlier pages are kept in the same place as the bookmarks.
+TEST(Titles, LeaveHeadingsToTheOutline) {
+  for (const bool has_bookmarks : {false, true}) {
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    memory.outline->entries.emplace_back().level = 1;
+    memory.outline->is_frozen = has_bookmarks;
+    test::TestPage page(400, 600);
+    page.options.memory = &memory;
+    page.Text("1. Title", {.x = 50, .y = 500, .size = 24});
+    const StructureList lines = NewLines(page);
+    lines[0]->SetAttr(attr::kTitleFlag, {1, 1});
+    CJXQDFLR_RecognizeContext& context = page.context();
+    Element& paragraph = NewGroup(context, StructureType::kParagraph, lines, ContentsKind::kFlow);
+    context.result_root = &NewGroup(context, StructureType::kRoot, {&paragraph});
+    RunStep<CJXQDFLR_TitleProcessor>(page);
+    EXPECT_EQ(paragraph.Is(StructureType::kParagraph), has_bookmarks);
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -137,6 +137,43 @@ TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
   EXPECT_EQ(kinds_of("Sec. Nothing", 16), "P:1 P:2");
 }
 
+TEST(BlockKinds, TellsOtherTextFromParagraphs) {
+  const struct {
+    const char* what;
+    Text lines;
+    const char* kinds;
+  } cases[] = {
+      {"a listing",
+       {"int Sum(int last) {", "  int sum = 0;", "  for (int i = 0; i < last; ++i) {", "    sum += i;", "  }",
+        "  return sum;", "}"},
+       "Code:7"},
+      {"a conversation",
+       {"Anna: Shall we go out for a walk today, or do you", "think that it is going to rain?",
+        "Ben: Let me finish this first, and then we can see."},
+       "P:2 P:1"},
+      {"numbers", {"12, 13-14", "7, 9", "15, 17-20"}, "P:1 P:1 P:1"},
+      {"a list with its title",
+       {"Index of parts", "1. A wheel", "2. A chain", "3. A bell"},
+       "L(Caption:1 LI:1 LI:1 LI:1)"},
+  };
+  for (const auto& c : cases) {
+    TestBlock block;
+    block.Type(c.lines);
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
+  }
+}
+
+TEST(BlockKinds, LinesBesideALargeLetterBelongToIt) {
+  TestBlock block;
+  block.page().Text("O", {.x = 50, .y = 690, .size = 40});
+  block.Type({"nce upon a time there was a king who had", "three daughters, and the youngest was so"},
+             {.x = 80, .y = 700});
+  block.Type({"beautiful that the sun itself wondered at her", "whenever it shone on her face."},
+             {.x = 50, .y = 676});
+  EXPECT_EQ(KindsOf(block), "P:4");
+  EXPECT_EQ(Children(*block->element).front()->GetAttr(attr::kDropCap), 1);
+}
+
 TEST(BlockKinds, FindsTablesOfText) {
   TestBlock block;
   block.Type({"Name        Height    Weight    Colour", "Oak         35 m      900 kg    brown",
