@@ -17,8 +17,4 @@ bool HasDominantGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid&
 // Rulings make a frame around the section, or a grid in a good part of it.
 bool HasTableLikeGraphic(const SectionContent& content, const CJXQDFLR_PixelGrid& grid);
 
-// Whether graphics that no line has taken are none that a line could take, and no grounds either. Until the
-// steps that find those exist, graphics over most of the text say nothing about it.
-inline bool AreGroundsAndMarksKnown() { return false; }
-
 }  // namespace layout

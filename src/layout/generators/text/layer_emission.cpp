@@ -142,7 +142,7 @@ bool CJXQDFLR_TextSectionGenerator::EmitSectionLayers(LayerList& layers) {
     annotation_layers = MakeAnnotationLayers();
   } else {
     const ElementList pending = content_.CollectPendingElements();
-    if (AreGroundsAndMarksKnown() && IsSectionCoveredByGraphics(pending, sections_)) return false;
+    if (IsSectionCoveredByGraphics(pending, sections_)) return false;
     AddLayer(layers, pending);
   }
   for (CJXQDFLR_TextSection& section : sections_) AddLayer(layers, section.TakeElements());
