@@ -128,20 +128,31 @@ CJXQPVT_WordInfo CJXQPDF_VariableText::MakeWord(const pdf::NewWord& word, char32
   return info;
 }
 
-CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWord(const Place& place, const pdf::NewWord& word) {
+CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWords(const Place& place, std::span<const pdf::NewWord> words) {
   const Place at = AdjustLineHeader(place, true);
   CSection* const section = SectionAt(std::min(at.section, GetSectionCount() - 1));
-  if (!section || IsFull()) return place;
-
-  char32_t character = word.character;
-  const CJXQPVT_WordInfo* const before = section->WordAt(at.word);
-  const bool completes_pair =
-      before && base::IsLowSurrogate(word.character) && base::IsHighSurrogate(before->character);
-  if (completes_pair) character = base::CombineSurrogates(before->character, word.character);
+  words = words.first(std::min(words.size(), static_cast<size_t>(RoomLeft())));
+  if (!section || words.empty()) return place;
 
   std::vector<CJXQPVT_WordInfo> added;
-  added.push_back(MakeWord(word, character));
-  if (completes_pair && !rich_text_) section->words[at.word].font_index = added[0].font_index;
+  added.reserve(words.size());
+  for (size_t i = 0; i < words.size(); ++i) {
+    char32_t character = words[i].character;
+    if (base::IsLowSurrogate(words[i].character)) {  // the pair is shown by one font
+      CJXQPVT_WordInfo* const before = i > 0                      ? &added.back()
+                                       : section->WordAt(at.word) ? &section->words[at.word]
+                                                                  : nullptr;
+      if (before && base::IsHighSurrogate(before->character)) {
+        character = base::CombineSurrogates(before->character, words[i].character);
+        added.push_back(MakeWord(words[i], character));
+        CJXQPVT_WordInfo& first_half = i > 0 ? added[i - 1] : *before;
+        first_half.font_index = added.back().font_index;
+        first_half.props = added.back().props;
+        continue;
+      }
+    }
+    added.push_back(MakeWord(words[i], character));
+  }
   return section->Insert(at, std::move(added));
 }
 

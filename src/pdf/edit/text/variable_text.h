@@ -15,6 +15,8 @@
 // Places outside the text are answered as they came; what asks for a missing section or word gets nothing.
 
 #include <optional>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -23,6 +25,9 @@
 #include "pdf/edit/text/text_iterator.h"
 
 namespace pdf {
+
+struct SectionLook;
+struct TextSlice;
 
 // A word to be inserted, in rich text with properties.
 struct NewWord {
@@ -114,7 +119,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
                const pdf::TextStyle& style = {});
   Place InsertText(const Place& place, std::u16string_view text,
                    pdf::FontCharset charset = pdf::FontCharset::kDefault, const pdf::TextStyle& style = {});
-  Place InsertWord(const Place& place, const pdf::NewWord& word);
+  Place InsertWord(const Place& place, const pdf::NewWord& word) { return InsertWords(place, {&word, 1}); }
+  Place InsertWords(const Place& place, std::span<const pdf::NewWord> words);  // as many as there is room for
   // With `carry_lines` the new section takes its part of the line properties; its first line gets
   // `first_spacing`, or the section's own if that is 0.
   Place InsertSection(const Place& place, const pdf::TextStyle& style = {}, bool carry_lines = false,
@@ -124,11 +130,25 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   Place DeleteWord(const Place& place);
   Place DeletePrevWord(const Place& place);
 
+  // ---- Pieces of text, with all properties ----
+
+  pdf::TextSlice CopyText(const CJXQPVT_WordRange& range) const;
+  pdf::TextSlice TakeText(const CJXQPVT_WordRange& range);
+  // Puts it in even when the text is full. Answers the place behind it.
+  Place PutText(const Place& place, const pdf::TextSlice& slice);
+  pdf::SectionLook GetSectionLook(int section) const;  // that of an empty section, if there is none
+  void SetSectionLook(int section, const pdf::SectionLook& look);
+
   // ---- Reading the text ----
 
   // At the beginning: NextWord leads to the first word.
   CJXQPDF_VariableText_Iterator GetIterator() { return {*this, GetBeginWordPlace()}; }
   int GetSectionCount() const { return static_cast<int>(sections_.size()); }
+  // Sections are parted by CR LF. Without `line_end_hyphens`, those that end a line or the range are left
+  // out.
+  std::u16string GetText(const CJXQPVT_WordRange& range, bool line_end_hyphens = true) const;
+  // The character before the place; 0 at the head of a section.
+  char16_t GetCharacter(const Place& place) const;
   int GetTotalWords() const;  // a break between sections counts as one; -1 without a section
   float GetFontAscent(int font_index, float size) const;
   float GetFontDescent(int font_index, float size) const;

@@ -1,0 +1,276 @@
+// The caret and the selection.
+
+#include <algorithm>
+
+#include "base/text/unicode_classes.h"
+#include "pdf/edit/edit.h"
+
+namespace {
+
+using Place = CJXQPVT_WordPlace;
+
+constexpr bool IsAsciiLetter(char16_t unit) {
+  return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
+}
+constexpr bool IsAsciiLetterOrDigit(char16_t unit) {
+  return IsAsciiLetter(unit) || (unit >= u'0' && unit <= u'9');
+}
+
+// Text of pages may part words by space alone.
+bool IsFollowedByGap(const CJXQPVT_Word& word) {
+  constexpr float kGapPerWidth = 0.2f;
+  return (word.props.char_space + word.props.extra_advance) / word.width > kGapPerWidth;
+}
+
+}  // namespace
+
+// ---- Moving ----
+
+void CJXQ_Edit::MoveCaretTo(const Place& place) {
+  old_caret_ = std::exchange(caret_, place);
+  caret_set_ = true;
+}
+
+// After typesetting, words stand on other lines.
+void CJXQ_Edit::UpdatePlaces() {
+  for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
+    if (!place->IsNone()) text_.UpdateWordPlace(*place);
+  }
+}
+
+void CJXQ_Edit::ShowMove(bool with_anchor) {
+  ScrollToCaret();
+  if (with_anchor) UpdateCaretAnchor();
+  NotifyCaret();
+}
+
+// With `shift`, the selection grows or shrinks from where it was begun.
+void CJXQ_Edit::FinishMove(const Place& target, bool shift, bool with_anchor) {
+  const Place from = caret_;
+  MoveCaretTo(target);
+  if (!shift) {
+    SelectNone();
+    Collapse();
+    ShowMove(with_anchor);
+    return;
+  }
+  if (!IsSelected()) selection_begin_ = from;
+  selection_end_ = caret_;
+  if (caret_ == from) return;
+  ScrollToCaret();
+  Refresh();
+  if (with_anchor) UpdateCaretAnchor();
+  NotifyCaret();
+}
+
+void CJXQ_Edit::MoveVertically(bool shift,
+                               Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const) {
+  if (IsReady()) FinishMove((text_.*search)(caret_, caret_anchor_), shift, /*with_anchor=*/false);
+}
+
+// The end of a wrapped line and the head of the next are one gap in the text: both moves step over the pair.
+void CJXQ_Edit::MoveLeft(bool shift) {
+  if (!IsReady()) return;
+  if (!shift && IsSelected()) {
+    FinishMove(GetSelectWordRange().begin, false, true);
+    return;
+  }
+  Place target = caret_;
+  const bool heads_wrapped_line =
+      target == text_.GetLineBeginPlace(target) && target != text_.GetSectionBeginPlace(target);
+  if (heads_wrapped_line) target = text_.GetPrevWordPlace(target, !shift);
+  target = text_.GetPrevWordPlace(target, !shift);
+  FinishMove(target, shift, true);
+}
+
+void CJXQ_Edit::MoveRight(bool shift) {
+  if (!IsReady()) return;
+  if (!shift && IsSelected()) {
+    FinishMove(GetSelectWordRange().end, false, true);
+    return;
+  }
+  Place target = text_.GetNextWordPlace(caret_, !shift);
+  const bool ends_wrapped_line =
+      target == text_.GetLineEndPlace(target) && target != text_.GetSectionEndPlace(target);
+  if (ends_wrapped_line) target = text_.GetNextWordPlace(target, !shift);
+  FinishMove(target, shift, true);
+}
+
+void CJXQ_Edit::MoveToEdge(const Place& target, bool shift, bool to_begin) {
+  if (!IsReady()) return;
+  const Range selection = GetSelectWordRange();
+  const bool leaves_selection = !shift && IsSelected();
+  FinishMove(!leaves_selection ? target : to_begin ? selection.begin : selection.end, shift, true);
+}
+
+void CJXQ_Edit::MoveHome(bool shift, bool control) {
+  MoveToEdge(control ? text_.GetBeginWordPlace() : text_.GetLineBeginPlace(caret_), shift, true);
+}
+
+void CJXQ_Edit::MoveEnd(bool shift, bool control) {
+  MoveToEdge(control ? text_.GetEndWordPlace() : text_.GetLineEndPlace(caret_), shift, false);
+}
+
+void CJXQ_Edit::SetCaretByIndex(int index) {
+  if (IsReady()) FinishMove(text_.WordIndexToWordPlace(index), false, true);
+}
+
+bool CJXQ_Edit::IsCaretLineChanged() const {
+  return IsReady() && (caret_.section != old_caret_.section || caret_.line != old_caret_.line);
+}
+
+// ---- The pointer ----
+
+void CJXQ_Edit::OnMouseDown(CJXQ_PointF point, bool shift, bool control) {
+  if (!IsReady()) return;
+  if (shift && !control) {
+    ExtendSelectionToPoint(point);
+  } else {
+    FinishMove(SearchWordPlace(point), false, true);
+  }
+}
+
+void CJXQ_Edit::ExtendSelectionToPoint(CJXQ_PointF point) {
+  if (IsReady()) FinishMove(SearchWordPlace(point), true, true);
+}
+
+bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
+  if (!IsReady()) return false;
+  const Place at = SearchWordPlace(point);
+  const Place line_begin = text_.GetLineBeginPlace(at), line_end = text_.GetLineEndPlace(at);
+  auto it = text_.GetIterator();
+  it.SetAt(at);
+  std::optional<CJXQPVT_Word> word = it.GetWord();
+  if (!word && at != line_begin) return false;
+
+  Place begin = at, end;
+  if (at != line_begin && IsAsciiLetter(word->character)) {
+    if (IsFollowedByGap(*word)) end = at;
+    while (it.PrevWord()) {
+      begin = it.GetAt();
+      if (begin == line_begin || !(word = it.GetWord())) break;
+      if (!IsAsciiLetter(word->character) || IsFollowedByGap(*word)) break;
+    }
+  }
+  if (end.IsNone()) {
+    end = at;
+    it.SetAt(at);
+    while (end != line_end && it.NextWord()) {
+      if (!(word = it.GetWord()) || !IsAsciiLetter(word->character)) break;
+      end = it.GetAt();
+      if (IsFollowedByGap(*word)) break;
+    }
+  }
+  if (end < begin) return true;
+  selection_begin_ = begin;
+  selection_end_ = end;
+  return true;
+}
+
+void CJXQ_Edit::SelectSectionAtPoint(CJXQ_PointF point) {
+  if (!IsReady()) return;
+  const Place at = SearchWordPlace(point);
+  selection_begin_ = text_.GetSectionBeginPlace(at);
+  selection_end_ = text_.GetSectionEndPlace(at);
+}
+
+// ---- The selection ----
+
+CJXQPVT_WordRange CJXQ_Edit::GetSelectWordRange() const {
+  Range range{selection_begin_, selection_end_};
+  range.Normalize();
+  return range;
+}
+
+CJXQ_Edit::IndexRange CJXQ_Edit::GetSel() const {
+  if (!IsReady()) return {};
+  if (!IsSelected()) return {GetCaretIndex(), GetCaretIndex()};
+  const Range range = GetSelectWordRange();
+  return {text_.WordPlaceToWordIndex(range.begin), text_.WordPlaceToWordIndex(range.end)};
+}
+
+void CJXQ_Edit::SetSel(const Place& begin, const Place& end) {
+  if (!IsReady()) return;
+  selection_begin_ = begin;
+  selection_end_ = end;
+  MoveCaretTo(end);
+  ScrollToCaret();
+  Refresh();
+  UpdateCaretAnchor();
+  NotifyCaret();
+}
+
+void CJXQ_Edit::SetSelByIndex(int begin, int end) {
+  if (!IsReady()) return;
+  if (begin < 0) {
+    SelectNone();
+  } else if (begin == 0 && end < 0) {
+    SelectAll();
+  } else {
+    SetSel(text_.WordIndexToWordPlace(std::min(begin, end)),
+           text_.WordIndexToWordPlace(std::max(begin, end)));
+  }
+}
+
+void CJXQ_Edit::SelectAll() { SetSel(text_.GetBeginWordPlace(), text_.GetEndWordPlace()); }
+
+void CJXQ_Edit::SelectNone() {
+  if (!IsReady() || !IsSelected()) return;
+  Collapse();
+  Refresh();
+}
+
+std::vector<Place> CJXQ_Edit::GetSelectedLinePlaces() {
+  std::vector<Place> lines;
+  if (!IsReady()) return lines;
+  if (!IsSelected()) {
+    if (const auto word = GetCaretWord()) lines.push_back(word->place);
+    return lines;
+  }
+  // A selection that starts behind a line's last word leaves that line out.
+  const Range selection = GetSelectWordRange();
+  const bool skips_first = selection.begin == text_.GetLineEndPlace(selection.begin);
+  auto it = text_.GetIterator();
+  it.SetAt(text_.GetLineBeginPlace(selection.begin));
+  do {
+    const Place line = it.GetAt();
+    if (line.section > selection.end.section ||
+        (line.section == selection.end.section && line.line > selection.end.line)) {
+      break;
+    }
+    if (!lines.empty() || !skips_first || line.section != selection.begin.section ||
+        line.line != selection.begin.line) {
+      lines.push_back(line);
+    }
+  } while (it.NextLine());
+  return lines;
+}
+
+// ---- Comparing characters ----
+
+bool CJXQ_Edit::IsSameChar(int options, char16_t a, char16_t b) {
+  if (a == b) return true;
+  const bool ignores_case = !(options & pdf::find_option::kMatchCase);
+  return ignores_case && IsAsciiLetter(a) && IsAsciiLetter(b) && (a | 0x20) == (b | 0x20);
+}
+
+bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const Place& first,
+                               const Place& last) {
+  if (!(options & pdf::find_option::kWholeWords)) return true;
+  // Only Latin words have letters beside them that would make them other words.
+  if (!std::ranges::all_of(pattern, [](char16_t c) { return IsAsciiLetterOrDigit(c) || IsHyphenChar(c); })) {
+    return true;
+  }
+  const auto on_same_line = [](const Place& a, const Place& b) {
+    return a.section == b.section && a.line == b.line;
+  };
+  const Place before = text_.GetPrevWordPlace(first);
+  if (before != first && on_same_line(before, first)) {
+    const auto word = GetWordAt(before);
+    if (word && IsAsciiLetterOrDigit(word->character) && !IsFollowedByGap(*word)) return false;
+  }
+  const Place after = text_.GetNextWordPlace(last);
+  if (after == last || !on_same_line(after, last)) return true;
+  const auto next = GetWordAt(after), end = GetWordAt(last);
+  return !next || !end || !IsAsciiLetterOrDigit(next->character) || IsFollowedByGap(*end);
+}

@@ -1,0 +1,311 @@
+// Typing, deleting and pasting: each is one piece of text in the place of another.
+
+#include <algorithm>
+#include <deque>
+
+#include "base/text/unicode_properties.h"
+#include "base/utf8.h"
+#include "pdf/edit/edit.h"
+#include "pdf/edit/thai_clusters.h"
+#include "pdf/font/fonts/thai_forms.h"
+
+namespace {
+
+using Place = CJXQPVT_WordPlace;
+
+constexpr bool IsKangxiRadical(char32_t c) { return c >= 0x2F00 && c <= 0x2FD5; }
+
+constexpr bool IsBreakUnit(char16_t unit) { return unit == u'\n' || unit == u'\r'; }
+
+void AppendCharacter(std::vector<pdf::NewWord>& words, char32_t character, pdf::NewWord word) {
+  std::u16string units;
+  base::AppendUtf16CodePoint(units, character);
+  for (const char16_t unit : units) {
+    word.character = unit;
+    words.push_back(word);
+  }
+}
+
+}  // namespace
+
+// ---- The step that all changes share ----
+
+std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Insert& insert, Fit fit,
+                                                         bool undo) {
+  text_.UpdateWordPlace(range.begin);
+  text_.UpdateWordPlace(range.end);
+  const pdf::CaretState before = GetCaretState();
+  pdf::TextSlice removed;
+  if (!range.IsEmpty()) removed = text_.TakeText(range);
+  const Place end = insert ? insert(range.begin) : range.begin;
+  if (removed.IsEmpty() && end == range.begin) return std::nullopt;
+
+  const Replacement done{range, removed.GetLength(), range.begin, end};
+  MoveCaretTo(end);
+  Collapse();
+  RelayoutAll();
+  if (Shape({range.begin, end})) RelayoutAll();
+  if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
+    pdf::TextSlice inserted;
+    if (end != range.begin) inserted = text_.CopyText({range.begin, end});
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, range.begin, std::move(removed),
+                                                      std::move(inserted), before, GetCaretState()));
+  }
+  ShowChange();
+  AutoFit(fit);
+  return done;
+}
+
+void CJXQ_Edit::Report(Notification notification, const Place& a, const Place& b) {
+  if (operation_notify_enabled_ && operation_notify_) (operation_notify_->*notification)(a, b);
+}
+
+// The common part was replaced; the longer text goes on behind it.
+void CJXQ_Edit::ReportReplacement(const Replacement& done) {
+  if (done.removed_length == 0) {
+    Report(&IJXQ_Edit_OprNotify::OnInsertText, caret_, old_caret_);
+    return;
+  }
+  const int removed_end = text_.WordPlaceToWordIndex(done.begin) + done.removed_length;
+  const int inserted_end = text_.WordPlaceToWordIndex(caret_);
+  if (inserted_end >= removed_end) {
+    const Place common_end = text_.WordIndexToWordPlace(removed_end);
+    Report(&IJXQ_Edit_OprNotify::OnReplaceRange, done.begin, common_end);
+    if (inserted_end > removed_end) Report(&IJXQ_Edit_OprNotify::OnInsertText, common_end, caret_);
+    return;
+  }
+  if (caret_ != done.begin) Report(&IJXQ_Edit_OprNotify::OnReplaceRange, done.begin, caret_);
+  Report(&IJXQ_Edit_OprNotify::OnClear, caret_, done.removed.end);
+}
+
+CJXQPVT_WordRange CJXQ_Edit::SelectionOrCaret() {
+  return IsSelected() ? GetSelectWordRange() : Range{caret_, caret_};
+}
+
+// ---- Typing ----
+
+bool CJXQ_Edit::InsertWord(char32_t character, Charset charset, const CJXQPVT_WordProps* props) {
+  if (!IsReady() || IsOverflow()) return false;
+  Range range{caret_, caret_};
+  const char16_t before = text_.GetCharacter(caret_);
+  if (base::IsLowSurrogate(character) && base::IsHighSurrogate(before)) {  // keyboards may send halves
+    character = base::CombineSurrogates(before, character);
+    range.begin = text_.GetPrevWordPlace(caret_);
+  }
+  std::vector<pdf::NewWord> words;
+  AppendCharacter(words, character, {.charset = CharsetOf(character, charset), .props = props});
+  if (!Replace(
+          range, [&](const Place& at) { return text_.InsertWords(at, words); }, Fit::Shrink))
+    return false;
+  Report(&IJXQ_Edit_OprNotify::OnInsertWord, caret_, old_caret_);
+  return true;
+}
+
+bool CJXQ_Edit::InsertReturn(const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words,
+                             float first_spacing) {
+  if (!IsReady() || IsOverflow()) return false;
+  // The text's first line has no distance above it; a paragraph below wants what the second has.
+  constexpr float kNoSpacing = 1e-6f;
+  std::optional<CJXQPVT_SecProps> inherited = text_.GetSecProps(caret_.section);
+  const std::optional<CJXQPVT_SecProps> second = text_.GetSecProps(1);
+  if (inherited && second && caret_.section == 0 && std::abs(inherited->line_spacing) < kNoSpacing) {
+    inherited->line_spacing = second->line_spacing;
+  }
+  const pdf::TextStyle style{.section = section     ? section
+                                        : inherited ? &*inherited
+                                                    : nullptr,
+                             .words = words};
+  const auto done = Replace(
+      SelectionOrCaret(),
+      [&](const Place& at) { return text_.InsertSection(at, style, /*carry_lines=*/true, first_spacing); },
+      Fit::Shrink);
+  if (done) Report(&IJXQ_Edit_OprNotify::OnInsertReturn, caret_, old_caret_);
+  return done.has_value();
+}
+
+bool CJXQ_Edit::InsertText(std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
+                           const CJXQPVT_WordProps* words, ThaiInput thai_input) {
+  if (!IsReady() || IsOverflow()) return false;
+  Range range = SelectionOrCaret();
+  std::u16string composed;
+  if (thai_input == ThaiInput::IntoClusters && !IsSelected() && text.size() == 1 &&
+      IsThaiBlockChar(text[0])) {
+    constexpr int kLongestCluster = 16;
+    Place begin = caret_;
+    for (int i = 0; i < kLongestCluster; ++i) begin = text_.GetPrevWordPlace(begin);
+    const auto replacement = CJXQ_ThaiCluster::Compose(text_.GetText({begin, caret_}), text[0]);
+    if (!replacement) return false;
+    for (int i = 0; i < replacement->replaced; ++i) range.begin = PreviousCharacter(range.begin);
+    composed = std::u16string(std::u16string_view(DecomposeThaiSaraAm(replacement->text)));
+    text = composed;
+  }
+  const bool had_selection = IsSelected();
+  const auto done = Replace(
+      range, [&](const Place& at) { return InsertTextAt(at, text, charset, section, words); }, Fit::Shrink);
+  if (!done) return false;
+  if (had_selection) {
+    ReportReplacement(*done);
+  } else {
+    Report(&IJXQ_Edit_OprNotify::OnInsertText, caret_, old_caret_);
+  }
+  return true;
+}
+
+bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
+  if (!IsReady() || IsOverflow()) return false;
+  const auto done = Replace(
+      SelectionOrCaret(), [&](const Place& at) { return InsertRecords(at, words); }, Fit::Shrink, undo);
+  if (done) ReportReplacement(*done);
+  return done.has_value();
+}
+
+// ---- What goes in ----
+
+pdf::FontCharset CJXQ_Edit::CharsetOf(char32_t character, Charset charset) const {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  return fonts ? fonts->CharsetOfChar(character, charset) : charset;
+}
+
+Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset charset,
+                              const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words) {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  std::deque<CJXQPVT_WordProps> substitutes;  // for characters that the given font lacks
+  const auto has_code = [&](int font, char32_t character) {
+    const uint32_t code = fonts->GetCharCodeInFont(font, character);
+    return code != 0 && code != pdf::kNoCharCode;
+  };
+  // Null for a character that no font shows.
+  const auto props_for = [&](char32_t& character, Charset kind) -> const CJXQPVT_WordProps* {
+    if (!fonts || has_code(words->font_index, character)) return &substitutes.front();
+    if (IsKangxiRadical(character)) {  // looks like an ordinary ideograph
+      const std::u16string plain = DecomposeUnicodeChar(static_cast<char16_t>(character));
+      if (plain.size() == 1) character = plain[0];
+      if (has_code(words->font_index, character)) return &substitutes.front();
+    }
+    const int font = fonts->GetCharFontIndex(character, kind, words->font_index);
+    if (font < 0) return nullptr;
+    if (substitutes.back().font_index != font) {
+      substitutes.push_back(substitutes.front());
+      substitutes.back().font_index = font;
+    }
+    return &substitutes.back();
+  };
+  if (words) {
+    substitutes.push_back(*words);
+    substitutes.front().char_code = pdf::kNoCharCode;  // that of another character
+  }
+
+  std::vector<pdf::NewWord> paragraph;
+  for (size_t i = 0; i < text.size();) {
+    if (IsBreakUnit(text[i])) {
+      place = text_.InsertWords(place, paragraph);
+      paragraph.clear();
+      const bool is_pair = i + 1 < text.size() && IsBreakUnit(text[i + 1]) && text[i + 1] != text[i];
+      i += is_pair ? 2 : 1;
+      place = text_.InsertSection(place, {.section = section, .words = words});
+      continue;
+    }
+    char32_t character = base::NextCodePoint(text, i);
+    if (character == '\t') character = ' ';
+    pdf::NewWord word{.charset = CharsetOf(character, charset)};
+    if (words) word.props = props_for(character, word.charset);
+    if (!words || word.props) AppendCharacter(paragraph, character, word);
+  }
+  return text_.InsertWords(place, paragraph);
+}
+
+Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words) {
+  std::vector<pdf::NewWord> paragraph;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const CJXQPVT_Word& word = words[i];
+    if (!IsBreakUnit(word.character)) {
+      paragraph.push_back({.character = word.character == u'\t' ? u' ' : word.character,
+                           .charset = CharsetOf(word.character, Charset::kDefault),
+                           .props = &word.props});
+      continue;
+    }
+    place = text_.InsertWords(place, paragraph);
+    paragraph.clear();
+    place = text_.InsertSection(place, {.words = &word.props}, /*carry_lines=*/true);
+    const bool is_pair = i + 1 < words.size() && IsBreakUnit(words[i + 1].character) &&
+                         words[i + 1].character != word.character;
+    if (is_pair) ++i;
+  }
+  return text_.InsertWords(place, paragraph);
+}
+
+// ---- Deleting ----
+
+Place CJXQ_Edit::PreviousCharacter(const Place& place) const {
+  const Place before = text_.GetPrevWordPlace(place);
+  const bool is_pair =
+      base::IsLowSurrogate(text_.GetCharacter(place)) && base::IsHighSurrogate(text_.GetCharacter(before));
+  return is_pair ? text_.GetPrevWordPlace(before) : before;
+}
+
+// Behind a whole cluster. The head of a wrapped line is where its last line ends.
+Place CJXQ_Edit::NextCharacter(const Place& place) const {
+  const Place next = text_.GetNextWordPlace(place, /*skip_clusters=*/true);
+  const bool is_same_gap = next.section == place.section && next.word < 0;
+  return is_same_gap ? text_.GetNextWordPlace(next, /*skip_clusters=*/true) : next;
+}
+
+bool CJXQ_Edit::Backspace() {
+  if (!IsReady()) return false;
+  Place caret = caret_;
+  text_.UpdateWordPlace(caret);
+  if (!Replace({PreviousCharacter(caret), caret}, nullptr, Fit::Grow)) return false;
+  Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_);
+  return true;
+}
+
+bool CJXQ_Edit::Delete() {
+  if (!IsReady() || !Replace({caret_, NextCharacter(caret_)}, nullptr, Fit::None)) return false;
+  Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_);
+  return true;
+}
+
+bool CJXQ_Edit::Clear() {
+  if (!IsReady() || !IsSelected()) return false;
+  const Range selection = GetSelectWordRange();
+  if (!Replace(selection, nullptr, Fit::Grow)) return false;
+  Report(&IJXQ_Edit_OprNotify::OnClear, selection.begin, selection.end);
+  return true;
+}
+
+// ---- The whole text ----
+
+void CJXQ_Edit::DeleteAll() {
+  if (!IsReady()) return;
+  text_.DeleteWords(GetWholeWordRange());
+  undo_.Reset();
+  old_caret_ = std::exchange(caret_, text_.GetBeginWordPlace());
+  Collapse();
+  caret_set_ = false;
+}
+
+void CJXQ_Edit::SetText(std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
+                        const CJXQPVT_WordProps* words) {
+  if (!IsReady()) return;
+  DeleteAll();
+  if (section && IsRichText()) text_.SetSecProps(0, *section);
+  InsertTextAt(caret_, text, charset, section, words);
+  FinishSetText();
+}
+
+void CJXQ_Edit::FinishSetText() {
+  RelayoutAll();
+  if (Shape(GetWholeWordRange())) RelayoutAll();
+  ShowChange();
+  Report(&IJXQ_Edit_OprNotify::OnSetText, caret_, old_caret_);
+}
+
+// ---- Is there room? ----
+
+bool CJXQ_Edit::IsTextFull() const {
+  const int words = text_.GetTotalWords();
+  const auto is_reached = [&](int limit) { return limit > 0 && words >= limit; };
+  return IsOverflow() || is_reached(text_.GetLimitChar()) || is_reached(text_.GetCharArray());
+}
+
+bool CJXQ_Edit::IsOverflow() const { return !scroll_enabled_ && !overflow_enabled_ && TextOverflows(); }

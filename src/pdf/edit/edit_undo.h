@@ -1,0 +1,122 @@
+#pragma once
+
+// What an edit engine can undo.
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+#include "base/wide_string.h"
+#include "pdf/edit/text_slice.h"
+
+class CJXQ_Edit;
+
+class IJXQ_Edit_UndoItem {
+ public:
+  virtual ~IJXQ_Edit_UndoItem() = default;
+  virtual void Undo() = 0;
+  virtual void Redo() = 0;
+  virtual CJXQ_WideString GetText() const { return {}; }  // what a menu calls it
+};
+
+// Several items that are undone and redone as one.
+class CJXQ_Edit_GroupUndoItem final : public IJXQ_Edit_UndoItem {
+ public:
+  explicit CJXQ_Edit_GroupUndoItem(CJXQ_WideString text = {}) : text_(std::move(text)) {}
+
+  void AddUndoItem(std::unique_ptr<IJXQ_Edit_UndoItem> item);
+  bool IsEmpty() const { return items_.empty(); }
+
+  void Undo() override;
+  void Redo() override;
+  CJXQ_WideString GetText() const override { return text_; }
+
+ private:
+  CJXQ_WideString text_;
+  std::vector<std::unique_ptr<IJXQ_Edit_UndoItem>> items_;
+};
+
+class CJXQ_Edit_Undo {
+ public:
+  static constexpr size_t kCapacity = 10'000;
+
+  // Drops what was undone, and the oldest item when there are too many.
+  IJXQ_Edit_UndoItem& AddItem(std::unique_ptr<IJXQ_Edit_UndoItem> item);
+  // The text was changed by something that cannot be undone.
+  void Reset();
+
+  bool CanUndo() const { return done_ > 0; }
+  bool CanRedo() const { return done_ < items_.size(); }
+  bool Undo();
+  bool Redo();
+  bool IsModified() const { return done_ > 0 || !is_complete_; }
+
+ private:
+  std::deque<std::unique_ptr<IJXQ_Edit_UndoItem>> items_;  // the oldest first
+  size_t done_ = 0;                                        // those behind have been undone
+  bool is_complete_ = true;                                // it goes back to the first text
+};
+
+namespace pdf {
+
+struct CaretState {
+  CJXQPVT_WordPlace place;
+  CJXQPVT_WordRange selection{};
+};
+
+// Text that was replaced, in whichever way: typed, deleted, pasted, or given other properties.
+class TextChange final : public IJXQ_Edit_UndoItem {
+ public:
+  TextChange(CJXQ_Edit& edit, CJXQPVT_WordPlace begin, TextSlice removed, TextSlice inserted,
+             CaretState before, CaretState after);
+  void Undo() override;
+  void Redo() override;
+
+ private:
+  CJXQ_Edit& edit_;
+  const CJXQPVT_WordPlace begin_;
+  const TextSlice removed_, inserted_;
+  const CaretState before_, after_;
+  const CJXQ_FloatRect plate_;  // which may have grown with the text
+};
+
+// Paragraphs that were given other properties, each by its index.
+class SectionChange final : public IJXQ_Edit_UndoItem {
+ public:
+  struct Section {
+    int index;
+    SectionLook before, after;
+  };
+  SectionChange(CJXQ_Edit& edit, std::vector<Section> sections)
+      : edit_(edit), sections_(std::move(sections)) {}
+  void Undo() override { Apply(&Section::before); }
+  void Redo() override { Apply(&Section::after); }
+
+ private:
+  void Apply(SectionLook Section::*look);
+
+  CJXQ_Edit& edit_;
+  const std::vector<Section> sections_;
+};
+
+}  // namespace pdf
+
+// The text box was moved or resized.
+class CEU_MoveText final : public IJXQ_Edit_UndoItem {
+ public:
+  CEU_MoveText(CJXQ_Edit& edit, const CJXQ_FloatRect& old_plate, const CJXQ_FloatRect& new_plate,
+               const CJXQ_FloatRect& old_content, const CJXQ_FloatRect& new_content)
+      : edit_(edit),
+        old_plate_(old_plate),
+        new_plate_(new_plate),
+        old_content_(old_content),
+        new_content_(new_content) {}
+  void Undo() override { Move(old_plate_, old_content_); }
+  void Redo() override { Move(new_plate_, new_content_); }
+
+ private:
+  void Move(const CJXQ_FloatRect& plate, const CJXQ_FloatRect& content);
+
+  CJXQ_Edit& edit_;
+  const CJXQ_FloatRect old_plate_, new_plate_, old_content_, new_content_;
+};

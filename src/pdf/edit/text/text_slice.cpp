@@ -1,0 +1,129 @@
+// Pieces of text taken out and put in, and text as plain characters.
+
+#include "pdf/edit/text_slice.h"
+
+#include <algorithm>
+
+#include "pdf/edit/text/variable_text.h"
+
+using Place = CJXQPVT_WordPlace;
+
+namespace {
+
+constexpr char16_t kInsertedHyphen = 0xFFFE;  // stands where typesetting has cut a word
+
+struct WordSpan {
+  int first, end;
+};
+
+// The words of a section that lie in a range.
+WordSpan WordsIn(const CSection& section, int index, const Place& begin, const Place& end) {
+  const int first = std::clamp(index == begin.section ? begin.word + 1 : 0, 0, section.WordCount());
+  const int last = index == end.section ? end.word + 1 : section.WordCount();
+  return {first, std::clamp(last, first, section.WordCount())};
+}
+
+}  // namespace
+
+Place pdf::TextSlice::EndFrom(const Place& begin) const {
+  if (paragraphs.empty()) return begin;
+  const int last = static_cast<int>(paragraphs.size()) - 1;
+  const int count = static_cast<int>(paragraphs.back().words.size());
+  return last == 0 ? Place{begin.section, begin.line, begin.word + count}
+                   : Place{begin.section + last, 0, count - 1};
+}
+
+int pdf::TextSlice::GetLength() const {
+  int length = std::max(static_cast<int>(paragraphs.size()) - 1, 0);
+  for (const Paragraph& paragraph : paragraphs) length += static_cast<int>(paragraph.words.size());
+  return length;
+}
+
+bool pdf::TextSlice::HasSameText(const TextSlice& other) const {
+  return std::ranges::equal(paragraphs, other.paragraphs, [](const Paragraph& a, const Paragraph& b) {
+    return std::ranges::equal(a.words, b.words, {}, &CJXQPVT_WordInfo::character,
+                              &CJXQPVT_WordInfo::character);
+  });
+}
+
+pdf::TextSlice CJXQPDF_VariableText::CopyText(const CJXQPVT_WordRange& range) const {
+  const Place begin = AdjustLineHeader(range.begin, true), end = AdjustLineHeader(range.end, true);
+  pdf::TextSlice slice;
+  for (int i = std::max(begin.section, 0); i <= std::min(end.section, GetSectionCount() - 1); ++i) {
+    const CSection& section = *sections_[i];
+    const auto [first, last] = WordsIn(section, i, begin, end);
+    slice.paragraphs.push_back({.words = {section.words.begin() + first, section.words.begin() + last}});
+    if (slice.paragraphs.size() > 1) slice.paragraphs.back().look = GetSectionLook(i);
+  }
+  return slice;
+}
+
+pdf::TextSlice CJXQPDF_VariableText::TakeText(const CJXQPVT_WordRange& range) {
+  pdf::TextSlice slice = CopyText(range);
+  DeleteWords(range);
+  return slice;
+}
+
+Place CJXQPDF_VariableText::PutText(const Place& place, const pdf::TextSlice& slice) {
+  const Place at = AdjustLineHeader(place, true);
+  CSection* const first = SectionAt(at.section);
+  if (!first || slice.IsEmpty()) return place;
+  if (slice.paragraphs.size() == 1) return first->Insert(at, slice.paragraphs[0].words);
+
+  const int kept = std::clamp(at.word + 1, 0, first->WordCount());
+  std::vector<CJXQPVT_WordInfo> rest(std::make_move_iterator(first->words.begin() + kept),
+                                     std::make_move_iterator(first->words.end()));
+  first->Erase(kept - 1, first->WordCount() - 1);
+  first->Insert({at.section, at.line, kept - 1}, slice.paragraphs[0].words);
+
+  for (size_t i = 1; i < slice.paragraphs.size(); ++i) {
+    const int index = at.section + static_cast<int>(i);
+    AddSection(index, slice.paragraphs[i].look.info);
+    sections_[index]->line_props = slice.paragraphs[i].look.line_props;
+    sections_[index]->Insert({index, 0, -1}, slice.paragraphs[i].words);
+  }
+  const Place end = slice.EndFrom(at);
+  sections_[end.section]->Insert(end, std::move(rest));
+  return end;
+}
+
+pdf::SectionLook CJXQPDF_VariableText::GetSectionLook(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section ? pdf::SectionLook{section->info, section->line_props} : pdf::SectionLook{};
+}
+
+void CJXQPDF_VariableText::SetSectionLook(int index, const pdf::SectionLook& look) {
+  CSection* const section = SectionAt(index);
+  if (!section) return;
+  section->info = look.info;
+  section->line_props = look.line_props;
+  section->MarkChanged();
+}
+
+std::u16string CJXQPDF_VariableText::GetText(const CJXQPVT_WordRange& range, bool line_end_hyphens) const {
+  const Place begin = AdjustLineHeader(range.begin, true), end = AdjustLineHeader(range.end, true);
+  const Place text_end = GetEndWordPlace();
+  std::u16string text;
+  for (int i = std::max(begin.section, 0); i <= std::min(end.section, GetSectionCount() - 1); ++i) {
+    if (i > begin.section) text += u"\r\n";
+    const CSection& section = *sections_[i];
+    const auto [first, last] = WordsIn(section, i, begin, end);
+    for (int word = first; word < last; ++word) {
+      const char16_t unit = section.words[word].character;
+      if (!line_end_hyphens && (unit == u'-' || unit == kInsertedHyphen)) {
+        const bool ends_text = i == text_end.section && word == text_end.word;
+        const int line = section.LineOfWord(word);
+        const bool ends_line = word + 1 == last || (line >= 0 && section.lines[line].end_word == word);
+        if (ends_line && !ends_text) continue;
+      }
+      text += unit;
+    }
+  }
+  return text;
+}
+
+char16_t CJXQPDF_VariableText::GetCharacter(const Place& place) const {
+  const CSection* const section = SectionAt(place.section);
+  const CJXQPVT_WordInfo* const word = section ? section->WordAt(place.word) : nullptr;
+  return word ? word->character : 0;
+}
