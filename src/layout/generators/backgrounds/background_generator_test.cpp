@@ -6,6 +6,7 @@
 #include "layout/elements/region_elements.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/backgrounds/background2_generator.h"
+#include "layout/generators/backgrounds/background_layers.h"
 #include "layout/generators/backgrounds/run_search.h"
 #include "testing/test_page.h"
 
@@ -132,6 +133,46 @@ TEST(RunSearch, TextBeneathAPanelIsNoTextOnIt) {
   EXPECT_EQ(stack->under, ElementList{elements[0]});
   EXPECT_EQ(stack->ground, ElementList{elements[1]});
   EXPECT_EQ(stack->above, ElementList{elements[2]});
+}
+
+// A map: more than a thousand small areas that leave no gap, on a sheet and with a name here and there.
+TEST(RunSearch, OfACrowdedDrawingOnlyTheTextStaysInFront) {
+  for (const int rows : {20, 26}) {
+    test::TestPage page(400, 300);
+    page.Box({0, 400, 0, 300}, {.fill = kPink});
+    page.Text("name", {.x = 30, .y = 200});
+    for (int i = 0; i < 50 * rows; ++i) {
+      const float x = 8.0f * (i % 50), y = 10.0f * (i / 50);
+      page.Box({x, x + 8, y, y + 10}, {.fill = i % 3 ? 0x80C080 : 0x8080C0});
+    }
+    page.Text("another", {.x = 200, .y = 100});
+    const std::optional<ElementStack> stack =
+        SplitBackgroundRun(page.Elements(), 5, /*sorted_by_kind=*/false);
+    ASSERT_TRUE(stack);
+    EXPECT_EQ(stack->ground.size(), rows == 20 ? 1 : 1 + 50u * rows);
+    EXPECT_EQ(stack->under.size() + stack->above.size(), rows == 20 ? 2 + 50u * rows : 2);
+  }
+}
+
+TEST(EmitGround, WhatShowsItsContentLiesBehindItHoweverItWasPainted) {
+  for (const float opacity : {1.0f, 0.5f}) {
+    test::TestPage page;
+    page.Text("beneath", {.x = 40, .y = 100});
+    page.Box({20, 180, 20, 180}, {.fill = kPink, .opacity = opacity});
+    const ElementList elements = page.Elements();
+    CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, elements);
+    const RecipeRef recipe = MakeSectionRecipe(section);
+    LayerList candidates;
+    Attempt attempt(section, *recipe, candidates);
+    ASSERT_TRUE(EmitGround(attempt, {.under = {elements[0]}, .ground = {elements[1]}, .above = {}},
+                           GroundSearch::kBeforeColumns));
+    ASSERT_EQ(LayersOf(*recipe), "tg");
+    const AttributeMap &text = recipe->layers[0]->attributes, &ground = recipe->layers[1]->attributes;
+    EXPECT_TRUE(
+        HasCode(ground, attr::kPlacement, opacity == 1 ? Placement::kForeground : Placement::kBackground));
+    EXPECT_EQ(text.HasAttr(attr::kForegroundRef), opacity == 1);
+    EXPECT_EQ(text.HasAttr(attr::kBackgroundRef), opacity != 1);
+  }
 }
 
 // Slides on a white sheet, each a box with a smaller one in it.
