@@ -21,6 +21,7 @@ void ContentCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, 
   if (colour.type == DAColorType::None || path.empty()) return;
   content_.Raw("q\n").Colour(ComponentsOf(colour), Ink::Stroke).Width(line.width);
   if (line.dash != std::array<float, 2>{}) content_.Dash(line.dash, line.phase);
+  if (line.is_round) content_.Raw("1 J 1 j\n");
   content_.WritePath(path.points()).Paint(FillRule::None, true).Raw("Q\n");
 }
 

@@ -21,6 +21,7 @@ struct LineStyle {
   float width = 1;
   std::array<float, 2> dash{};  // dash and gap; all zero: a solid line
   float phase = 0;
+  bool is_round = false;  // at its ends and corners
 };
 
 class Canvas {
@@ -43,6 +44,8 @@ class Canvas {
   }
 
   void FillRect(const CJXQ_FloatRect& rect, const CPWL_Color& colour);
+
+  uint8_t alpha = UINT8_MAX;  // of what is drawn next, on the screen
 
  private:
   virtual void PushClip(const CJXQ_FloatRect& rect) = 0;

@@ -1,0 +1,173 @@
+#include "pdf/form/controls/painter.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "graphics/device/render_device.h"
+#include "graphics/raster/stroke_style.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/borders.h"
+#include "pdf/render/page/render_options.h"
+#include "pdf/render/page/text_renderer.h"
+
+namespace pdf {
+
+bool ScreenCanvas::IsMirrored() const {
+  const CJXQPDF_RenderOptions* const options = device_.render_options();
+  return options && options->ColorScheme == CJXQPDF_ColorScheme::MirroredLightness;
+}
+
+uint32_t ScreenCanvas::ToArgb(const CPWL_Color& colour) const {
+  const uint32_t argb = ColorToArgb(colour, alpha);
+  const CJXQPDF_RenderOptions* const options = device_.render_options();
+  return options && argb != 0 ? options->TranslateColor(argb) : argb;
+}
+
+void ScreenCanvas::Fill(const CJXQ_PathData& path, const CPWL_Color& colour, FillRule rule) {
+  if (path.empty() || colour.type == DAColorType::None) return;
+  device_.DrawPath(path, &matrix_, nullptr, ToArgb(colour), 0, {.rule = rule});
+}
+
+void ScreenCanvas::Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, const LineStyle& line) {
+  if (path.empty() || colour.type == DAColorType::None) return;
+  CJXQ_StrokeStyleData style;
+  style.line_width = line.width;
+  if (line.dash != std::array<float, 2>{}) {
+    style.dashes.assign(line.dash.begin(), line.dash.end());
+    style.dash_phase = line.phase;
+  }
+  if (line.is_round) {
+    style.line_cap = LineCap::Round;
+    style.line_join = LineJoin::Round;
+  }
+  device_.DrawPath(path, &matrix_, &style, 0, ToArgb(colour), {});
+}
+
+void ScreenCanvas::Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& colour) {
+  const Argb fill = ToArgb(colour);
+  if (fill == 0) return;
+  for (const TextRun& run : runs) {
+    const FontPtr font = fonts.GetFontByIndex(run.font_index);
+    if (!font) continue;
+    std::vector<TextItem> items;
+    float position = 0;
+    for (const uint32_t code : run.codes) {
+      items.push_back({code, position});
+      position += font->GetCharAdvance(code) * run.font_size / kGlyphUnitsPerEm + run.char_space;
+    }
+    const float stretch = static_cast<float>(run.horz_scale) / 100;
+    const CJXQ_Matrix to_device = CJXQ_Matrix{stretch, 0, 0, 1, run.origin.x, run.origin.y} * matrix_;
+    if (font->AsType3Font()) {
+      DrawType3GlyphRun(device_, font, run.font_size, items, to_device, fill);
+    } else {
+      DrawGlyphRunOnDevice(device_, {*font, run.font_size, items}, to_device, fill, device_.render_options());
+    }
+  }
+}
+
+void ScreenCanvas::PushClip(const CJXQ_FloatRect& rect) {
+  device_.SaveState();
+  device_.SetClipRect(matrix_.TransformRect(rect).GetOuterRect());
+}
+
+void ScreenCanvas::PopClip() { device_.RestoreState(); }
+
+std::unique_ptr<ScreenCanvas> PlaceOnScreen(const Canvas& canvas, const CJXQ_Matrix& child_to_parent) {
+  if (!canvas.IsScreen() || child_to_parent.IsIdentity()) return nullptr;
+  const auto& screen = static_cast<const ScreenCanvas&>(canvas);
+  return std::make_unique<ScreenCanvas>(screen.device(), child_to_parent * screen.matrix());
+}
+
+// ---- Shapes ----
+
+CJXQ_PathData BuildRoundedRectPath(const CJXQ_FloatRect& rect, float radius) {
+  const auto [l, r, b, t] = rect;
+  const float q = std::max(radius, 0.0f);
+  const float k = q * 0.5522848f;  // where the handles of a quarter circle lie
+  CJXQ_PathData path;
+  path.MoveTo(l + q, b);
+  path.LineTo(r - q, b);
+  if (q > 0) path.CurveTo(r - q + k, b, r, b + q - k, r, b + q);
+  path.LineTo(r, t - q);
+  if (q > 0) path.CurveTo(r, t - q + k, r - q + k, t, r - q, t);
+  path.LineTo(l + q, t);
+  if (q > 0) path.CurveTo(l + q - k, t, l, t - q + k, l, t - q);
+  path.LineTo(l, b + q);
+  if (q > 0) path.CurveTo(l, b + q - k, l + q - k, b, l + q, b);
+  path.CloseFigure();
+  return path;
+}
+
+namespace {
+
+CJXQ_PathData RoundedPath(const CJXQ_FloatRect& rect, Corners corners) {
+  constexpr float kUsualRadius = 3;
+  const float radius = corners.radius == 0 ? kUsualRadius : corners.radius;
+  return BuildRoundedRectPath(FloatRectScaledAboutCenter(rect, corners.scale), radius * corners.scale);
+}
+
+CJXQ_PathData PolygonPath(std::span<const CJXQ_PointF> corners) {
+  CJXQ_PathData path;
+  for (const CJXQ_PointF& corner : corners) {
+    path.empty() ? path.MoveTo(corner.x, corner.y) : path.LineTo(corner.x, corner.y);
+  }
+  return path;
+}
+
+}  // namespace
+
+void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour, Corners corners) {
+  canvas.Fill(RoundedPath(rect, corners), colour);
+}
+
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour,
+                       Corners corners) {
+  canvas.Stroke(RoundedPath(rect, corners), colour, {.width = 1});
+}
+
+void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour, float line_width) {
+  CJXQ_PathData path;
+  path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
+  canvas.Stroke(path, colour, {.width = line_width});
+}
+
+void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const CPWL_Color& colour,
+                float line_width) {
+  canvas.Stroke(PolygonPath(std::array{from, to}), colour, {.width = line_width});
+}
+
+void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const CPWL_Color& colour) {
+  canvas.Fill(PolygonPath(corners), colour, FillRule::EvenOdd);
+}
+
+void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& colour, bool points_left,
+                 float scale) {
+  const float forward = points_left ? -scale : scale;
+  const std::array corners{centre + CJXQ_PointF{-4 * forward, -4.75f * scale},
+                           centre + CJXQ_PointF{0.75f * forward, 0},
+                           centre + CJXQ_PointF{-4 * forward, 4.75f * scale}};
+  canvas.Stroke(PolygonPath(corners), colour, {.width = 1.5f * scale, .is_round = true});
+}
+
+void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& colour, float radius,
+                         float scale) {
+  constexpr int kSides = 24;
+  std::array<CJXQ_PointF, kSides + 1> corners;
+  for (int i = 0; i <= kSides; ++i) {
+    const float angle = static_cast<float>(i) * 2 * std::numbers::pi_v<float> / kSides;
+    corners[i] = centre + CJXQ_PointF{std::cos(angle), std::sin(angle)} * (radius * scale);
+  }
+  canvas.Stroke(PolygonPath(corners), colour, {.width = 1.5f * scale});
+}
+
+void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last) {
+  constexpr float kMostLines = 10'000;
+  const float range = static_cast<float>(last - first) / rect.Height();
+  if (!(rect.Height() < kMostLines)) return;
+  for (float y = rect.bottom + 0.5f; y <= rect.top - 0.5f; ++y) {
+    const float gray = static_cast<float>(first) + std::trunc(range * (y - rect.bottom));
+    StrokeLine(canvas, {rect.left, y}, {rect.right, y}, GrayColor(gray / 255), 1.5f);
+  }
+}
+
+}  // namespace pdf
