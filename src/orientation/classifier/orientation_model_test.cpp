@@ -38,12 +38,10 @@ ModelImage Image(int width, int height, Format format, base::ByteSpan pixels) {
   return image;
 }
 
-TEST(OrientationModel, AgreesWithAnIndependentReader) {
+TEST(OrientationModel, TheStoredModelAgreesWithAnIndependentReader) {
   SKIP_WITHOUT_SHARED_FILES();
-  JXQDFAIMODEL_Rotate model;
-  const std::string description = test::ReadFile(test::SharedFile("orientation/rotate.param.bin"));
-  const std::string weights = test::ReadFile(test::SharedFile("orientation/rotate.bin"));
-  ASSERT_TRUE(model.Load(base::AsBytes(description), base::AsBytes(weights)));
+  const std::unique_ptr<JXQDFAIMODEL_Rotate> model = NewRotateModel();
+  ASSERT_TRUE(model);
 
   std::istringstream table(test::ReadFile(test::SharedFile("orientation/expected.tsv")));
   std::string name;
@@ -52,7 +50,7 @@ TEST(OrientationModel, AgreesWithAnIndependentReader) {
   for (TurnScores expected;
        table >> name >> turns >> expected[0] >> expected[1] >> expected[2] >> expected[3]; ++rows) {
     const base::Bytes pixels = ReadTurnedPage(name, turns);
-    EXPECT_THAT(model.Run(Image(kSide, kSide, Format::Grey, pixels)).value(),
+    EXPECT_THAT(model->Run(Image(kSide, kSide, Format::Grey, pixels)).value(),
                 Pointwise(FloatNear(0.001f), expected))
         << name << " turned " << turns;
   }

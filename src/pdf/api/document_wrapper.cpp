@@ -8,6 +8,7 @@
 #include "pdf/api/document_loader.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/font/faces/face_manager.h"
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
 #include "services/engine_context.h"
@@ -163,8 +164,8 @@ OpenResult CVQZ_PDFDocument::CheckXfaAdmission() {
 }
 
 // From the top down: editors, pages and the form point into what follows them.
-bool CVQZ_PDFDocument::Close() {
-  if (!loader_) return false;
+int CVQZ_PDFDocument::Close() {
+  if (!loader_) return 1;
   for (auto& editor : editors_) editor.reset();
   {
     const std::scoped_lock lock(pin_mutex_);
@@ -175,8 +176,12 @@ bool CVQZ_PDFDocument::Close() {
   if (form_fill_) ReleaseSdkDocument();
   ReleasePages();
   loader_.reset();
+  if (CJXQ_EngineContext* const context = GetThreadEngineContext()) {
+    const std::scoped_lock lock(context->TextLock());
+    context->GetFontFaceManager()->PurgeGlyphs();
+  }
   form_fill_.reset();
-  return true;
+  return 0;
 }
 
 CJXQPDF_Document* CVQZ_PDFDocument::GetDocument() const { return loader_ ? loader_->GetDocument() : nullptr; }

@@ -70,8 +70,8 @@ class CVQZ_PDFDocument {
   // On a document that is open already, this changes between the user's and the owner's rights.
   pdf::OpenResult OpenWithPassword(std::string_view password);
   pdf::OpenResult OpenWithCertificate(const pdf::CertificateFile& certificate);
-  // False if nothing was open. Pages and annotation handles that others still hold become invalid.
-  bool Close();
+  // 0, or 1 if nothing was open. Pages and annotation handles that others still hold become invalid.
+  int Close();
 
   bool IsOpen() const { return loader_ != nullptr; }              // also while a password is awaited
   pdf::OpenResult GetOpenResult() const { return open_result_; }  // of the last OpenFile

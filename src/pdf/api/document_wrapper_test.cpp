@@ -75,7 +75,7 @@ TEST(DocumentWrapper, TellsWhyAFileDoesNotOpen) {
     EXPECT_EQ(document.GetOpenResult(), c.result);
     EXPECT_EQ(document.OpenFile(document.path), c.stays_open ? OpenResult::Failed : c.result);
     EXPECT_EQ(document.GetPageCount(), c.stays_open);
-    EXPECT_EQ(document.Close(), c.stays_open);
+    EXPECT_EQ(document.Close(), c.stays_open ? 0 : 1);
     EXPECT_EQ(document.OpenFile(document.path), c.result);
   }
 }

@@ -92,8 +92,12 @@ PageCharRecord GeneratedAt(char16_t unicode, CJXQ_PointF origin, const CJXQ_Matr
 }  // namespace
 
 CharacterGenerator::CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow,
-                                       GapRule gap_rule, PageCharacters& page)
-    : options_(options), page_flow_(page_flow), gap_rule_(std::move(gap_rule)), line_(options, page) {}
+                                       GapRule gap_rule, PageCharacters& page, CharacterMapper* mapper)
+    : options_(options),
+      page_flow_(page_flow),
+      gap_rule_(std::move(gap_rule)),
+      line_(options, page),
+      glyph_tables_(mapper) {}
 
 void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   GlyphTable& glyphs = glyph_tables_.Of(*placed.object->GetFont());

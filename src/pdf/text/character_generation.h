@@ -17,7 +17,7 @@ class CharacterGenerator {
   using GapRule = std::function<GapInsert(const TextGap&)>;
 
   CharacterGenerator(const TextPageOptions& options, std::optional<base::Axis> page_flow, GapRule gap_rule,
-                     PageCharacters& page);
+                     PageCharacters& page, CharacterMapper* mapper);
 
   void EmitTextObject(const PlacedText& text);
   void Finish() { line_.FlushPendingLine(); }

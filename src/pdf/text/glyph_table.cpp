@@ -7,6 +7,7 @@
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/missing_unicode.h"
 
 namespace pdf {
 
@@ -26,7 +27,7 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
   GlyphFacts& glyph = entry->second;
   if (!is_new) return glyph;
 
-  glyph.text = font_.UnicodeFromCharCode(code);
+  glyph.text = mapper_ ? mapper_->GetUnicode(font_, code) : font_.UnicodeFromCharCode(code);
   glyph.has_unicode = !glyph.text.empty() && glyph.text[0] != 0;
   if (!glyph.has_unicode) glyph.text.assign(1, static_cast<char16_t>(code));
   glyph.is_mark = glyph.has_unicode && (IsThaiCombiningChar(glyph.text[0]) || IsArabicMark(glyph.text[0]));

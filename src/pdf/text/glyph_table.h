@@ -10,6 +10,8 @@
 
 namespace pdf {
 
+class CharacterMapper;
+
 // What text extraction asks of a character code again and again.
 struct GlyphFacts {
   CJXQ_WideString text;  // never empty: without Unicode it is the code itself
@@ -23,7 +25,7 @@ struct GlyphFacts {
 // The facts of one font, looked up on first use.
 class GlyphTable {
  public:
-  explicit GlyphTable(const CJXQPDF_Font& font) : font_(font) {}
+  GlyphTable(const CJXQPDF_Font& font, CharacterMapper* mapper) : font_(font), mapper_(mapper) {}
 
   const GlyphFacts& operator[](uint32_t code);
   // In 1/1000 em; 0 if the font has no space.
@@ -31,15 +33,20 @@ class GlyphTable {
 
  private:
   const CJXQPDF_Font& font_;
+  CharacterMapper* const mapper_;
   std::unordered_map<uint32_t, GlyphFacts> glyphs_;
   std::optional<int> space_width_;
 };
 
 class GlyphTables {
  public:
-  GlyphTable& Of(const CJXQPDF_Font& font) { return tables_.try_emplace(&font, font).first->second; }
+  // With a mapper, which may be null, the fonts are not asked for Unicode.
+  explicit GlyphTables(CharacterMapper* mapper = nullptr) : mapper_(mapper) {}
+
+  GlyphTable& Of(const CJXQPDF_Font& font) { return tables_.try_emplace(&font, font, mapper_).first->second; }
 
  private:
+  CharacterMapper* const mapper_;
   std::unordered_map<const CJXQPDF_Font*, GlyphTable> tables_;
 };
 

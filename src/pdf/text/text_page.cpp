@@ -5,6 +5,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/character_generation.h"
+#include "pdf/text/missing_unicode.h"
 #include "pdf/text/object_order.h"
 
 namespace {
@@ -34,8 +35,10 @@ bool CJXQPDF_TextPage::ExtractPage() {
   if (!options_.text_only) chars_.records.reserve(EstimateRecords(texts.objects));
 
   const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
+  const std::unique_ptr<pdf::CharacterMapper> mapper =
+      use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
   pdf::CharacterGenerator generator(
-      options_, flow, [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); }, chars_);
+      options_, flow, [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); }, chars_, mapper.get());
   for (const pdf::PlacedText& text : texts.objects) generator.EmitTextObject(text);
   generator.Finish();
   is_extracted_ = true;

@@ -75,7 +75,7 @@ class CJXQPDF_TextPage {
   // These count from the next ExtractPage on.
   void SetSortLineObjects(bool sort) { options_.sort_line_objects = sort; }
   void SetCompactMode(bool compact) { options_.compact_mode = compact; }
-  // Only remembered: documents have no such provider.
+  // See missing_unicode.h.
   void SetUseMissingUnicodeProvider(bool use) { use_missing_unicode_provider_ = use; }
   bool GetUseMissingUnicodeProvider() const { return use_missing_unicode_provider_; }
 

@@ -10,6 +10,7 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/link_extraction.h"
+#include "pdf/text/missing_unicode.h"
 #include "pdf/text/text_search.h"
 #include "testing/test_rendering.h"
 
@@ -109,6 +110,30 @@ TEST(TextPage, HeedsItsOptions) {
   fixed->ExtractPage();
   EXPECT_EQ(TextOf(plain.text), "on e far");
   EXPECT_EQ(TextOf(*fixed), "one|far");
+}
+
+TEST(TextPage, AsksTheDocumentsProviderForMissingUnicode) {
+  // Says what a code means if all text lies where it should; each code is one too low.
+  struct Provider final : pdf::MissingUnicodeProvider {
+    struct Mapper final : pdf::CharacterMapper {
+      CJXQ_WideString GetUnicode(const CJXQPDF_Font&, uint32_t code) override {
+        return code == '-' ? CJXQ_WideString() : CJXQ_WideString(1, static_cast<char16_t>(code + 1));
+      }
+    };
+    std::unique_ptr<pdf::CharacterMapper> MakeMapper(const CJXQPDF_Page&,
+                                                     const pdf::TextsByFont& texts) override {
+      const auto& [text, to_page] = *texts.begin()->second.begin();
+      return to_page.e == 27 ? std::make_unique<Mapper>() : nullptr;
+    }
+  };
+  const test::TestContent page = MakePage("1 0 0 1 7 0 cm /X Do", "BT /M 10 Tf 20 150 Td (nm-d) Tj ET");
+  CJXQPDF_TextPage text(&*page);
+  page.document().GetService<pdf::MissingUnicodeService>().provider = std::make_shared<Provider>();
+  for (const auto& [use, expected] : {std::pair(false, "nm-d"), std::pair(true, "on-e")}) {
+    text.SetUseMissingUnicodeProvider(use);
+    text.ExtractPage();
+    EXPECT_EQ(TextOf(text), expected);
+  }
 }
 
 TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {

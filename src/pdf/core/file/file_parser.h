@@ -53,6 +53,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   uint32_t GetRootObjNum() const override { return TrailerReference("Root"); }
   uint32_t GetInfoObjNum() const override { return TrailerReference("Info"); }
   uint32_t GetLastObjNum() const override { return table_.GetLastObjNum(); }
+  pdf::ObjectLocation::Kind GetObjectType(uint32_t number) const { return table_.Find(number).kind; }
   const CJXQPDF_Array* GetIDArray() const override;
   const CJXQPDF_Dictionary* GetEncryptDict() const override { return encrypt_dictionary_.get(); }
   int GetFileVersion() const override { return file_version_; }

@@ -31,8 +31,10 @@ bool CJXQPDF_SyntaxParser::IsWholeWord(int64_t position, std::string_view word) 
     const std::string_view text = PeekAt(at, 1);
     return !text.empty() && pdf::IsWordByte(text[0]);
   };
-  return PeekAt(position, word.size()).starts_with(word) && !is_word_byte(position - 1) &&
-         !is_word_byte(position + std::ssize(word));
+  // A delimiter at an end of the word, as in "/Form", parts it from its neighbour.
+  return PeekAt(position, word.size()).starts_with(word) &&
+         !(pdf::IsWordByte(word.front()) && is_word_byte(position - 1)) &&
+         !(pdf::IsWordByte(word.back()) && is_word_byte(position + std::ssize(word)));
 }
 
 std::optional<int64_t> CJXQPDF_SyntaxParser::SearchWordFromEnd(std::string_view word, size_t limit) {
@@ -45,6 +47,22 @@ std::optional<int64_t> CJXQPDF_SyntaxParser::SearchWordFromEnd(std::string_view 
       return position;
   }
   return std::nullopt;
+}
+
+std::optional<size_t> CJXQPDF_SyntaxParser::SearchMultiWord(std::span<const std::string_view> words,
+                                                            int64_t limit) {
+  std::optional<size_t> first;
+  int64_t end = limit > 0 ? std::min(position_ + limit, size_) : size_;
+  for (size_t i = 0; i < words.size(); ++i) {
+    std::optional<int64_t> found = FindTag(words[i], position_);
+    while (found && *found + std::ssize(words[i]) <= end && !IsWholeWord(*found, words[i])) {
+      found = FindTag(words[i], *found + 1);
+    }
+    if (!found || *found + std::ssize(words[i]) > end) continue;
+    end = *found + std::ssize(words[i]) - 1;  // another has to end before
+    first = i;
+  }
+  return first;
 }
 
 // Passes the line end behind "stream". Where there is none, the data begin at once.

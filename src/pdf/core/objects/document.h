@@ -52,6 +52,10 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   bool IsOwner() const;
   bool IsFormStream(uint32_t object_number);
 
+  // What a host may hang on documents of its own making; those made here have neither.
+  bool GetDocumentFlag() const { return false; }
+  void* GetDocumentExtension() const { return nullptr; }
+
   // The form, see form_queries.h.
   bool HasDocumentJavaScript() const;
   bool HasFillableFields() const;  // signatures alone do not count

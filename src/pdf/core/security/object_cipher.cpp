@@ -80,20 +80,58 @@ class AesDecryption final : public pdf::Decryption {
   bool has_vector_ = false;
 };
 
-base::Bytes EncryptWithAes(const FileKey& key, base::ByteSpan source) {
-  const size_t padding = kAesBlockSize - source.size() % kAesBlockSize;
-  base::Bytes output(kAesBlockSize + source.size() + padding, padding);
-  const auto vector = std::span(output).first<kAesBlockSize>();
-  const base::MutableByteSpan blocks = std::span(output).subspan(kAesBlockSize);
-  base::FillWithSecureRandom(vector);
-  std::ranges::copy(source, blocks.begin());
+// Starts with a random chaining vector.
+class AesEncryption final : public pdf::Encryption {
+ public:
+  explicit AesEncryption(const FileKey& key) {
+    AesSetKey(context_, key.Bytes(), base::CipherDirection::Encrypt);
+  }
+  ~AesEncryption() override { base::Wipe(held_); }
 
-  RijndaelContext context;
-  AesSetKey(context, key.Bytes(), base::CipherDirection::Encrypt);
-  AesSetIV(context, vector);
-  AesEncryptBuffer(context, blocks, blocks);
-  return output;
-}
+  void EncryptChunk(base::ByteSpan source, base::Bytes& output) override {
+    if (!has_vector_) WriteVector(output);
+    const size_t start = output.size();
+    base::Append(output, held_);
+    base::Append(output, source);
+    const size_t whole = start + (output.size() - start) / kAesBlockSize * kAesBlockSize;
+    held_.assign(output.begin() + whole, output.end());
+    output.resize(whole);
+    const base::MutableByteSpan blocks = std::span(output).subspan(start);
+    AesEncryptBuffer(context_, blocks, blocks);
+  }
+
+  void EndEncrypt(base::Bytes& output) override {
+    const size_t padding = kAesBlockSize - held_.size();
+    EncryptChunk(base::Bytes(padding, padding), output);
+  }
+
+ private:
+  void WriteVector(base::Bytes& output) {
+    std::array<uint8_t, kAesBlockSize> vector;
+    base::FillWithSecureRandom(vector);
+    AesSetIV(context_, vector);
+    base::Append(output, vector);
+    has_vector_ = true;
+  }
+
+  RijndaelContext context_;
+  base::Bytes held_;  // less than a block
+  bool has_vector_ = false;
+};
+
+// With a cipher that is its own inverse, or with none.
+class SymmetricEncryption final : public pdf::Encryption {
+ public:
+  explicit SymmetricEncryption(std::unique_ptr<pdf::Decryption> inverse) : inverse_(std::move(inverse)) {}
+
+  void EncryptChunk(base::ByteSpan source, base::Bytes& output) override {
+    inverse_->DecryptChunk(source, output);
+  }
+  void EndEncrypt(base::Bytes& output) override { inverse_->EndDecrypt(output); }
+
+ private:
+  const std::unique_ptr<pdf::Decryption> inverse_;
+};
 
 }  // namespace
 
@@ -113,10 +151,10 @@ std::unique_ptr<pdf::Decryption> CJXQPDF_StandardCryptoHandler::BeginDecrypt(uin
   return std::make_unique<NoDecryption>();
 }
 
-base::Bytes CJXQPDF_StandardCryptoHandler::EncryptObject(uint32_t object_number, uint32_t generation,
-                                                         base::ByteSpan source) const {
-  if (cipher_ == Cipher::Aes) return EncryptWithAes(ObjectKey(object_number, generation), source);
-  return DecryptObject(object_number, generation, source);  // RC4 is its own inverse
+std::unique_ptr<pdf::Encryption> CJXQPDF_StandardCryptoHandler::BeginEncrypt(uint32_t object_number,
+                                                                             uint32_t generation) const {
+  if (cipher_ == Cipher::Aes) return std::make_unique<AesEncryption>(ObjectKey(object_number, generation));
+  return std::make_unique<SymmetricEncryption>(BeginDecrypt(object_number, generation));
 }
 
 size_t CJXQPDF_StandardCryptoHandler::GetDecryptedSize(size_t source_size) const {

@@ -10,8 +10,7 @@ class CJXQPDF_StandardCryptoHandler final : public CJXQPDF_CryptoHandler {
   bool Initialize(const pdf::CipherAndKey& cipher_and_key);
 
   std::unique_ptr<pdf::Decryption> BeginDecrypt(uint32_t object_number, uint32_t generation) const override;
-  base::Bytes EncryptObject(uint32_t object_number, uint32_t generation,
-                            base::ByteSpan source) const override;
+  std::unique_ptr<pdf::Encryption> BeginEncrypt(uint32_t object_number, uint32_t generation) const override;
   size_t GetDecryptedSize(size_t source_size) const override;
   size_t GetEncryptedSize(size_t source_size) const override;
 

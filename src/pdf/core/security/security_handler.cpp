@@ -15,6 +15,16 @@ std::unique_ptr<CJXQPDF_CryptoHandler> CJXQPDF_SecurityHandler::CreateCryptoHand
   return handler->Initialize(GetCipherAndKey()) ? std::move(handler) : nullptr;
 }
 
+base::Bytes CJXQPDF_CryptoHandler::EncryptObject(uint32_t object_number, uint32_t generation,
+                                                 base::ByteSpan source) const {
+  base::Bytes output;
+  output.reserve(GetEncryptedSize(source.size()));
+  const std::unique_ptr<pdf::Encryption> encryption = BeginEncrypt(object_number, generation);
+  encryption->EncryptChunk(source, output);
+  encryption->EndEncrypt(output);
+  return output;
+}
+
 base::Bytes CJXQPDF_CryptoHandler::DecryptObject(uint32_t object_number, uint32_t generation,
                                                  base::ByteSpan source) const {
   base::Bytes output;

@@ -82,6 +82,14 @@ class Decryption {
   virtual void EndDecrypt(base::Bytes& output) = 0;
 };
 
+// The same the other way.
+class Encryption {
+ public:
+  virtual ~Encryption() = default;
+  virtual void EncryptChunk(base::ByteSpan source, base::Bytes& output) = 0;
+  virtual void EndEncrypt(base::Bytes& output) = 0;
+};
+
 }  // namespace pdf
 
 // Bad data is never an error: what is no whole block is dropped. Serves several threads at once.
@@ -91,13 +99,14 @@ class CJXQPDF_CryptoHandler {
 
   virtual std::unique_ptr<pdf::Decryption> BeginDecrypt(uint32_t object_number,
                                                         uint32_t generation) const = 0;
-  virtual base::Bytes EncryptObject(uint32_t object_number, uint32_t generation,
-                                    base::ByteSpan source) const = 0;
+  virtual std::unique_ptr<pdf::Encryption> BeginEncrypt(uint32_t object_number,
+                                                        uint32_t generation) const = 0;
 
   // Upper bounds.
   virtual size_t GetDecryptedSize(size_t source_size) const = 0;
   virtual size_t GetEncryptedSize(size_t source_size) const = 0;
 
+  base::Bytes EncryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
   base::Bytes DecryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
   void DecryptString(uint32_t object_number, uint32_t generation, std::string& text) const;
 };

@@ -73,14 +73,18 @@ TEST(PasswordSecurity, RefusesSenselessSettings) {
   }
 }
 
-TEST(ObjectCipher, DecryptsInPiecesOfAnySize) {
+TEST(ObjectCipher, WorksInPiecesOfAnySize) {
   for (const pdf::Cipher cipher : {pdf::Cipher::Rc4, pdf::Cipher::Aes}) {
     CJXQPDF_StandardCryptoHandler handler;
     ASSERT_TRUE(handler.Initialize({cipher, AsBytes("0123456789abcdef")}));
     for (const size_t size : {0, 15, 16, 47}) {
-      const base::Bytes encrypted = handler.EncryptObject(7, 1, AsBytes(kContent).first(size));
       for (const size_t piece : {1, 15, 16, 17, 100}) {
-        base::Bytes output;
+        base::Bytes encrypted, output;
+        const auto encryption = handler.BeginEncrypt(7, 1);
+        for (size_t at = 0; at < size; at += piece) {
+          encryption->EncryptChunk(AsBytes(kContent.substr(at, std::min(piece, size - at))), encrypted);
+        }
+        encryption->EndEncrypt(encrypted);
         const auto decryption = handler.BeginDecrypt(7, 1);
         for (size_t at = 0; at < encrypted.size(); at += piece) {
           decryption->DecryptChunk(AsBytes(AsText(encrypted).substr(at, piece)), output);

@@ -21,4 +21,11 @@ std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::FindFace(const pdf::FaceLoc
   return face;
 }
 
+void CJXQ_FontFaceManager::PurgeGlyphs() {
+  const std::lock_guard lock(library_->mutex());
+  for (const std::shared_ptr<pdf::Typeface>& face : recently_opened_) {
+    if (face.use_count() == 1) face->glyph_cache().reset();
+  }
+}
+
 CJXQ_FontFaceManager& pdf::FaceManager() { return *host::Context().GetFontFaceManager(); }

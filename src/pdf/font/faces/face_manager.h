@@ -17,10 +17,13 @@ class CJXQ_FontFaceManager {
   std::shared_ptr<pdf::Typeface> OpenMemoryFace(pdf::FontData data, int face_index = 0);
   std::shared_ptr<pdf::Typeface> FindFace(const pdf::FaceLocation& location);
 
+  // Forgets the glyphs that were drawn of faces which no document uses.
+  void PurgeGlyphs();
+
  private:
   const std::shared_ptr<pdf::FontLibrary> library_ = std::make_shared<pdf::FontLibrary>();
   std::map<std::pair<std::string, int>, std::weak_ptr<pdf::Typeface>> installed_;
-  // The next document will want the same few faces, and finds their glyphs drawn.
+  // The next document will want the same few faces.
   static constexpr size_t kKeptFaces = 12;
   std::vector<std::shared_ptr<pdf::Typeface>> recently_opened_;
 };

@@ -95,6 +95,10 @@ pdf::ComponentRange CJXQPDF_ColorSpace::DefaultComponent(int) const { return {};
 
 bool CJXQPDF_ColorSpace::RGBToComponents(const pdf::Rgb&, std::span<float>) const { return false; }
 
+std::optional<std::array<float, 4>> CJXQPDF_ColorSpace::ComponentsToCMYK(std::span<const float>) const {
+  return std::nullopt;
+}
+
 uint8_t CJXQPDF_ColorSpace::ComponentToSample(int, float value) const { return pdf::ChannelToByte(value); }
 
 float CJXQPDF_ColorSpace::SampleToComponent(int, uint8_t sample) const { return sample / 255.0F; }

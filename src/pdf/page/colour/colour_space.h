@@ -51,6 +51,9 @@ class CJXQPDF_ColorSpace {
   // The way back, where the space has one.
   virtual bool RGBToComponents(const pdf::Rgb& colour, std::span<float> components) const;
 
+  // The inks of a colour, where its space is made of these four.
+  virtual std::optional<std::array<float, 4>> ComponentsToCMYK(std::span<const float> components) const;
+
   // Fills `bgr` with pixels of three bytes, blue first, from `samples`: one byte per component.
   virtual void ConvertImageLine(base::MutableByteSpan bgr, base::ByteSpan samples,
                                 pdf::LinePurpose purpose) const;

@@ -56,6 +56,12 @@ std::optional<pdf::Rgb> CJXQPDF_ICCBasedCS::ComponentsToRGB(std::span<const floa
   return pdf::Rgb{red, green, blue};
 }
 
+std::optional<std::array<float, 4>> CJXQPDF_ICCBasedCS::ComponentsToCMYK(
+    std::span<const float> components) const {
+  if (component_count_ != 4) return std::nullopt;
+  return std::array{components[0], components[1], components[2], components[3]};
+}
+
 void CJXQPDF_ICCBasedCS::ConvertImageLine(base::MutableByteSpan bgr, base::ByteSpan samples,
                                           pdf::LinePurpose) const {
   if (const host::IccTransform* transform = GetTransform()) {

@@ -16,6 +16,7 @@ class CJXQPDF_ICCBasedCS final : public CJXQPDF_ColorSpace {
 
   pdf::ComponentRange DefaultComponent(int index) const override;
   std::optional<pdf::Rgb> ComponentsToRGB(std::span<const float> components) const override;
+  std::optional<std::array<float, 4>> ComponentsToCMYK(std::span<const float> components) const override;
   void ConvertImageLine(base::MutableByteSpan bgr, base::ByteSpan samples, pdf::LinePurpose) const override;
   uint8_t ComponentToSample(int index, float value) const override;
 
