@@ -27,6 +27,8 @@ class EditEvents {
   virtual void OnFieldFocusLost() {}
   // The text that an input method may look at. Empty for passwords.
   virtual void OnTextFocus(std::u16string_view /*text*/) {}
+  // The application shows the caret.
+  virtual void OnCaretMoved(IJXQ_Page&, const CJXQ_FloatRect& /*caret*/) {}
   virtual void OnFormDataStored() {}
 
   virtual void OnEditModeChosen(int /*mode*/) {}

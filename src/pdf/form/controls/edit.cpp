@@ -1,0 +1,343 @@
+#include "pdf/form/controls/edit.h"
+
+#include <algorithm>
+
+#include "base/utf8.h"
+#include "base/xml_reader.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/controls/date_edit.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/controls/scroll_bar.h"
+#include "pdf/interaction/change.h"
+#include "pdf/interaction/system_handler.h"
+
+namespace edit_style = pdf::edit_style;
+
+// One step that the edit engine can undo, on the application's stack.
+class CPWL_Edit::UndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  explicit UndoAction(std::weak_ptr<CPWL_Edit*> edit) : edit_(std::move(edit)) {}
+
+  bool Undo() override {
+    const auto edit = edit_.lock();
+    if (!edit || !(*edit)->IsFocused()) return false;
+    (*edit)->Undo();
+    return true;
+  }
+
+  bool Redo() override {
+    if (std::exchange(is_new_, false)) return true;  // it has just been done
+    const auto edit = edit_.lock();
+    if (!edit || !(*edit)->IsFocused()) return false;
+    (*edit)->Redo();
+    return true;
+  }
+
+ private:
+  const std::weak_ptr<CPWL_Edit*> edit_;
+  bool is_new_ = true;
+};
+
+float pdf::CombFontSize(CJXQPDF_Font* font, const CJXQ_FloatRect& rect, int cells) {
+  const GlyphBox box = font ? font->GetFontBBox() : GlyphBox{};
+  const auto width = static_cast<float>(box.right - box.left),
+             height = static_cast<float>(box.top - box.bottom);
+  if (width <= 0 || height <= 0 || cells <= 0) return 0;
+  return std::min(rect.Height() / height, rect.Width() / static_cast<float>(cells) / width) *
+         kGlyphUnitsPerEm;
+}
+
+namespace {
+
+// The paragraphs of XHTML, one a line. What is no XML is taken as it stands.
+std::u16string TextOfParagraphs(std::u16string_view xhtml) {
+  const std::unique_ptr<CJXQ_XMLElement> root =
+      CJXQ_XMLElement::Parse(CJXQ_WideString(xhtml).UTF8Encode(), /*keep_spaces=*/true);
+  const int count = root ? root->CountElements({}, "p") : 0;
+  if (count == 0) return std::u16string(xhtml);
+  std::u16string text;
+  for (int i = 0; i < count; ++i) {
+    const CJXQ_XMLElement& paragraph = *root->GetElementByTag({}, "p", i);
+    if (i > 0) text += u'\r';
+    for (int child = 0; child < paragraph.CountChildren(); ++child) {
+      const CJXQ_XMLElement* const element = paragraph.GetElement(child);
+      if (!element) text += paragraph.GetContent(child);
+      for (int part = 0; element && part < element->CountChildren(); ++part)
+        text += element->GetContent(part);
+    }
+  }
+  return text;
+}
+
+}  // namespace
+
+// ---- Life ----
+
+void CPWL_Edit::OnCreated() {
+  CPWL_EditCtrl::OnCreated();
+  if (CPWL_ScrollBar* const bar = GetVScrollBar()) {
+    bar->RemoveFlag(PWL_STYLE_AUTOTRANSPARENT);
+    bar->SetTransparency(UINT8_MAX);
+  }
+  ApplyStyle();
+  narrow_rect_ = CPWL_Wnd::GetWindowRect();
+  self_ = std::make_shared<CPWL_Edit*>(this);
+  GetEdit().SetOprNotify(this);
+  GetEdit().EnableOprNotify(true);
+}
+
+void CPWL_Edit::ApplyStyle() {
+  using VerticalAlignment = CJXQ_Edit::VerticalAlignment;
+  CJXQ_Edit& edit = GetEdit();
+  edit.SetAlignment(HasFlag(edit_style::kRight)    ? pdf::TextAlignment::Right
+                    : HasFlag(edit_style::kCentre) ? pdf::TextAlignment::Centre
+                                                   : pdf::TextAlignment::Left);
+  edit.SetVerticalAlignment(HasFlag(edit_style::kBottom)   ? VerticalAlignment::Bottom
+                            : HasFlag(edit_style::kMiddle) ? VerticalAlignment::Middle
+                                                           : VerticalAlignment::Top);
+  if (HasFlag(edit_style::kPassword)) edit.SetPasswordChar(u'*');
+  edit.SetMultiLine(HasFlag(edit_style::kMultiLine));
+  edit.SetAutoReturn(HasFlag(edit_style::kWrap));
+  edit.SetAutoFontSize(HasFlag(PWL_STYLE_AUTOFONTSIZE));
+  edit.EnableScroll(HasFlag(edit_style::kAutoScroll));
+  SetScrollLock(HasFlag(edit_style::kAutoScroll));
+  edit.EnableUndo(HasFlag(edit_style::kUndo));
+  if (HasFlag(edit_style::kOverflow)) {
+    edit.EnableOverflow(true);
+    SetGrowthLock(true);
+  }
+  if (HasFlag(edit_style::kSpelling)) spelling_ = GetCreationParams().spelling;
+}
+
+void CPWL_Edit::OnDestroy() {
+  self_.reset();
+  GetEdit().SetOprNotify(nullptr);
+  date_edit_ = nullptr;
+  CPWL_EditCtrl::OnDestroy();
+}
+
+void CPWL_Edit::SetCombCells(int count) {
+  if (!HasFlag(edit_style::kComb) || count <= 0) return;
+  CJXQ_Edit& edit = GetEdit();
+  edit.SetCharArray(count);
+  edit.EnableOverflow(true);
+  SetGrowthLock(true);
+  if (HasFlag(PWL_STYLE_AUTOFONTSIZE) && GetFontMap()) {
+    const pdf::FontPtr font = GetFontMap()->GetFontByIndex(0);
+    if (const float size = pdf::CombFontSize(font.get(), GetClientRect(), count); size > 0) {
+      edit.SetAutoFontSize(false);
+      edit.SetFontSize(size);
+    }
+  }
+  edit.Paint();
+}
+
+void CPWL_Edit::CreateDateEdit() {
+  if (date_edit_) return;
+  CPWL_CreateParams params = GetCreationParams();
+  params.style = PWL_STYLE_CHILD | PWL_STYLE_BACKGROUND | PWL_STYLE_VISIBLE;
+  params.background = pdf::GrayColor(1);
+  params.border_width = 0;
+  auto date_edit = std::make_unique<CPWL_DateEdit>();
+  date_edit->SetFillerNotify(filler_);
+  date_edit_ = AddChild(std::move(date_edit), params);
+}
+
+// ---- Keys ----
+
+pdf::KeyStrokeVerdict CPWL_Edit::AskFiller(std::u16string change, CJXQ_Edit::IndexRange selection,
+                                           Flags flags) {
+  if (!filler_) return {};
+  CPDFSDK_FieldActionData data;
+  data.change = std::move(change);
+  data.key_down = true;
+  data.selection_start = selection.begin;
+  data.selection_end = selection.end;
+  return filler_->OnKeyStroke(GetAttachedData(), std::move(data), flags);
+}
+
+bool CPWL_Edit::OnChar(char32_t character, Flags flags) {
+  constexpr char32_t kFirstCharacter = 8;
+  const bool is_command = IsCtrlKeyDown(flags) && !IsAltKeyDown(flags) && character < ' ';
+  const bool changes_text =
+      !is_command && character != '\n' && character != pdf::key::kEscape && !IsReadOnly();
+  if (!changes_text) return CPWL_EditCtrl::OnChar(character, flags);
+  if (character < kFirstCharacter) return true;
+
+  ClearComposition();
+  CJXQ_Edit::IndexRange selection = GetSel();
+  std::u16string change;
+  if (character == pdf::key::kBackSpace) {
+    if (selection.begin == selection.end) selection.begin = std::max(selection.begin - 1, 0);
+  } else if (character != '\r') {
+    base::AppendUtf16CodePoint(change, character);
+  }
+  const pdf::KeyStrokeVerdict verdict = AskFiller(std::move(change), selection, flags);
+  if (verdict.exit) return false;
+  return !verdict.apply || CPWL_EditCtrl::OnChar(character, flags);
+}
+
+bool CPWL_Edit::OnKeyDown(int key, Flags flags) {
+  if (key == pdf::key::kDelete && !IsReadOnly()) {
+    CJXQ_Edit::IndexRange selection = GetSel();
+    if (selection.begin == selection.end) ++selection.end;
+    const pdf::KeyStrokeVerdict verdict = AskFiller({}, selection, flags);
+    if (!verdict.apply || verdict.exit) return false;
+  }
+  return CPWL_EditCtrl::OnKeyDown(key, flags);
+}
+
+// ---- Text ----
+
+void CPWL_Edit::SetText(std::u16string_view text) {
+  if (HasFlag(edit_style::kRichText)) {
+    CPWL_EditCtrl::SetText(TextOfParagraphs(text));
+  } else {
+    CPWL_EditCtrl::SetText(text);
+  }
+}
+
+void CPWL_Edit::ClearAll() {
+  GetEdit().SelectAll();
+  GetEdit().Clear();
+}
+
+void CPWL_Edit::ReplaceSelection(std::u16string_view text) {
+  CJXQ_Edit& edit = GetEdit();
+  edit.BeginGroupUndo();
+  if (edit.IsSelected()) edit.Clear();
+  if (!text.empty()) edit.InsertText(text);
+  edit.EndGroupUndo();
+}
+
+void CPWL_Edit::CopyText() {
+  if (MayCopy() && GetEdit().IsSelected() && GetSystemHandler()) {
+    GetSystemHandler()->SetPageObjectText(GetEdit().GetSelText());
+  }
+}
+
+void CPWL_Edit::CutText() {
+  if (!MayCopy() || IsReadOnly() || !GetEdit().IsSelected()) return;
+  CopyText();
+  Clear();
+}
+
+void CPWL_Edit::PasteText() {
+  if (IsReadOnly() || !GetSystemHandler()) return;
+  const std::u16string text = GetSystemHandler()->GetPageObjectText();
+  if (text.empty()) return;
+  const pdf::KeyStrokeVerdict verdict = AskFiller(text, GetSel(), 0);
+  if (verdict.apply && !verdict.exit) ReplaceSelection(text);
+}
+
+void CPWL_Edit::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
+  if (recorder_ && self_) recorder_->Record(std::make_unique<UndoAction>(self_));
+}
+
+// ---- Mouse ----
+
+bool CPWL_Edit::IsInText(CJXQ_PointF point) const {
+  return HasFlag(edit_style::kOverflow) || HitTestClient(point);
+}
+
+bool CPWL_Edit::OnLeftDoubleClick(CJXQ_PointF point, Flags flags) {
+  CPWL_Wnd::OnLeftDoubleClick(point, flags);
+  if (IsInText(point)) SelectAll();
+  return true;
+}
+
+bool CPWL_Edit::OnLeftDown(CJXQ_PointF point, Flags flags) {
+  // The button and the calendar lie over the text.
+  if (date_edit_ && date_edit_->TakesPoint(point)) return date_edit_->OnLeftDown(point, flags);
+  CPWL_Wnd::OnLeftDown(point, flags);
+  if (IsInText(point)) PlaceCaretAt(point, flags);
+  return true;
+}
+
+bool CPWL_Edit::OnLeftUp(CJXQ_PointF point, Flags flags) {
+  if (date_edit_ && !IsPressed() && date_edit_->OnLeftUp(point, flags)) return true;
+  return CPWL_EditCtrl::OnLeftUp(point, flags);
+}
+
+bool CPWL_Edit::OnMouseMove(CJXQ_PointF point, Flags flags) {
+  if (date_edit_ && !IsPressed() && date_edit_->TakesPoint(point))
+    return date_edit_->OnMouseMove(point, flags);
+  return CPWL_EditCtrl::OnMouseMove(point, flags);
+}
+
+bool CPWL_Edit::OnMouseWheel(int delta, CJXQ_PointF point, Flags flags) {
+  if (date_edit_ && date_edit_->OnMouseWheel(delta, point, flags)) return true;
+  if (IsMultiLine()) {
+    CJXQ_PointF position = GetEdit().GetScrollPos();
+    position.y += delta > 0 ? GetFontSize() : -GetFontSize();
+    GetEdit().SetScrollPos(position);
+  }
+  return true;
+}
+
+void CPWL_Edit::OnSetFocus() {
+  SetTextScaleReference(-1);
+  GetEdit().Paint();
+  RefreshCaret();
+  if (GetFocusHandler() && !IsReadOnly()) GetFocusHandler()->OnSetFocus(*this);
+}
+
+void CPWL_Edit::OnKillFocus() {
+  SetVScrollNeeded(false);
+  GetEdit().SelectNone();
+  if (GetCaret()) GetCaret()->SetCaret(false, {}, {});
+  if (GetFocusHandler() && !IsReadOnly()) GetFocusHandler()->OnKillFocus(*this);
+  if (date_edit_) date_edit_->SetPopup(false);
+  ShrinkBack();
+}
+
+// ---- Places ----
+
+CJXQ_FloatRect CPWL_Edit::GetWindowRect() const {
+  CJXQ_FloatRect rect = CPWL_Wnd::GetWindowRect();
+  if (date_edit_ && date_edit_->IsOpen()) rect.Union(date_edit_->GetFocusRect());
+  return rect;
+}
+
+CJXQ_FloatRect CPWL_Edit::GetFocusRect() const {
+  CJXQ_FloatRect rect = CPWL_Wnd::GetFocusRect();
+  if (date_edit_ && date_edit_->IsOpen()) rect.Union(date_edit_->GetFocusRect());
+  return rect;
+}
+
+CJXQ_FloatRect CPWL_Edit::GetClientRect() const {
+  const CJXQ_FloatRect window = CPWL_Wnd::GetWindowRect();
+  const auto frame = static_cast<float>(GetBorderWidth() + GetInnerFrameWidth());
+  CJXQ_FloatRect client = window;
+  client.Inflate(-frame, -frame);
+  if (GetVScrollBar()) client.right -= GetVScrollBar()->GetBarWidth();
+  client.Normalize();
+  return window.ContainsRect(client) ? client : CJXQ_FloatRect{};
+}
+
+bool CPWL_Edit::IsEditScrollBarShown() const {
+  if (GetParentWindow()) return false;
+  if (date_edit_) return date_edit_->IsEditScrollBarShown();
+  return GetVScrollBar() && GetVScrollBar()->IsVisible();
+}
+
+void CPWL_Edit::SetVScrollNeeded(bool needed) {
+  CPWL_ScrollBar* const bar = GetVScrollBar();
+  if (!bar || bar->IsVisible() == needed) return;
+  bar->SetVisible(needed);
+  CJXQ_FloatRect rect = narrow_rect_;
+  if (needed) {
+    rect = narrow_rect_ = CPWL_Wnd::GetWindowRect();
+    rect.right += CPWL_ScrollBar::kWidth;
+  }
+  Move(rect, /*reposition=*/true, /*repaint=*/true);
+}
+
+void CPWL_Edit::RepositionChildren() {
+  if (CPWL_ScrollBar* const bar = GetVScrollBar()) {
+    const CJXQ_FloatRect& text = narrow_rect_;
+    bar->Move({text.right, text.right + CPWL_ScrollBar::kWidth, text.bottom, text.top}, /*reposition=*/true,
+              /*repaint=*/false);
+  }
+  CPWL_EditCtrl::RepositionChildren();
+}

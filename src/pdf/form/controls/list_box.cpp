@@ -1,0 +1,215 @@
+#include "pdf/form/controls/list_box.h"
+
+#include <algorithm>
+
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/controls/painter.h"
+#include "pdf/form/controls/scroll_bar.h"
+#include "pdf/interaction/system_handler.h"
+#include "pdf/sdk/page_view.h"
+
+using pdf::ControlState;
+
+void CPWL_ListBox::OnCreated() {
+  list_.SetFontMap(GetFontMap());
+  list_.SetFontSize(GetCreationParams().font_size);
+  list_.SetMultiSelect(HasFlag(kMultipleSelection));
+  list_.SetListener(this);
+}
+
+void CPWL_ListBox::RepositionChildren() {
+  CPWL_Wnd::RepositionChildren();
+  list_.SetViewRect(
+      FloatRectDeflatedCopy(GetWindowRect(), static_cast<float>(GetBorderWidth() + GetInnerFrameWidth())));
+}
+
+int CPWL_ListBox::ScrollToFirstSelected() {
+  list_.ScrollIntoView(list_.GetFirstSelectedIndex());
+  return list_.GetTopIndex();
+}
+
+bool CPWL_ListBox::NotifySelectionChanged(bool key_down, Flags flags) {
+  has_reported_ = true;
+  if (!filler_) return false;
+  CPDFSDK_FieldActionData data;
+  data.change = list_.GetCurrentText();
+  data.selection_end = data.change.GetLength();
+  data.key_down = key_down;
+  return filler_->OnKeyStroke(GetAttachedData(), std::move(data), flags).exit;
+}
+
+// ---- Scrolling ----
+
+void CPWL_ListBox::ScrollInfoYChanged() {
+  CPWL_ScrollBar* const bar = GetVScrollBar();
+  if (!bar) return;
+  const CJXQ_FloatRect& view = list_.GetViewRect();
+  const float height = list_.GetContentHeight();
+  bar->SetScrollInfo({view.top - height, view.top, view.Height(), view.Height(), list_.GetFirstItemHeight()});
+  const bool is_needed = height > view.Height() + 0.0001f;
+  if (bar->IsVisible() != is_needed) bar->SetVisible(is_needed);
+}
+
+void CPWL_ListBox::ScrollPosYChanged(float y) {
+  if (GetVScrollBar()) GetVScrollBar()->SetScrollPosition(y);
+}
+
+bool CPWL_ListBox::IsListScrollBarShown() const {
+  return !GetParentWindow() && GetVScrollBar() && GetVScrollBar()->IsVisible();
+}
+
+bool CPWL_ListBox::ScrollByWheel(int delta) {
+  constexpr float kStep = 3;
+  if (!GetVScrollBar()) return false;
+  // The origin sinks as the content rises.
+  list_.SetScrollOrigin(list_.GetScrollOrigin() + (delta < 0 ? -kStep : kStep));
+  return true;
+}
+
+// ---- Events ----
+
+bool CPWL_ListBox::OnKeyDown(int key, Flags flags) {
+  CPWL_Wnd::OnKeyDown(key, flags);
+  const bool shift = IsShiftKeyDown(flags), ctrl = IsCtrlKeyDown(flags);
+  switch (key) {
+    case pdf::key::kUp:
+      list_.KeyUp(shift, ctrl);
+      break;
+    case pdf::key::kDown:
+      list_.KeyDown(shift, ctrl);
+      break;
+    case pdf::key::kHome:
+    case pdf::key::kLeft:
+      list_.KeyHome(shift, ctrl);
+      break;
+    case pdf::key::kEnd:
+    case pdf::key::kRight:
+      list_.KeyEnd(shift, ctrl);
+      break;
+    default:
+      return false;
+  }
+  NotifySelectionChanged(/*key_down=*/true, flags);
+  return true;
+}
+
+bool CPWL_ListBox::OnChar(char32_t character, Flags flags) {
+  CPWL_Wnd::OnChar(character, flags);
+  if (!list_.TypeAhead(character, IsShiftKeyDown(flags), IsCtrlKeyDown(flags))) return false;
+  NotifySelectionChanged(/*key_down=*/true, flags);
+  return true;
+}
+
+bool CPWL_ListBox::OnLeftDown(CJXQ_PointF point, Flags flags) {
+  if (CPWL_Wnd::OnLeftDown(point, flags)) return true;
+  if (CPWL_ScrollBar* const bar = GetVScrollBar(); bar && bar->IsVisible()) {
+    const CPWL_ScrollBar::Strip strip = bar->press_strip;
+    const CJXQ_FloatRect area = bar->GetClientRect(), client = GetClientRect();
+    if (point.x >= strip.left && point.x <= strip.right && point.y >= client.bottom &&
+        point.y <= client.top) {
+      const float share = (point.x - strip.left) / std::max(strip.right - strip.left, 0.0001f);
+      if (bar->OnLeftDown({area.left + share * area.Width(), point.y}, flags)) return true;
+    }
+  }
+  if (!HitTestClient(point)) return true;
+  pressed_ = true;
+  SetFocus();
+  SetCapture();
+  list_.PointerDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
+  return true;
+}
+
+bool CPWL_ListBox::EndPress() {
+  if (!pressed_) return false;
+  ReleaseCapture();
+  pressed_ = false;
+  return true;
+}
+
+bool CPWL_ListBox::OnLeftUp(CJXQ_PointF point, Flags flags) {
+  CPWL_Wnd::OnLeftUp(point, flags);
+  if (EndPress()) NotifySelectionChanged(/*key_down=*/false, flags);
+  return true;
+}
+
+bool CPWL_ListBox::OnMouseMove(CJXQ_PointF point, Flags flags) {
+  CPWL_Wnd::OnMouseMove(point, flags);
+  if (pressed_) {
+    list_.PointerMove(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
+  } else {
+    list_.SetHotItem(HitTestClient(point) && list_.GetItemCount() > 0 ? list_.HitTest(point) : -1);
+  }
+  return true;
+}
+
+bool CPWL_ListBox::OnMouseWheel(int delta, CJXQ_PointF /*point*/, Flags flags) {
+  if (!ScrollByWheel(delta)) return false;
+  NotifySelectionChanged(/*key_down=*/false, flags);
+  return true;
+}
+
+CJXQ_FloatRect CPWL_ListBox::GetFocusRect() const {
+  if (!list_.IsMultiSelect()) return CPWL_Wnd::GetFocusRect();
+  return list_.GetItemRect(list_.GetCaretIndex()).Intersected(GetClientRect());
+}
+
+// ---- Looks ----
+
+bool CPWL_ListBox::IsThemed(const pdf::Canvas& canvas) const {
+  return canvas.IsScreen() && (!IsReadOnly() || GetParentWindow()) &&
+         GetAppearanceState() != ControlState::Normal;
+}
+
+void CPWL_ListBox::DrawStateBorder(pdf::Canvas& canvas) {
+  pdf::WidgetBorder border;
+  border.width = 0.75f;
+  border.colour = GetAppearanceState() == ControlState::Hovered ? pdf::kHoverColour : pdf::kPressedColour;
+  DrawBorder(canvas, GetWindowRect(), border);
+}
+
+bool CPWL_ListBox::ReportControlRect(const CJXQ_FloatRect& rect) {
+  const pdf::AttachedWidget* const attached = GetAttachedData();
+  if (!GetSystemHandler() || !GetSystemHandler()->CanReportControlRect() || !attached || !attached->view)
+    return false;
+  const CJXQ_Matrix to_page = GetWindowMatrix() * attached->view->view_matrix.InverseOrIdentity();
+  GetSystemHandler()->ReportControlRect(attached->view->page, to_page, rect);
+  return true;
+}
+
+void CPWL_ListBox::DrawItem(pdf::Canvas& canvas, int index) {
+  constexpr CPWL_Color kHotRow = pdf::HexColour(0xF2F2F2), kSelectedRow = pdf::HexColour(0xE6E6E6);
+  constexpr uint8_t kRowTextAlpha = 0xCC;
+  const CJXQ_FloatRect rect = list_.GetItemRect(index).Intersected(GetClientRect());
+  const bool is_hot = canvas.IsScreen() && index == list_.GetHotIndex();
+  const bool is_marked =
+      is_hot || (list_.IsSelected(index) && !(canvas.IsScreen() && ReportControlRect(rect)));
+  const auto clip = canvas.Clip(rect);
+  if (is_marked) canvas.FillRect(rect, is_hot ? kHotRow : kSelectedRow);
+  canvas.alpha = is_marked ? kRowTextAlpha : GetTransparency();
+  canvas.Text(list_.GetItemRuns(index), *GetFontMap(), is_marked ? pdf::GrayColor(0) : GetTextColor());
+  canvas.alpha = UINT8_MAX;
+}
+
+void CPWL_ListBox::Draw(pdf::Canvas& canvas) {
+  CPWL_Wnd::Draw(canvas);
+  const CJXQ_FloatRect window = GetWindowRect();
+  const bool is_themed = IsThemed(canvas);
+  if (is_themed) {
+    canvas.FillRect(FloatRectDeflatedCopy(window, 0.75f), pdf::GrayColor(1));
+    DrawBoundsHint(canvas, window);
+  }
+  DrawFieldHighlight(canvas);
+  const int count = list_.GetItemCount();
+  if (count == 0 || !GetFontMap()) return;
+  const CJXQ_FloatRect& view = list_.GetViewRect();
+  for (int i = list_.HitTest({view.left, view.top}); i < count && list_.GetItemRect(i).top >= view.bottom;
+       ++i) {
+    DrawItem(canvas, i);
+  }
+  // The rows may have covered the border.
+  if (is_themed) {
+    DrawStateBorder(canvas);
+  } else if (HasFlag(PWL_STYLE_BORDER)) {
+    DrawBorder(canvas, window, GetBorder());
+  }
+}

@@ -1,0 +1,152 @@
+#include "pdf/form/controls/text_painting.h"
+
+#include "pdf/form/controls/painter.h"
+
+namespace pdf {
+namespace {
+
+constexpr CPWL_Color kSelectionOnLight = HexColour(0xC7C7C7);
+constexpr CPWL_Color kSelectionOnDark = HexColour(0x969696);
+constexpr float kSameRow = 0.001f;
+
+// All words of the lines that show, also where they begin outside.
+CJXQPVT_WordRange ShownLines(const CJXQ_Edit& edit) {
+  const CJXQPVT_WordRange visible = edit.GetVisibleWordRange();
+  return {edit.GetLineBeginPlace(visible.begin), edit.GetLineEndPlace(visible.end)};
+}
+
+// One rectangle for each stretch of words.
+std::vector<CJXQ_FloatRect> SelectedAreas(CJXQ_Edit& edit, CJXQ_PointF offset) {
+  std::vector<CJXQ_FloatRect> areas;
+  const CJXQPVT_WordRange selected =
+      CJXQPVT_WordRange::Intersect(edit.GetSelectWordRange(), ShownLines(edit));
+  if (selected.IsEmpty()) return areas;
+  for (const CJXQ_FloatRect& rect : GetSelectionRects(edit.GetVariableText(), selected, offset)) {
+    const bool adjoins = !areas.empty() && std::abs(areas.back().bottom - rect.bottom) < kSameRow &&
+                         (std::abs(areas.back().right - rect.left) < kSameRow ||
+                          std::abs(areas.back().left - rect.right) < kSameRow);
+    adjoins ? areas.back().Union(rect) : areas.push_back(rect);
+  }
+  return areas;
+}
+
+void DrawClipped(Canvas& canvas, const CJXQ_FloatRect& clip, const std::function<void()>& draw) {
+  if (clip.IsEmpty()) return draw();
+  const auto clipped = canvas.Clip(clip);
+  draw();
+}
+
+}  // namespace
+
+void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look) {
+  IJXQ_Edit_FontMap* const fonts = edit.GetFontMap();
+  if (!fonts || !edit.IsReady()) return;
+  const CJXQ_PointF offset = edit.TextToEditPoint({}) + look.offset;
+  const std::vector<TextRun> runs =
+      GetTextRuns(edit.GetVariableText(), *fonts,
+                  {.offset = offset,
+                   .range = ShownLines(edit),
+                   .word_by_word = edit.GetCharArray() > 0 || edit.GetCharSpace() > 0});
+  DrawClipped(canvas, look.clip, [&] {
+    canvas.Text(runs, *fonts, look.colour);
+    if (!canvas.IsScreen() || !edit.IsSelected()) return;
+    const bool is_dark = static_cast<const ScreenCanvas&>(canvas).IsMirrored();
+    for (CJXQ_FloatRect area : SelectedAreas(edit, offset)) {
+      if (!look.clip.IsEmpty()) area.Intersect(look.clip);
+      if (area.IsEmpty() || (look.mark_selection && look.mark_selection(area))) continue;
+      // Letters may join across the edge of a selection, so the text is drawn whole once more.
+      const auto selected = canvas.Clip(area);
+      canvas.FillRect(area, is_dark ? kSelectionOnDark : kSelectionOnLight);
+      canvas.Text(runs, *fonts, GrayColor(1));
+    }
+  });
+}
+
+// ---- Rich text ----
+
+CJXQ_FloatRect GetHighlightRect(const CJXQPVT_Word& word) {
+  constexpr float kMargin = 0.5f;
+  return CJXQ_FloatRect{word.x, word.x + word.width, word.y + word.descent + kMargin,
+                        word.y + word.ascent - kMargin}
+      .Normalized();
+}
+
+CJXQ_FloatRect GetUnderlineRect(const CJXQPVT_Word& word, float thickness) {
+  const float bottom = word.y + word.descent;
+  return CJXQ_FloatRect{word.x, word.x + word.width, bottom, bottom + word.font_size * thickness}
+      .Normalized();
+}
+
+CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word) {
+  constexpr float kThickness = 0.05f;
+  const float top = word.y + (word.ascent + word.descent) / 2 + 0.45f * word.descent;
+  return CJXQ_FloatRect{word.x, word.x + word.width, top - kThickness * word.font_size, top}.Normalized();
+}
+
+namespace {
+
+CPWL_Color ColourOf(uint32_t argb) { return HexColour(argb & 0xFFFFFF); }
+
+bool IsSameStyle(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  const CJXQPVT_WordProps &one = a.props, &other = b.props;
+  return a.place.section == b.place.section && a.place.line == b.place.line &&
+         one.fill_color == other.fill_color && one.render_mode == other.render_mode &&
+         one.style_flags == other.style_flags && one.script_kind == other.script_kind &&
+         one.char_space == other.char_space && one.horz_scale == other.horz_scale;
+}
+
+}  // namespace
+
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection) {
+  constexpr float kUnderline = 0.05f, kThinUnderline = 0.03f;
+  IJXQ_Edit_FontMap* const fonts = edit.GetFontMap();
+  if (!fonts || !edit.IsReady()) return;
+  const CJXQPVT_WordRange shown = ShownLines(edit);
+  struct Stretch {
+    CJXQPVT_WordRange range;
+    CJXQPVT_Word first;
+  };
+  std::vector<Stretch> stretches;
+  struct Mark {
+    CJXQ_FloatRect rect;
+    CPWL_Color colour;
+  };
+  std::vector<Mark> backgrounds, lines;
+
+  CJXQ_Edit_Iterator it = edit.GetIterator();  // its positions are scrolled
+  it.SetAt(shown.begin);
+  CJXQPVT_WordPlace before = shown.begin;
+  while (it.NextWord() && it.GetAt() <= shown.end) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (word) {
+      const CPWL_Color colour = ColourOf(word->props.fill_color);
+      const auto has = [&](uint32_t style) { return word->props.HasStyle(style); };
+      if (has(word_style::kHighlight)) {
+        backgrounds.push_back({GetHighlightRect(*word), ColourOf(word->props.highlight_color)});
+      }
+      if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), colour});
+      if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), colour});
+      if (has(word_style::kStrikeOut)) lines.push_back({GetStrikeOutRect(*word), colour});
+      if (stretches.empty() || !IsSameStyle(stretches.back().first, *word)) {
+        stretches.push_back({{before, it.GetAt()}, *word});
+      }
+      stretches.back().range.end = it.GetAt();
+    }
+    before = it.GetAt();
+  }
+
+  const CJXQ_PointF offset = edit.TextToEditPoint({});
+  DrawClipped(canvas, clip, [&] {
+    for (const Mark& mark : backgrounds) canvas.FillRect(mark.rect, mark.colour);
+    if (selection.type != DAColorType::None && edit.IsSelected()) {
+      for (const CJXQ_FloatRect& area : SelectedAreas(edit, offset)) canvas.FillRect(area, selection);
+    }
+    for (const Stretch& stretch : stretches) {
+      canvas.Text(GetTextRuns(edit.GetVariableText(), *fonts, {.offset = offset, .range = stretch.range}),
+                  *fonts, ColourOf(stretch.first.props.fill_color));
+    }
+    for (const Mark& mark : lines) canvas.FillRect(mark.rect, mark.colour);
+  });
+}
+
+}  // namespace pdf

@@ -1,0 +1,34 @@
+#pragma once
+
+// The text of an edit engine, with its selection, on a canvas.
+
+#include <functional>
+#include <optional>
+
+#include "pdf/edit/edit.h"
+#include "pdf/form/appearance/canvas.h"
+
+namespace pdf {
+
+struct EditTextLook {
+  CPWL_Color colour;
+  CJXQ_FloatRect clip{};  // empty: all of the text shows
+  CJXQ_PointF offset{};   // is added to where the engine has set it
+  // Lets somebody else mark a selected area. False if nobody does.
+  std::function<bool(const CJXQ_FloatRect&)> mark_selection = nullptr;
+};
+
+// Plain text, as in form fields: all in one colour. The selection shows on the screen only.
+void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
+
+// Rich text: each word in its own colour, with its background and lines. With a selection colour, selected
+// words get that as background.
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip,
+                  const CPWL_Color& selection = {});
+
+// Where words of rich text are marked. `thickness` counts in font sizes.
+CJXQ_FloatRect GetHighlightRect(const CJXQPVT_Word& word);
+CJXQ_FloatRect GetUnderlineRect(const CJXQPVT_Word& word, float thickness);
+CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word);
+
+}  // namespace pdf
