@@ -20,7 +20,7 @@ using WeakEnvironment = std::weak_ptr<CPDFDoc_Environment>;
 struct FormDrawing {
   bool for_lcd = false;
   bool in_night_colours = false;
-  int option_bits = 0;
+  uint32_t option_flags = 0;  // of CJXQPDF_RenderOptions
 };
 
 }  // namespace pdf

@@ -4,7 +4,7 @@
 #include "pdf/sdk/fwd.h"
 
 class CJXQ_RenderDevice;
-class CJXQPDF_RenderOptions;
+struct CJXQPDF_RenderOptions;
 
 namespace pdf {
 

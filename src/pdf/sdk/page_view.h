@@ -3,10 +3,10 @@
 // A page in use: the annotations on it as forms and editors see them. It lasts until its page is closed.
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/annot/annotation_list.h"
-#include "pdf/core/objects/object.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/interaction/field_event.h"
 #include "pdf/interaction/system_handler.h"
@@ -15,7 +15,7 @@
 #include "pdf/sdk/sdk_annotation.h"
 
 class CJXQ_RenderDevice;
-class CJXQPDF_RenderOptions;
+struct CJXQPDF_RenderOptions;
 
 class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
  public:
@@ -55,6 +55,9 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool PageViewRemoveAnnotWrapper(CJXQPDF_Annot& annot) { return TakeOff(annot, /*keep=*/false); }
   bool PageViewRestoreAnnot(const pdf::AnnotPtr& annot);
 
+  // For an annotation that somebody else takes off the page.
+  void ForgetAnnot(const CJXQPDF_Annot& annot);
+
   CPDFSDK_Annot* AddXFAWidgetAnnot(IXFA_Widget& widget);
   bool DeleteXFAWidgetAnnot(CPDFSDK_Annot& annot);
 
@@ -77,30 +80,35 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool OnKeyDown(int key, pdf::EventFlags flags);
   bool OnChar(char32_t character, pdf::EventFlags flags);
 
-  CPDFSDK_Annot* captured_annot = nullptr;  // has the mouse while its button is down
-  CPDFSDK_Annot* hovered_annot = nullptr;
-
  private:
   friend class CPDFSDK_FormFillDoc;
 
   void LoadPageAnnots();
-  void ReleaseAnnots();
-  void Release(std::unique_ptr<CPDFSDK_Annot> annot);
+  void Close();
   bool TakeOff(CJXQPDF_Annot& annot, bool keep);
   void ForgetInput(const CPDFSDK_Annot& annot);
-  void DrawAnnots(CJXQ_RenderDevice& device, const CJXQPDF_RenderOptions& options);
+  bool IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_RenderOptions& options) const;
+  CPDFSDK_Annot* FindInputTarget(CJXQ_PointF point) const;
+  void Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags);
 
   struct RemovedAnnot {
     pdf::AnnotPtr annot;
-    std::unique_ptr<CPDFSDK_Annot> sdk_annot;
-    std::unique_ptr<CJXQPDF_Object> entry;  // of "Annots"
-    int index = 0;
+    std::unique_ptr<CPDFSDK_Annot> sdk_annot;  // null if it had none
+    int list_index = 0;
+    size_t entry_index = 0;  // in "Annots"
   };
+
+  CPDFSDK_Annot* Adopt(std::unique_ptr<CPDFSDK_Annot> annot, int index = -1);
+  std::unique_ptr<CPDFSDK_Annot> Disown(const CPDFSDK_Annot* annot);
 
   CPDFSDK_FormFillDoc& document_;
   std::unique_ptr<CJXQPDF_AnnotList> own_list_;
   CJXQPDF_AnnotList* list_;
   std::vector<std::unique_ptr<CPDFSDK_Annot>> annots_;
+  std::unordered_map<const CJXQPDF_Dictionary*, CPDFSDK_Annot*> by_dictionary_;
   std::vector<RemovedAnnot> removed_;
+  bool is_closing_ = false;
+  CPDFSDK_Annot* captured_ = nullptr;  // has the mouse while its button is down
+  CPDFSDK_Annot* hovered_ = nullptr;
   int loading_ = 0;
 };

@@ -12,7 +12,7 @@
 #include "pdf/sdk/fwd.h"
 
 class CJXQ_RenderDevice;
-class CJXQPDF_RenderOptions;
+struct CJXQPDF_RenderOptions;
 
 class CPDFSDK_Annot : public pdf::Removable {
  public:

@@ -35,8 +35,9 @@ class CPDFSDK_ActionHandler {
 
  private:
   struct Chain;
-  bool RunChain(const CJXQPDF_Dictionary* action, const pdf::ScriptEvent& event, bool needs_scripts);
+  bool RunChain(const CJXQPDF_Dictionary* action, const pdf::ScriptEvent& event);
   bool RunStep(const CJXQPDF_Dictionary* action, Chain& chain, int depth);
+  bool RunScript(const CJXQPDF_Dictionary& action, const pdf::ScriptEvent& event);
   void DoActionNoJs(const CJXQPDF_Dictionary& action);
 
   CPDFSDK_FormFillDoc& document_;

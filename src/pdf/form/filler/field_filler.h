@@ -44,6 +44,7 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   // that of the present appearance, for text that chooses its own size.
   CPWL_Wnd* GetWindow(CPDFSDK_ViewPage& view, float font_size = -1);
   void DropWindow(const CPDFSDK_ViewPage& view);
+  void ShowWindow(const CPDFSDK_ViewPage& view, bool visible);
   void InvalidateAndDrop(CPDFSDK_ViewPage& view, bool drop);
   virtual CPWL_Wnd* RebuildWindow(CPDFSDK_ViewPage& view, bool keep_typed_value);
   CPDFSDK_ViewPage* GetCurrentPageView(bool existing_only = false) const;

@@ -22,7 +22,7 @@ class CPWL_Wnd;
 // Points and rectangles are in page space. Where a widget has no filler, queries answer nothing.
 class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  public:
-  explicit CFFL_IFormFiller(CPDFDoc_Environment& environment) : environment_(environment) {}
+  explicit CFFL_IFormFiller(CPDFDoc_Environment& environment);
   CFFL_IFormFiller(const CFFL_IFormFiller&) = delete;
   CFFL_IFormFiller& operator=(const CFFL_IFormFiller&) = delete;
   ~CFFL_IFormFiller() override;
@@ -100,14 +100,13 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   // Further queries and changes are those of FindFiller(widget).
 
  private:
-  class RunningAction;
+  // Answers whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
-  bool HasAction(const CPDFSDK_Widget& widget, pdf::Trigger trigger) const;
-  bool IsFocused(const CPDFSDK_Widget& widget) const;
   Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                           pdf::EventFlags flags);
-  void DrawIdleField(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_RenderDevice& device,
-                     const CJXQ_Matrix& matrix);
+  CFFL_FormFiller* FocusedFiller(const CPDFSDK_Widget& widget) const;
+  void DrawFocus(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CFFL_FormFiller& filler,
+                 CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
   CPDFDoc_Environment& environment_;
   std::unordered_map<const CPDFSDK_Widget*, std::unique_ptr<CFFL_FormFiller>> fillers_;

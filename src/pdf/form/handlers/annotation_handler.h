@@ -14,7 +14,7 @@
 #include "pdf/sdk/sdk_annotation.h"
 
 class CJXQ_RenderDevice;
-class CJXQPDF_RenderOptions;
+struct CJXQPDF_RenderOptions;
 
 // Points and rectangles are in page space. Events answer whether they were used.
 class IPDFSDK_AnnotHandler {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pdf/form/model/form_field.h"
+#include "pdf/interaction/event_scope.h"
 
 namespace pdf {
 
@@ -19,6 +20,7 @@ class FieldChange {
   bool Done(int cause = 0);
 
  private:
+  const EventScope scope_;  // a script may remove the field
   CJXQPDF_FormField& field_;
   CJXQPDF_FormNotify* const notify_;  // null if nobody is to be asked
   bool refused_ = false;

@@ -7,6 +7,7 @@
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/form_fonts.h"
+#include "pdf/interaction/event_scope.h"
 
 namespace {
 
@@ -197,10 +198,16 @@ void CJXQPDF_InterForm::InterFormAddToFieldsArray(CJXQPDF_Dictionary& field) {
   fields->MarkChanged();
 }
 
+// What a script unloads may still be in use.
+struct CJXQPDF_InterForm::LoadedFields {
+  std::vector<std::unique_ptr<CJXQPDF_FormField>> fields;
+  std::unordered_map<const CJXQPDF_Dictionary*, std::unique_ptr<CJXQPDF_FormControl>> controls;
+};
+
 void CJXQPDF_InterForm::InterFormUnload() {
   const std::scoped_lock lock(mutex_);
-  controls_.clear();
-  fields_.clear();
+  pdf::EventScope::Release(
+      std::make_unique<LoadedFields>(std::exchange(fields_, {}), std::exchange(controls_, {})));
   names_ = std::make_unique<NameNode>();
   visited_.clear();
   ordered_.clear();
@@ -304,6 +311,7 @@ std::vector<CJXQPDF_FormField*> CJXQPDF_InterForm::Select(const pdf::FieldFilter
 }
 
 bool CJXQPDF_InterForm::InterFormResetFields(const pdf::FieldFilter& filter, pdf::Notify notify) {
+  const pdf::EventScope scope;
   const bool reports = notify == pdf::Notify::Yes && notify_;
   if (reports && !notify_->BeforeFormReset(*this)) return false;
   for (CJXQPDF_FormField* const field : Select(filter)) field->FormFieldReset(notify);

@@ -5,7 +5,8 @@
 //   CJXQPDF_InterForm form(document);
 //   for (CJXQPDF_FormField* field : form.GetFields()) Use(field->FormFieldGetFullName());
 //
-// Fields are loaded when they are first asked for. They live until the form is unloaded or reloaded.
+// Fields are loaded when they are first asked for. They live until the form is unloaded or reloaded, and
+// until the event that does so has ended (pdf/interaction/event_scope.h).
 
 #include <functional>
 #include <memory>
@@ -101,6 +102,7 @@ class CJXQPDF_InterForm : public CJXQ_PrivateData {
 
  private:
   struct NameNode;
+  struct LoadedFields;
 
   void LoadFieldTree(CJXQPDF_Dictionary* dictionary, int depth);
   void LoadWidgetsOf(const CJXQPDF_Dictionary& page);

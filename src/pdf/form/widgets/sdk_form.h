@@ -14,6 +14,7 @@
 
 #include "base/bytes.h"
 #include "base/wide_string.h"
+#include "pdf/core/navigation/actions.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/form/model/field_type.h"
 #include "pdf/form/model/form_notify.h"

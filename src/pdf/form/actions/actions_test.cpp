@@ -1,0 +1,167 @@
+#include <gmock/gmock.h>
+
+#include "pdf/annot/appearance_queries.h"
+#include "pdf/form/actions/action_handler.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using pdf::ScriptEvent;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::string Script(const std::string& name, const std::string& more = "") {
+  return "<</S/JavaScript/JS(" + name + ")" + more + ">>";
+}
+
+// Three text fields in a row, the last one calculated, and more entries for the first.
+std::string SumForm(const std::string& first_entries = "", const std::string& sum_actions = "") {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const auto field = [&](const std::string& entries, int left) {
+    return pdf.Add("<</FT/Tx/Subtype/Widget/DA(/F 9 Tf)/Rect[" + std::to_string(left) + " 10 " +
+                   std::to_string(left + 30) + " 30]" + entries + ">>");
+  };
+  const std::string a = field("/T(a)/V(1)" + first_entries, 10), b = field("/T(b)/V(2)", 50);
+  const std::string sum = field("/T(sum)/AA<</C" + Script("add") + sum_actions + ">>", 90);
+  pdf.AddPage("", "/Annots[" + a + " " + b + " " + sum + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + a + " " + b + " " + sum + "]/CO[" + sum + " " + sum +
+                   "]/DR<</Font<</F " + font + ">>>>>>");
+  return pdf.Build();
+}
+
+std::u16string ShownText(const CPDFSDK_Widget& widget) {
+  const auto shown = AnnotGetAppearanceText(*widget.GetPDFAnnot(), *widget.SDKAnnotGetPDFPage());
+  return shown ? shown->text : CJXQ_WideString();
+}
+
+TEST(FieldScripts, CalculateFormatAndRefuse) {
+  test::FormSession session(
+      SumForm("/AA<</K" + Script("digits only") + "/V" + Script("below 100") + ">>", "/F" + Script("money")));
+  session.Open(0);
+  int runs = 0;
+  session.scripts[u"add"] = [&](const ScriptEvent& event) {
+    ++runs;
+    EXPECT_EQ(event.target, session.Field(u"sum"));
+    event.data->value = CJXQ_WideString::FromUTF8(
+        std::to_string(std::stoi(CJXQ_WideString(session.Value(u"a")).UTF8Encode()) +
+                       std::stoi(CJXQ_WideString(session.Value(u"b")).UTF8Encode())));
+  };
+  session.scripts[u"money"] = [](const ScriptEvent& event) { event.data->value += u",00"; };
+  std::vector<std::string> asked;
+  session.scripts[u"digits only"] = [&](const ScriptEvent& event) {
+    asked.push_back("keystroke");
+    event.data->result = event.data->value != u"x";
+  };
+  session.scripts[u"below 100"] = [&](const ScriptEvent& event) {
+    asked.push_back("validate");
+    event.data->result = event.data->value.size() < 3;
+  };
+
+  EXPECT_TRUE(session.Field(u"a")->FormFieldSetValue(u"40", pdf::Notify::Yes));
+  EXPECT_EQ(session.Value(u"sum"), u"42");
+  EXPECT_EQ(ShownText(*session.Widget(u"sum")), u"42,00");
+  EXPECT_EQ(runs, 2);  // the order names the field twice; its own change starts no further run
+  EXPECT_FALSE(session.Field(u"a")->FormFieldSetValue(u"x", pdf::Notify::Yes));
+  EXPECT_FALSE(session.Field(u"a")->FormFieldSetValue(u"100", pdf::Notify::Yes));
+  EXPECT_EQ(session.Value(u"a"), u"40");
+  EXPECT_THAT(asked, ElementsAre("keystroke", "validate", "keystroke", "keystroke", "validate"));
+}
+
+// Run it under ASan: every pointer that the change still holds would be dangling.
+TEST(FieldScripts, MayRemoveTheirOwnFieldOrPage) {
+  for (const char* const trigger : {"K", "V", "C", "F"}) {
+    for (const bool closes_page : {false, true}) {
+      SCOPED_TRACE(std::string(trigger) + (closes_page ? " closes the page" : " removes the field"));
+      const std::string actions = std::string("/AA<</") + trigger + Script("remove") + ">>";
+      test::FormSession session(SumForm(actions));
+      CPDFSDK_ViewPage& view = session.Open(0);
+      IJXQ_Page* const page = view.page;
+      const auto remove = [&](const ScriptEvent&) {
+        if (closes_page) session.sdk().RemovePageView(page);
+        if (!closes_page && session.Field(u"a")) session.RemoveField(u"a");
+      };
+      session.scripts[u"remove"] = remove;
+      session.scripts[u"add"] = trigger[0] == 'C' ? remove : std::function<void(const ScriptEvent&)>();
+      if (!session.scripts[u"add"]) session.scripts.erase(u"add");
+      session.Field(u"a")->FormFieldSetValue(u"7", pdf::Notify::Yes);
+      EXPECT_EQ(session.sdk().GetPageViewIfAny(page) == nullptr, closes_page);
+      EXPECT_EQ(session.Field(u"a") == nullptr, !closes_page);
+    }
+  }
+}
+
+TEST(Actions, ChainsRunDepthFirstAndOnce) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  test::FormSession session(pdf.Build());
+  std::string order;
+  for (const char16_t name : std::u16string(u"abcd"))
+    session.scripts[std::u16string(1, name)] = [&order, name](const ScriptEvent&) {
+      order += static_cast<char>(name);
+    };
+  CPDFSDK_ActionHandler& actions = session.environment->EnvGetActionHandler();
+
+  const auto chain =
+      test::ParseDictionary(Script("a", "/Next[" + Script("b", "/Next" + Script("c")) + Script("d") + "]"));
+  EXPECT_TRUE(actions.DoActionLink(chain.get()));
+  EXPECT_EQ(order, "abcd");
+
+  order.clear();
+  CJXQPDF_Object* const loop = session.document().AddIndirectObject(test::ParseDictionary(Script("a")));
+  loop->GetDict()->SetReferenceFor("Next", &session.document(), loop->GetObjNum());
+  EXPECT_FALSE(actions.DoActionLink(loop->GetDict()));
+  EXPECT_EQ(order, "a");
+}
+
+TEST(Actions, NothingLeavesTheDocumentUnasked) {
+  test::PdfBuilder pdf;
+  const std::string page = pdf.AddPage("");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ActionHandler& actions = session.environment->EnvGetActionHandler();
+  const auto run = [&](const std::string& action) {
+    session.calls.clear();
+    actions.DoActionLink(test::ParseDictionary(action, &session.document()).get());
+    return session.calls;
+  };
+  EXPECT_THAT(run("<</S/GoTo/D[" + page + "/XYZ 10 20 0]>>"), ElementsAre("go to 0 mode 1 10 20 0"));
+  EXPECT_THAT(run("<</S/GoTo/D[" + page + "/Fit]>>"), ElementsAre("go to 0 mode 2"));
+  EXPECT_THAT(run("<</S/URI/URI(http://a.b)>>"), ElementsAre("permits http://a.b", "open http://a.b"));
+  EXPECT_THAT(run("<</S/Named/N/Print>>"), ElementsAre("print"));
+  session.permits = false;
+  EXPECT_THAT(run("<</S/URI/URI(http://a.b)>>"), ElementsAre("permits http://a.b"));
+}
+
+TEST(FormActions, HideResetAndSubmit) {
+  test::FormSession session(SumForm("/DV(0)"));
+  session.Open(0);
+  CPDFSDK_ActionHandler& actions = session.environment->EnvGetActionHandler();
+  const auto run = [&](const char* action) { actions.DoActionLink(test::ParseDictionary(action).get()); };
+
+  run("<</S/Hide/T(a)>>");
+  EXPECT_FALSE(session.Widget(u"a")->SDKAnnotIsVisible());
+  EXPECT_TRUE(session.Widget(u"b")->SDKAnnotIsVisible());
+  run("<</S/Hide/T[(a)(b)]/H false>>");
+  EXPECT_TRUE(session.Widget(u"a")->SDKAnnotIsVisible());
+
+  run("<</S/SubmitForm/F(http://a.b)/Fields[(b)]>>");
+  EXPECT_THAT(session.submitted, HasSubstr("(b)"));
+  EXPECT_THAT(session.submitted, HasSubstr("form.pdf"));
+  EXPECT_THAT(session.submitted, testing::Not(HasSubstr("somebody")));
+  EXPECT_THAT(session.submitted, testing::Not(HasSubstr("(a)")));
+
+  run("<</S/ResetForm/Fields[(b)]/Flags 1>>");
+  EXPECT_EQ(session.Value(u"a"), u"0");
+  EXPECT_EQ(session.Value(u"b"), u"2");
+}
+
+TEST(FormSubmission, ValuesCannotAddFields) {
+  const std::string fdf =
+      "%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(name)/V(Ann & Bo=1)>><</T(town)/V<FEFF0141F3>>>]>>>>\nendobj\n"
+      "trailer\n<</Root 1 0 R>>\n%%EOF\n";
+  EXPECT_EQ(CPDFSDK_InterForm::FDFToURLEncodedData(fdf), "name=Ann+%26+Bo%3D1&town=%C5%81");
+  EXPECT_EQ(CPDFSDK_InterForm::FDFToURLEncodedData("no form"), "no form");
+}
+
+}  // namespace

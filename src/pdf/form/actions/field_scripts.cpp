@@ -1,0 +1,99 @@
+// The scripts that belong to the value of a field.
+
+#include "base/scope_exit.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/form/actions/action_handler.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/interaction/event_scope.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/sdk_document.h"
+
+using pdf::ScriptEventType;
+using pdf::Trigger;
+
+namespace {
+
+const CJXQPDF_Dictionary* FieldActionFor(const CJXQPDF_FormField& field, Trigger trigger) {
+  return CJXQPDF_AdditionalActions(field.FormFieldGetAdditionalAction()).GetAction(trigger);
+}
+
+CJXQ_WideString FieldScriptFor(const CJXQPDF_FormField& field, Trigger trigger) {
+  const CJXQPDF_Dictionary* const action = FieldActionFor(field, trigger);
+  return ActionGetType(action) == pdf::ActionType::JavaScript ? ActionGetJavaScript(action)
+                                                              : CJXQ_WideString();
+}
+
+bool IsCalculated(const CJXQPDF_FormField& field) {
+  const pdf::FieldType type = field.FormFieldGetPublicType();
+  return type == pdf::FieldType::Text || type == pdf::FieldType::ComboBox;
+}
+
+}  // namespace
+
+// One run goes through the whole order once. What it changes starts no other.
+void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
+  pdf::ScriptRuntime* const scripts = document_.GetEnvironment().GetJSRuntime();
+  if (!scripts || is_calculating_ || !calculates_) return;
+  const pdf::EventScope scope;
+  const base::ScopedValue calculating(is_calculating_, true);
+
+  const CJXQPDF_Dictionary* const source_dictionary = source ? &source->GetDict() : nullptr;
+  for (int i = 0; i < form_->InterFormCountCalcOrderFields(); ++i) {
+    CJXQPDF_FormField* const field = form_->InterFormGetCalcOrderField(i);
+    const CJXQ_WideString script =
+        field && IsCalculated(*field) ? FieldScriptFor(*field, Trigger::Calculate) : CJXQ_WideString();
+    if (script.empty()) continue;
+
+    const CJXQPDF_Dictionary* const dictionary = &field->GetDict();
+    const CJXQ_WideString old_value = field->FormFieldGetValue();
+    CPDFSDK_FieldActionData data;
+    data.value = old_value;
+    if (form_->InterFormGetFieldByDict(source_dictionary) != source) source = nullptr;  // removed meanwhile
+    const pdf::ScriptResult result = scripts->Run(
+        script, {.type = ScriptEventType::FieldCalculate, .data = &data, .target = field, .source = source});
+    if (!result.ran || !data.result || data.value == old_value) continue;
+    if (form_->InterFormGetFieldByDict(dictionary) == field)
+      field->FormFieldSetValue(data.value, pdf::Notify::Yes);
+  }
+}
+
+CPDFSDK_InterForm::FormattedText CPDFSDK_InterForm::RunFormatScript(CJXQPDF_FormField& field,
+                                                                    int commit_key) {
+  FormattedText shown{field.FormFieldGetValue()};
+  if (field.FormFieldGetPublicType() == pdf::FieldType::ComboBox && field.FormFieldCountSelectedItems() > 0) {
+    const int option = field.FormFieldGetSelectionAt(0);
+    if (option >= 0) shown.text = field.FormFieldGetOptionLabel(option);
+  }
+  const CJXQ_WideString script = FieldScriptFor(field, Trigger::Format);
+  pdf::ScriptRuntime* const scripts = script.empty() ? nullptr : document_.GetEnvironment().GetJSRuntime();
+  if (!scripts) return shown;
+  const pdf::EventScope scope;
+  CPDFSDK_FieldActionData data;
+  data.value = shown.text;
+  data.commit_key = commit_key;
+  data.will_commit = true;
+  const pdf::ScriptResult result =
+      scripts->Run(script, {.type = ScriptEventType::FieldFormat, .data = &data, .target = &field});
+  return result.ran ? FormattedText{data.value, true} : shown;
+}
+
+bool CPDFSDK_InterForm::RunCommitScript(CJXQPDF_FormField& field, Trigger trigger,
+                                        std::u16string_view value) {
+  const CJXQPDF_Dictionary* const action = FieldActionFor(field, trigger);
+  if (!action) return true;
+  CPDFSDK_FieldActionData data;
+  data.value = value;
+  data.will_commit = trigger == Trigger::KeyStroke;
+  document_.GetEnvironment().EnvGetActionHandler().DoActionFieldJavaScript(action, trigger, &field, data);
+  return data.result;
+}
+
+bool CPDFSDK_InterForm::RunKeystrokeScript(CJXQPDF_FormField& field, std::u16string_view value) {
+  return RunCommitScript(field, Trigger::KeyStroke, value);
+}
+
+bool CPDFSDK_InterForm::RunValidateScript(CJXQPDF_FormField& field, std::u16string_view value) {
+  return RunCommitScript(field, Trigger::Validate, value);
+}

@@ -1,0 +1,74 @@
+// The actions that concern whole fields: hide, reset, print.
+
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/filler/field_filler.h"
+#include "pdf/form/filler/form_filler.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/form/widgets/widget.h"
+#include "pdf/interaction/event_scope.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+namespace {
+
+// With this bit of "Flags", the listed fields are left out and all others are meant.
+constexpr int kAllButThese = 1;
+
+}  // namespace
+
+std::vector<CJXQPDF_FormField*> CPDFSDK_InterForm::GetFieldsFromObjects(
+    const std::vector<CJXQPDF_Object*>& objects) const {
+  std::vector<CJXQPDF_FormField*> fields;
+  for (const CJXQPDF_Object* const object : objects) {
+    CJXQPDF_FormField* field = nullptr;
+    if (object && object->IsString()) field = form_->InterFormGetField(0, object->GetUnicodeText());
+    if (object && object->IsDictionary()) field = form_->InterFormGetFieldByDict(object->AsDictionary());
+    if (field) fields.push_back(field);
+  }
+  return fields;
+}
+
+bool CPDFSDK_InterForm::DoHideAction(const CJXQPDF_Dictionary& action) {
+  constexpr int kAllHidden = pdf::kAnnotInvisible | pdf::kAnnotHidden | pdf::kAnnotNoView;
+  const bool hides = action.GetBooleanForOr("H", true);
+  CFFL_IFormFiller& form_filler = document_.GetEnvironment().FormFillGetOrCreateFormFiller();
+  bool has_widgets = false;
+  for (const CJXQPDF_FormField* const field : GetFieldsFromObjects(ActionGetFieldList(&action))) {
+    for (CPDFSDK_Widget* const widget : GetFieldWidgets(*field)) {
+      const int flags = widget->GetAnnotFlags() & ~kAllHidden;
+      widget->SDKAnnotSetFlags(flags | (hides ? pdf::kAnnotHidden : 0));
+      if (CFFL_FormFiller* const filler = form_filler.FindFiller(*widget))
+        filler->ShowWindow(widget->GetPageView(), !hides);
+      widget->GetPageView().RepaintPageObject(*widget);
+      has_widgets = true;
+    }
+  }
+  return has_widgets;
+}
+
+void CPDFSDK_InterForm::DoNamedAction(const CJXQPDF_Dictionary& action) {
+  if (action.GetConstStringFor("N") == "Print") RequestHostPrint();
+}
+
+void CPDFSDK_InterForm::RequestHostPrint() { document_.GetEnvironment().GetHost().PrintDocument(); }
+
+bool CPDFSDK_InterForm::DoResetFormAction(const CJXQPDF_Dictionary& action) {
+  const pdf::EventScope scope;
+  if (!action.KeyExist("Fields")) return form_->InterFormResetFields({}, pdf::Notify::Yes);
+  const std::vector<CJXQPDF_FormField*> fields = GetFieldsFromObjects(ActionGetFieldList(&action));
+  const bool all_but_these = (action.GetIntegerFor("Flags") & kAllButThese) != 0;
+  return form_->InterFormResetFields({fields, all_but_these}, pdf::Notify::Yes);
+}
+
+bool CPDFSDK_InterForm::DoSubmitFormAction(const CJXQPDF_Dictionary& action) {
+  const CJXQ_WideString url = ActionGetFilePath(&action);
+  if (url.empty()) return false;
+  const std::vector<CJXQPDF_FormField*> fields = GetFieldsFromObjects(ActionGetFieldList(&action));
+  const bool all_but_these = fields.empty() || (action.GetIntegerFor("Flags") & kAllButThese) != 0;
+  if (form_->InterFormFindMissingRequiredField({fields, all_but_these})) return false;
+  return SubmitFields(url, fields, all_but_these, SubmitAs::Fdf);
+}

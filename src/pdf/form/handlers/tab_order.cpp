@@ -1,0 +1,110 @@
+#include "pdf/form/handlers/tab_order.h"
+
+#include <algorithm>
+#include <iterator>
+#include <numeric>
+#include <sstream>
+#include <string>
+
+#include "pdf/annot/annotation.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/form/model/field_type.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/widgets/widget.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/page_view.h"
+
+namespace pdf {
+
+namespace {
+
+// How a row of a page is visited; columns are rows of a page that lies on its side.
+struct InReadingFrame {
+  float near, far;     // along the row: where it starts and ends
+  float upper, lower;  // across it, growing in the order of the rows
+};
+
+InReadingFrame FrameOf(const CJXQ_FloatRect& rect, TabOrder order) {
+  if (order == TabOrder::Rows) return {rect.left, rect.right, -rect.top, -rect.bottom};
+  return {-rect.top, -rect.bottom, rect.left, rect.right};
+}
+
+}  // namespace
+
+std::vector<size_t> SortForTab(const std::vector<CJXQ_FloatRect>& rects, TabOrder order) {
+  std::vector<size_t> rest(rects.size());
+  std::iota(rest.begin(), rest.end(), size_t{0});
+  if (order == TabOrder::AsListed) return rest;
+
+  std::vector<InReadingFrame> frames;
+  for (const CJXQ_FloatRect& rect : rects) frames.push_back(FrameOf(rect, order));
+  std::ranges::stable_sort(rest, {}, [&](size_t i) { return std::pair(frames[i].upper, frames[i].near); });
+
+  // The first that is left begins a row. All whose middle lies within it follow, in their order along it.
+  std::vector<size_t> sorted;
+  std::vector<bool> is_taken(rects.size());
+  for (size_t at = 0; at < rest.size(); ++at) {
+    const size_t head = rest[at];
+    if (is_taken[head]) continue;
+    sorted.push_back(head);
+    const size_t row = sorted.size();
+    for (size_t i = at + 1; i < rest.size() && frames[rest[i]].upper < frames[head].lower; ++i) {
+      const InReadingFrame& frame = frames[rest[i]];
+      const float middle = (frame.upper + frame.lower) / 2;
+      if (is_taken[rest[i]] || middle <= frames[head].upper || middle >= frames[head].lower) continue;
+      is_taken[rest[i]] = true;
+      sorted.push_back(rest[i]);
+    }
+    std::stable_sort(sorted.begin() + row, sorted.end(),
+                     [&](size_t a, size_t b) { return frames[a].near < frames[b].near; });
+  }
+  return sorted;
+}
+
+}  // namespace pdf
+
+namespace {
+
+// Nobody can type into what is not to be seen.
+bool TakesTab(CPDFSDK_Annot& annot) {
+  const CPDFSDK_Widget* const widget = annot.AsWidget();
+  if (!widget) return true;
+  if (!IsWidgetVisible(*widget)) return false;
+  const CJXQPDF_Object* const type = GetFieldAttrInherited(annot.GetAnnotDict(), "FT");
+  const std::string_view name = type ? type->GetConstString() : std::string_view();
+  return name == "Ch" || name == "Btn" || name == "Sig" || (name == "Tx" && !IsWidgetReadOnly(*widget));
+}
+
+pdf::TabOrder TabOrderOf(const CPDFSDK_ViewPage& view) {
+  const CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+  const std::string_view tabs = page && page->GetDict() ? page->GetDict()->GetConstStringFor("Tabs") : "";
+  return tabs == "R" ? pdf::TabOrder::Rows : tabs == "C" ? pdf::TabOrder::Columns : pdf::TabOrder::AsListed;
+}
+
+}  // namespace
+
+CBA_AnnotIterator::CBA_AnnotIterator(const CPDFSDK_ViewPage& view, std::string_view types) {
+  std::istringstream words{std::string(types)};
+  const std::vector<std::string> names(std::istream_iterator<std::string>(words), {});
+  std::vector<CPDFSDK_Annot*> annots;
+  std::vector<CJXQ_FloatRect> rects;
+  for (int i = 0; i < view.PageViewGetAnnotCount(); ++i) {
+    CPDFSDK_Annot* const annot = view.PageViewGetAnnotByIndex(i);
+    if (!annot || std::ranges::find(names, annot->GetType()) == names.end() || !TakesTab(*annot)) continue;
+    annots.push_back(annot);
+    rects.push_back(annot->GetRect());
+  }
+  for (const size_t index : pdf::SortForTab(rects, TabOrderOf(view))) order_.push_back(annots[index]);
+}
+
+CPDFSDK_Annot* CBA_AnnotIterator::GetNextAnnot(const CPDFSDK_Annot* annot) const {
+  const auto found = std::ranges::find(order_, annot);
+  if (found == order_.end()) return nullptr;
+  return found + 1 == order_.end() ? order_.front() : found[1];
+}
+
+CPDFSDK_Annot* CBA_AnnotIterator::GetPrevAnnot(const CPDFSDK_Annot* annot) const {
+  const auto found = std::ranges::find(order_, annot);
+  if (found == order_.end()) return nullptr;
+  return found == order_.begin() ? order_.back() : found[-1];
+}

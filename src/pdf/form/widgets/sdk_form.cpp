@@ -1,0 +1,165 @@
+#include "pdf/form/widgets/sdk_form.h"
+
+#include "pdf/core/objects/document.h"
+#include "pdf/form/appearance/widget_appearance.h"
+#include "pdf/form/filler/form_filler.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/widget.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using pdf::FieldType;
+
+namespace {
+
+bool HasTypedValue(const CJXQPDF_FormField& field) {
+  const FieldType type = field.FormFieldGetPublicType();
+  return type == FieldType::Text || type == FieldType::ComboBox;
+}
+
+}  // namespace
+
+CPDFSDK_InterForm::CPDFSDK_InterForm(CPDFSDK_FormFillDoc& document)
+    : document_(document),
+      form_(std::make_unique<CJXQPDF_InterForm>(
+          document.GetPDFDocument(), [this](CJXQPDF_FormControl& control) { RenewAppearance(control); })) {
+  form_->InterFormSetNotify(this);
+  form_->InterFormLoadFields();
+}
+
+CPDFSDK_InterForm::~CPDFSDK_InterForm() = default;
+
+// ---- Widgets ----
+
+void CPDFSDK_InterForm::AddControlMapping(const CJXQPDF_FormControl& control, CPDFSDK_Widget& widget) {
+  widgets_[&control.GetWidget()] = &widget;
+}
+
+void CPDFSDK_InterForm::RemoveControlMapping(const CPDFSDK_Widget& widget) {
+  const auto found = widgets_.find(widget.GetAnnotDict());
+  if (found != widgets_.end() && found->second == &widget) widgets_.erase(found);
+}
+
+CPDFSDK_Widget* CPDFSDK_InterForm::GetWidget(const CJXQPDF_FormControl* control) const {
+  const auto found = control ? widgets_.find(&control->GetWidget()) : widgets_.end();
+  return found == widgets_.end() ? nullptr : found->second;
+}
+
+std::vector<CPDFSDK_Widget*> CPDFSDK_InterForm::GetFieldWidgets(const CJXQPDF_FormField& field) const {
+  std::vector<CPDFSDK_Widget*> widgets;
+  for (const CJXQPDF_FormControl* const control : field.GetControls()) {
+    if (CPDFSDK_Widget* const widget = GetWidget(control)) widgets.push_back(widget);
+  }
+  return widgets;
+}
+
+std::vector<CPDFSDK_Widget*> CPDFSDK_InterForm::GetWidgetsByName(std::u16string_view full_name) const {
+  std::vector<CPDFSDK_Widget*> widgets;
+  for (int i = 0; i < form_->InterFormCountFields(full_name); ++i) {
+    std::ranges::copy(GetFieldWidgets(*form_->InterFormGetField(i, full_name)), std::back_inserter(widgets));
+  }
+  return widgets;
+}
+
+void CPDFSDK_InterForm::RenewAppearance(CJXQPDF_FormControl& control) {
+  if (CPDFSDK_Widget* const widget = GetWidget(&control)) {
+    widget->RegenerateAppearance();
+  } else {
+    pdf::RegenerateAppearance(control);
+  }
+}
+
+// Widgets on pages that nobody has opened show the text as well.
+void CPDFSDK_InterForm::ResetFieldAppearances(CJXQPDF_FormField& field,
+                                              std::optional<std::u16string_view> text, bool value_changed) {
+  for (CJXQPDF_FormControl* const control : field.GetControls()) {
+    if (CPDFSDK_Widget* const widget = GetWidget(control)) {
+      widget->RegenerateAppearance(text, value_changed);
+    } else {
+      pdf::RegenerateAppearance(*control, text);
+    }
+  }
+}
+
+void CPDFSDK_InterForm::InvalidateField(const CJXQPDF_FormField& field) {
+  CPDFDoc_Environment& environment = document_.GetEnvironment();
+  for (CPDFSDK_Widget* const widget : GetFieldWidgets(field)) {
+    const CJXQ_IntRect box =
+        environment.FormFillGetOrCreateFormFiller().GetViewBBox(widget->GetPageView(), *widget);
+    environment.FormFillEnvRepaintRect(widget->SDKPageObjectGetPage(), CJXQ_FloatRect::FromIntRect(box));
+  }
+}
+
+// ---- Highlights ----
+
+void CPDFSDK_InterForm::SetColour(Colours& colours, uint32_t colour, FieldType type) {
+  if (type == FieldType::Unknown) {
+    colours.fill(colour);
+  } else {
+    colours.at(static_cast<size_t>(type)) = colour;
+  }
+}
+
+uint32_t CPDFSDK_InterForm::GetHighlightColor(FieldType type) const {
+  return colours_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
+}
+
+uint32_t CPDFSDK_InterForm::GetRequiredHighlightColor(FieldType type) const {
+  return required_colours_[type == FieldType::Unknown ? 1 : static_cast<size_t>(type)];
+}
+
+// ---- What the fields report ----
+
+bool CPDFSDK_InterForm::BeforeValueChange(CJXQPDF_FormField& field, std::u16string_view value) {
+  return !HasTypedValue(field) || (RunKeystrokeScript(field, value) && RunValidateScript(field, value));
+}
+
+bool CPDFSDK_InterForm::BeforeSelectionChange(CJXQPDF_FormField& list, std::u16string_view value) {
+  return RunKeystrokeScript(list, value) && RunValidateScript(list, value);
+}
+
+void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/) {
+  document_.SetChanged();
+  for (CPDFSDK_Widget* const widget : GetFieldWidgets(field)) widget->SyncToXFAWidget(/*refresh=*/false);
+  if (!HasTypedValue(field)) return;
+
+  const CJXQPDF_Dictionary* const dictionary = &field.GetDict();
+  RunCalculateScripts(&field);
+  if (form_->InterFormGetFieldByDict(dictionary) != &field) return;  // a script has removed it
+  const FormattedText shown = RunFormatScript(field);
+  if (form_->InterFormGetFieldByDict(dictionary) != &field) return;
+  ResetFieldAppearances(field,
+                        shown.is_formatted ? std::optional<std::u16string_view>(shown.text) : std::nullopt,
+                        /*value_changed=*/true);
+  InvalidateField(field);
+
+  const std::vector<CPDFSDK_Widget*> widgets = GetFieldWidgets(field);
+  if (widgets.empty()) return;
+  const CPDFSDK_ViewPage& view = widgets.front()->GetPageView();
+  document_.GetEnvironment().GetHost().OnFieldValueChanged(view.PageViewGetPageIndex(),
+                                                           view.PageViewGetAnnotIndex(widgets.front()));
+}
+
+void CPDFSDK_InterForm::AfterSelectionChange(CJXQPDF_FormField& list) {
+  document_.SetChanged();
+  const CJXQPDF_Dictionary* const dictionary = &list.GetDict();
+  RunCalculateScripts(&list);
+  if (form_->InterFormGetFieldByDict(dictionary) != &list) return;
+  ResetFieldAppearances(list, std::nullopt, /*value_changed=*/true);
+  InvalidateField(list);
+}
+
+void CPDFSDK_InterForm::AfterCheckedStatusChange(CJXQPDF_FormField& buttons, const std::vector<bool>&) {
+  document_.SetChanged();
+  const CJXQPDF_Dictionary* const dictionary = &buttons.GetDict();
+  RunCalculateScripts(&buttons);
+  if (form_->InterFormGetFieldByDict(dictionary) == &buttons) InvalidateField(buttons);
+}
+
+void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm&) {
+  document_.SetChanged();
+  RunCalculateScripts(nullptr);
+}

@@ -1,0 +1,114 @@
+#include "pdf/sdk/form_fill.h"
+
+#include "base/scope_exit.h"
+#include "graphics/device/render_device.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/render/page/optional_content.h"
+#include "pdf/render/page/render_options.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/xfa_application.h"
+
+using pdf::WeakEnvironment;
+
+namespace {
+
+// Calls `use` with the SDK document while the environment is kept alive and locked.
+template <class Result, class Use>
+Result WithSdkDocument(const WeakEnvironment& weak, Result without, Use use) {
+  const std::shared_ptr<CPDFDoc_Environment> environment = weak.lock();
+  if (!environment) return without;
+  const std::scoped_lock lock(environment->GetMutex());
+  const pdf::EventScope scope;
+  return use(environment->EnvGetSDKDocument());
+}
+
+template <class Use>
+void WithForm(const WeakEnvironment& weak, Use use) {
+  WithSdkDocument(weak, 0, [&](CPDFSDK_FormFillDoc& document) {
+    use(document.FormFillGetOrCreateInterForm());
+    return 0;
+  });
+}
+
+}  // namespace
+
+bool FormFillLoadPage(const WeakEnvironment& environment, IJXQ_Page* page, CJXQPDF_AnnotList* annotations) {
+  return WithSdkDocument(environment, false, [&](CPDFSDK_FormFillDoc& document) {
+    return document.FormFillEnvGetPageView(page, /*create=*/true, annotations) != nullptr;
+  });
+}
+
+void FormFillClosePage(const WeakEnvironment& environment, IJXQ_Page* page) {
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    document.RemovePageView(page);
+    return 0;
+  });
+}
+
+void FormFillReleaseDocumentState(const WeakEnvironment& environment) {
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    document.KillFocusAnnot();
+    document.RemoveAllPageViews();
+    return 0;
+  });
+}
+
+void FormFillExit(const WeakEnvironment& environment) {
+  GetXFAApp().RemoveEnvironment(environment.lock().get());
+}
+
+void FormFillDraw(const WeakEnvironment& environment, CJXQ_RenderDevice& device, IJXQ_Page* page,
+                  CJXQPDF_AnnotList* annotations, const CJXQ_IntRect& clip, const CJXQ_Matrix& page_to_device,
+                  const pdf::FormDrawing& drawing) {
+  constexpr uint32_t kNightBackground = 0x313131, kNightForeground = 0xA3A3A3;
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    CPDFSDK_ViewPage* const view = document.FormFillEnvGetPageView(page, /*create=*/true, annotations);
+    if (!view) return 0;
+    CJXQPDF_OCContext layers(document.GetPDFDocument());
+    CJXQPDF_RenderOptions options;
+    options.flags = drawing.option_flags | (drawing.for_lcd ? pdf::render_flag::kSubpixelText : 0);
+    options.OptionalContent = &layers;
+    if (drawing.in_night_colours) {
+      options.ColorScheme = CJXQPDF_ColorScheme::MirroredLightness;
+      options.BackgroundColor = kNightBackground;
+      options.ForegroundColor = kNightForeground;
+    }
+    device.SaveState();
+    const base::ScopeExit restored([&device] { device.RestoreState(); });
+    device.SetClipRect(clip);
+    view->PageViewDraw(device, page_to_device, options);
+    return 0;
+  });
+}
+
+void FormFillEnableHighlightAll(const WeakEnvironment& environment) {
+  WithForm(environment, [](CPDFSDK_InterForm& form) { form.EnableAllHighlights(); });
+}
+
+void FormFillSetHighlightAlpha(const WeakEnvironment& environment, uint8_t alpha) {
+  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetHighlightAlpha(alpha); });
+}
+
+void FormFillSetHighlightColor(const WeakEnvironment& environment, uint32_t colour, pdf::FieldType type) {
+  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetFieldHighlightColor(colour, type); });
+}
+
+void FormFillSetHighlightColor2(const WeakEnvironment& environment, uint32_t colour, pdf::FieldType type) {
+  WithForm(environment, [=](CPDFSDK_InterForm& form) { form.SetRequiredHighlightColor(colour, type); });
+}
+
+pdf::EditMode FormFillGetEditState(const WeakEnvironment& environment) {
+  return WithSdkDocument(environment, pdf::EditMode::Annotations,
+                         [](const CPDFSDK_FormFillDoc& document) { return document.GetEditMode(); });
+}
+
+CPDFSDK_Annot* FormFillAnnotQuery(const WeakEnvironment& environment, IJXQ_Page* page,
+                                  CJXQPDF_AnnotList* annotations, const CJXQPDF_Annot& annot) {
+  return WithSdkDocument(environment, static_cast<CPDFSDK_Annot*>(nullptr),
+                         [&](CPDFSDK_FormFillDoc& document) {
+                           const CPDFSDK_ViewPage* const view =
+                               document.FormFillEnvGetPageView(page, /*create=*/true, annotations);
+                           return view ? view->FindAnnotByAnnot(&annot) : nullptr;
+                         });
+}

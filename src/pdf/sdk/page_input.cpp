@@ -1,0 +1,111 @@
+// From the mouse and the keyboard to the annotation that is meant.
+
+#include "pdf/form/handlers/annotation_iterator.h"
+#include "pdf/form/handlers/handler_registry.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using Handler = IPDFSDK_AnnotHandler;
+
+namespace {
+
+// Holds for one event: the lock, and all that a script removes in between.
+struct InputEvent {
+  explicit InputEvent(const CPDFSDK_ViewPage& view)
+      : lock(view.GetEnvironment().GetMutex()), handlers(view.GetEnvironment().GetAnnotHandlerMgr()) {}
+  const std::scoped_lock<std::recursive_mutex> lock;
+  const pdf::EventScope scope;
+  CPDFSDK_AnnotHandlerMgr& handlers;
+};
+
+}  // namespace
+
+CPDFSDK_Annot* CPDFSDK_ViewPage::GetAnnotAtPoint(CJXQ_PointF point) const {
+  CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
+  CPDFSDK_ViewPage& self = const_cast<CPDFSDK_ViewPage&>(*this);
+  const CPDFSDK_AnnotIterator topmost_first(*this);
+  for (CPDFSDK_Annot* const annot : topmost_first.GetAnnots()) {
+    if (handlers.HitTest(self, *annot, point)) return annot;
+  }
+  return nullptr;
+}
+
+CPDFSDK_Annot* CPDFSDK_ViewPage::FindInputTarget(CJXQ_PointF point) const {
+  return captured_ ? captured_ : GetAnnotAtPoint(point);
+}
+
+void CPDFSDK_ViewPage::Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags) {
+  if (annot == hovered_) return;
+  CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
+  if (CPDFSDK_Annot* const left = std::exchange(hovered_, nullptr))
+    handlers.Forward(&Handler::OnMouseExit, *this, *left, flags);
+  if (!annot || annot->IsGone() || IsGone()) return;
+  hovered_ = annot;
+  handlers.Forward(&Handler::OnMouseEnter, *this, *annot, flags);
+}
+
+bool CPDFSDK_ViewPage::OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = FindInputTarget(point);
+  Hover(target, flags);
+  if (!target || target->IsGone() || IsGone()) return target != nullptr;
+  return event.handlers.Forward(&Handler::OnMouseMove, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
+  return target && event.handlers.Forward(&Handler::OnMouseWheel, *this, target, flags, delta, point);
+}
+
+// A click beside a field commits what is being typed there.
+bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
+  if (!target) {
+    document_.KillFocusAnnot(flags);
+    return false;
+  }
+  Hover(target, flags);
+  if (target->IsGone() || IsGone()) return true;
+  captured_ = target;
+  return event.handlers.Forward(&Handler::OnLButtonDown, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = FindInputTarget(point);
+  captured_ = nullptr;
+  return target && event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
+  return target && event.handlers.Forward(&Handler::OnLButtonDblClk, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
+  return target && event.handlers.Forward(&Handler::OnRButtonDown, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
+  return target && event.handlers.Forward(&Handler::OnRButtonUp, *this, target, flags, point);
+}
+
+bool CPDFSDK_ViewPage::OnKeyDown(int key, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetFocusAnnotIfOnPage();
+  return target && event.handlers.OnKeyDown(*this, target, key, flags);
+}
+
+bool CPDFSDK_ViewPage::OnChar(char32_t character, pdf::EventFlags flags) {
+  const InputEvent event(*this);
+  CPDFSDK_Annot* const target = GetFocusAnnotIfOnPage();
+  return target && event.handlers.Forward(&Handler::OnChar, *this, target, character, flags);
+}

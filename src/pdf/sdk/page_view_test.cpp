@@ -1,0 +1,60 @@
+#include "pdf/sdk/page_view.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/sdk/form_fill.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+std::string ThreeNotes() {
+  test::PdfBuilder pdf;
+  pdf.AddPage("",
+              "/Annots[<</Subtype/Square/NM(a)/Rect[0 0 9 9]>> 7 <</Subtype/Square/NM(b)/Rect[0 0 9 9]>>"
+              "<</Subtype/Square/NM(c)/Rect[0 0 9 9]>>]");
+  return pdf.Build();
+}
+
+std::string NamesInFile(const CPDFSDK_ViewPage& view) {
+  std::string names;
+  for (const pdf::ObjectPtr& entry : *view.PageViewGetPDFPage()->GetDict()->GetArrayFor("Annots"))
+    names += entry->GetDict() ? std::string(entry->GetDict()->GetConstStringFor("NM")) : "-";
+  return names;
+}
+
+TEST(PageView, ARestoredAnnotationComesBackToItsPlace) {
+  test::FormSession session(ThreeNotes());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  CPDFSDK_Annot* const b = view.PageViewGetAnnotByIndex(1);
+  const pdf::AnnotPtr annot = b->ShareAnnot();
+  ASSERT_TRUE(view.PageViewDeleteAnnot(*annot));
+  EXPECT_EQ(NamesInFile(view), "a-c");
+  EXPECT_FALSE(view.AnnotListContains(b));
+  ASSERT_TRUE(view.PageViewRestoreAnnot(annot));
+  EXPECT_EQ(NamesInFile(view), "a-bc");
+  EXPECT_EQ(view.PageViewGetAnnotByIndex(1), b);  // the same object: others may know it
+  EXPECT_FALSE(view.PageViewRestoreAnnot(annot));
+}
+
+TEST(PageView, LookingAtAPageChangesNothing) {
+  test::FormSession session(ThreeNotes());
+  const CPDFSDK_ViewPage& view = session.Open(0);
+  EXPECT_TRUE((*view.PageViewGetPDFPage()->GetDict()->GetArrayFor("Annots")->begin())->IsDictionary());
+  EXPECT_FALSE(session.sdk().IsDocumentChanged());
+}
+
+TEST(FormFill, NothingHappensAfterTheEnvironmentHasGone) {
+  test::FormSession session(ThreeNotes());
+  IJXQ_Page* const page = session.Open(0).page;
+  const pdf::WeakEnvironment environment = session.environment;
+  EXPECT_TRUE(FormFillLoadPage(environment, page, nullptr));
+  FormFillClosePage(environment, page);
+  EXPECT_EQ(session.sdk().GetPageViewIfAny(page), nullptr);
+  session.environment.reset();
+  EXPECT_FALSE(FormFillLoadPage(environment, page, nullptr));
+  FormFillReleaseDocumentState(environment);
+}
+
+}  // namespace
