@@ -1,0 +1,109 @@
+#include "layout/generators/tables/fill/border_info.h"
+
+#include "layout/elements/scans/bitmap_lines.h"
+
+namespace layout {
+
+CJXQDFLR_BorderInfoData::CJXQDFLR_BorderInfoData(TableRegion& region)
+    : region_(region), rulings_(region.rulings) {
+  // The region marks lines whose place is not known.
+  constexpr float kNoPlace = -1;
+  for (const Axis axis : base::kAxes) {
+    for (RulingRecord& record : rulings_.records[axis]) {
+      if (record.page_position == kNoPlace) record.page_position = kNaN;
+    }
+  }
+}
+
+PixelRect CJXQDFLR_BorderInfoData::TableBox() const {
+  const auto last = [](const std::vector<int>& positions) {
+    return positions.empty() ? 0 : positions.back();
+  };
+  return {0, 0, last(Separators(kColumnLines)), last(Separators(kRowLines))};
+}
+
+bool CJXQDFLR_BorderInfoData::HasLineNear(Axis axis, int position) const {
+  return std::ranges::any_of(Separators(axis),
+                             [position](int line) { return std::abs(line - position) <= 1; });
+}
+
+const LineRuns& CJXQDFLR_BorderInfoData::GetLinePixelSet(Axis axis) const {
+  LineRuns& lines = line_runs_[axis];
+  if (!lines.empty()) return lines;
+  const KeyBitmap picture = region_.picture();
+  for (const int position : Separators(axis)) {
+    if (!Lengths(axis).contains(position)) continue;
+    CJXQDFLR_IntRangeSet runs = picture.Runs<IsRulePixel>(axis, position);
+    for (int i = runs.Count() - 1; i >= 0; --i) {
+      const CJXQDFLR_IntRange run = runs.At(i);
+      if (run.Length() == 1 && IsSeparator(Other(axis), run.begin)) runs.RemoveAt(i);
+    }
+    if (!runs.IsEmpty()) lines.emplace(position, std::move(runs));
+  }
+  return lines;
+}
+
+bool CJXQDFLR_BorderInfoData::AddRulingSegment(Axis axis, int position, std::optional<float> page_position,
+                                               CJXQDFLR_IntRange span) {
+  ++edits_;
+  return rulings_.MergeLineIntoAxisBucket(axis, RulingRecord(position, span, page_position.value_or(kNaN)),
+                                          LineCount(axis), /*sort_again=*/true);
+}
+
+void CJXQDFLR_BorderInfoData::PruneRulingRecords() {
+  ++edits_;
+  for (const Axis axis : base::kAxes) {
+    const int line_count = LineCount(axis), length = LineCount(Other(axis));
+    std::erase_if(rulings_.records[axis], [&](const RulingRecord& record) {
+      const bool lies_inside = record.position >= 0 && record.position < line_count;
+      const CJXQDFLR_IntRange extent = record.segments.Extent();
+      if (lies_inside && (record.segments.IsEmpty() || (extent.begin >= 0 && extent.end <= length)))
+        return false;
+      std::vector<int>& positions = rulings_.positions[axis];
+      const auto separator = std::ranges::find(positions, record.position);
+      if (separator != positions.end()) positions.erase(separator);
+      return true;
+    });
+  }
+}
+
+void CJXQDFLR_BorderInfoData::SortLines() {
+  for (const Axis axis : base::kAxes) {
+    rulings_.SortAxisSeparators(axis);
+    rulings_.SortAxisBands(axis);
+  }
+}
+
+void CJXQDFLR_BorderInfoData::WriteBack() {
+  PruneRulingRecords();
+  region_.rulings.positions = rulings_.positions;
+  region_.rulings.lengths = rulings_.lengths;
+  region_.rulings.records = rulings_.records;
+}
+
+void CJXQDFLR_BorderInfoData::SetLineCoordinate(Axis axis, int position, float page_position) {
+  if (std::isnan(page_position)) return;
+  ++edits_;
+  coordinates_[axis][position] = page_position;
+}
+
+std::optional<float> CJXQDFLR_BorderInfoData::PagePosition(Axis axis, int position) const {
+  const auto exact = coordinates_[axis].find(position);
+  if (exact != coordinates_[axis].end()) return exact->second;
+  for (const RulingRecord& record : Records(axis)) {
+    if (record.position == position && !std::isnan(record.page_position)) return record.page_position;
+  }
+  return std::nullopt;
+}
+
+std::optional<CJXQDFLR_Rect> CJXQDFLR_BorderInfoData::GetCellEdgeValues(const PixelRect& box) const {
+  CJXQDFLR_Rect page = region_.PageBox(box);
+  if (page.IsNull()) return std::nullopt;
+  page.left = PagePosition(kColumnLines, box.x).value_or(page.left);
+  page.right = PagePosition(kColumnLines, box.Columns().end).value_or(page.right);
+  page.top = PagePosition(kRowLines, box.y).value_or(page.top);
+  page.bottom = PagePosition(kRowLines, box.Rows().end).value_or(page.bottom);
+  return page;
+}
+
+}  // namespace layout

@@ -1,0 +1,109 @@
+#pragma once
+
+// The lines of a table while missing ones are added: a working copy of the region's rulings, with what the
+// region's picture shows of each line and where it lies on the page.
+//
+// As everywhere among the tables, what is per axis goes by the axis along which a line runs. Positions are
+// pixels of the region's picture; the lines that are asked about most lie in `line_queries.h`.
+
+#include <map>
+#include <optional>
+#include <unordered_map>
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// The lines between rows run along X, those between columns along Y.
+inline constexpr Axis kRowLines = Axis::X, kColumnLines = Axis::Y;
+
+// For maps from a stretch of pixel lines to what is known there.
+struct ByPlace {
+  bool operator()(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) const {
+    return a.begin != b.begin ? a.begin < b.begin : a.end < b.end;
+  }
+};
+template <class Value>
+using SpanTable = std::map<CJXQDFLR_IntRange, Value, ByPlace>;
+
+// Lines by their position, each with the stretches that are drawn of it.
+using LineRuns = std::map<int, CJXQDFLR_IntRangeSet>;
+
+// Text that was taken out of the table because it runs across the columns: the rows of pixels above and below
+// it, and the same on the page.
+struct LineCut {
+  CJXQDFLR_IntRangeSet rows;
+  CJXQDFLR_RangeList page_rows;
+};
+
+// What one pass over the table leaves for others.
+struct CJXQDFLR_BorderFillShareData {
+  // Pictures that count with the labels beside them. These boxes replace their own.
+  std::unordered_map<const CJXQDFLR_ContentElement*, CJXQDFLR_Rect> element_boxes;
+  SpanTable<std::vector<LineCut>> line_cuts;  // by the columns of pixels that the text crosses
+};
+
+class CJXQDFLR_BorderInfoData {
+ public:
+  explicit CJXQDFLR_BorderInfoData(TableRegion& region);
+
+  TableRegion& region() const { return region_; }
+  // The size of a pixel on the page: in the region's picture, and in that of the section, which is about the
+  // size of the text.
+  float region_pixel() const { return region_.pixel_size(); }
+  float section_pixel() const { return region_.section_pixel_size(); }
+  int LineCount(Axis axis) const { return layout::LineCount(region_.picture(), axis); }
+  // From the picture's corner to the last line each way.
+  PixelRect TableBox() const;
+
+  // ---- The lines
+
+  const RulingGrid& rulings() const { return rulings_; }
+  const std::vector<int>& Separators(Axis axis) const { return rulings_.positions[axis]; }
+  const RunMap& Lengths(Axis axis) const { return rulings_.lengths[axis]; }  // only lines that were measured
+  std::span<const RulingRecord> Records(Axis axis) const { return rulings_.records[axis]; }
+  bool IsSeparator(Axis axis, int position) const { return rulings_.HasLine(axis, position); }
+  // The position or one of its neighbours is.
+  bool HasLineNear(Axis axis, int position) const;
+  // What is drawn of each measured line. Single pixels where another line crosses do not count.
+  const LineRuns& GetLinePixelSet(Axis axis) const;
+
+  // Answers whether the position is a new separator. A known line goes on over `span` too, and keeps its
+  // place on the page. Without a page position, the place follows from the pixel.
+  bool AddRulingSegment(Axis axis, int position, std::optional<float> page_position, CJXQDFLR_IntRange span);
+  // Drops lines that lie outside the picture, or stick out of it.
+  void PruneRulingRecords();
+  void SortLines();
+  // Gives the region its rulings back, with all that was added.
+  void WriteBack();
+
+  // ---- Where they lie on the page
+
+  // Exact places, as the strokes tell them.
+  const std::map<int, float>& GetLineCoordinateMap(Axis axis) const { return coordinates_[axis]; }
+  void SetLineCoordinate(Axis axis, int position, float page_position);
+  // The exact place, or that of the record. Nothing when neither is known.
+  std::optional<float> PagePosition(Axis axis, int position) const;
+  // The box on the page, with its edges on the lines that run there. Nothing for one that sticks out.
+  std::optional<CJXQDFLR_Rect> GetCellEdgeValues(const PixelRect& box) const;
+
+  // Grows with every change of the lines, so that answers can be kept until then.
+  int edits() const { return edits_; }
+
+  // ---- What tests have found out
+
+  // Both stay once they are found; see table_layout.h.
+  mutable bool has_caption = false;     // it stands in the first rows of the table
+  mutable bool is_turned_text = false;  // all text runs up, or down, the page
+
+  CJXQDFLR_BorderFillShareData share;
+
+ private:
+  TableRegion& region_;
+  RulingGrid rulings_;
+  mutable PerAxis<LineRuns> line_runs_;
+  PerAxis<std::map<int, float>> coordinates_;
+  int edits_ = 0;
+};
+
+}  // namespace layout

@@ -1,0 +1,69 @@
+#pragma once
+
+// From the box of the table to the boxes that become grids: each pass cuts one box, or joins some. Boxes are
+// pixels only, since a pass may add to `fill.content`; `fill.At(box)` gives the area.
+//
+//   constexpr BoxPass kBoxes[] = {
+//       {"charts and notes", Each<SplitBoxAtSpecialBands>},
+//       {"stacked boxes", MergeStackedBoxes},
+//       {"a hanging column", Only<SplitCellBelowHangingColumns>},
+//   };
+//
+// A pass without a file of its own stands in boxes/unwritten_rules.cpp and changes nothing: write the file,
+// and take the pass out there.
+
+#include "layout/framework/verdicts.h"
+#include "layout/generators/tables/fill/border_fill_generator.h"
+
+namespace layout {
+
+using Boxes = std::vector<PixelRect>;
+using BoxPass = Rule<Boxes(Fill&, const Boxes&)>;
+
+// For all boxes, one by one. Empty ones are dropped.
+template <Boxes (*kCut)(Fill&, const PixelRect&)>
+Boxes Each(Fill& fill, const Boxes& boxes) {
+  Boxes all;
+  for (const PixelRect& box : boxes) {
+    if (box.IsEmpty()) continue;
+    const Boxes parts = kCut(fill, box);
+    all.insert(all.end(), parts.begin(), parts.end());
+  }
+  return all;
+}
+// For a box that is the only one.
+template <Boxes (*kCut)(Fill&, const PixelRect&)>
+Boxes Only(Fill& fill, const Boxes& boxes) {
+  return boxes.size() == 1 ? kCut(fill, boxes.front()) : boxes;
+}
+
+// Tells the observer which passes have changed the boxes.
+Boxes RunBoxPasses(Fill& fill, std::span<const BoxPass> passes, Boxes boxes);
+
+// ---- Cuts
+
+// At charts, figures and notes. Also known as SplitAtNestedElementRows, SplitBoxAtFigureBands.
+Boxes SplitBoxAtSpecialBands(Fill& fill, const PixelRect& box);
+Boxes SplitOffSourceNote(Fill& fill, const PixelRect& box);
+// Around images, and at shaded rows. Also known as SplitRegionByFirstSpans, SplitRegionBySecondSpans.
+Boxes SplitBoxAroundImageBlocks(Fill& fill, const PixelRect& box);
+Boxes SplitCellByFillBands(Fill& fill, const PixelRect& box);
+// At rows that lines set apart. Also known as RefineCandidateRegion.
+Boxes SplitCellAtRuledBands(Fill& fill, const PixelRect& box);
+// Where column lines end, and below a header over even rows. Also known as ResplitSingleCandidate1 and 2.
+Boxes SplitCellBelowHangingColumns(Fill& fill, const PixelRect& box);
+Boxes SplitHeaderFromUniformRows(Fill& fill, const PixelRect& box);
+// A tall box without column lines, at its columns of text. Also known as SplitIntoTextColumns.
+Boxes SplitTallCellColumns(Fill& fill, const PixelRect& box);
+
+// ---- Joins
+
+// Thin rows between tall ones of running text. Also known as RefineCandidateList, MergeAlternatingRows.
+Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes);
+// All boxes that stand on each other have the same columns; then one box is left. Also known as
+// TryMergeCandidates.
+Boxes MergeStackedBoxes(Fill& fill, const Boxes& boxes);
+// The same but for the header. Also known as TryMergeCandidatesRelaxed.
+Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes);
+
+}  // namespace layout

@@ -1,0 +1,38 @@
+#pragma once
+
+// Gaps under gaps: do the blanks between the words of a header go on in the body?
+//
+//   Region        2021        2022
+//   North           12          15
+//   South and West   9          11
+
+#include <span>
+
+#include "layout/basics/range_gaps.h"
+
+namespace layout {
+
+struct GapPair {
+  RangeGap header, body;
+  CJXQDFLR_FloatRange shared;
+};
+
+// Each gap of the header with each gap of the body that it meets, from left to right.
+class GapPairs {
+ public:
+  GapPairs(const CJXQDFLR_RangeList& header, const CJXQDFLR_RangeList& body);
+
+  std::span<const GapPair> pairs() const { return pairs_; }
+  // Those of the body that are wider, also without a partner.
+  std::vector<RangeGap> BodyGaps(float width) const;
+  std::vector<RangeGap> HeaderGaps(float width) const;
+  // The widest stretch that the gap of the body, or of the header, shares with the other side; 0 for none.
+  float Shared(const RangeGap& body_gap) const;
+  float SharedByHeader(const RangeGap& header_gap) const;
+
+ private:
+  std::vector<RangeGap> header_, body_;
+  std::vector<GapPair> pairs_;
+};
+
+}  // namespace layout

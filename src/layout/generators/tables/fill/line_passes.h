@@ -1,0 +1,51 @@
+#pragma once
+
+// What shows, before any cell is looked at, that a line is missing, or goes further than it is drawn. Each
+// pass adds lines to a whole table.
+//
+// A pass without a file of its own stands in an unwritten_rules.cpp of the folder that is named, and stays
+// silent: write the file, and take the pass out there.
+
+#include "layout/generators/tables/fill/border_fill_generator.h"
+
+namespace layout {
+
+// ---- Shading (shading/)
+
+// The edges of shaded rows, and of shaded columns. Also known as AddRowFillRulings, AddColumnFillRulings.
+void CompleteBandRulings(Fill& fill);
+void CompleteColumnBandRulings(Fill& fill);
+// Columns of shaded cells in a ruled table: false when it is none.
+bool RunGridPass(Fill& fill);
+// The same for a table without column lines. False when it has no content.
+bool CompleteHalfTableFillRulings(Fill& fill);
+// Rows shaded from side to side, over half the width, and boxes with rows of their own.
+void AddWideFillRowRulings(Fill& fill, const Area& table);
+void AddHalfFillRowRulings(Fill& fill, const Area& table);
+void AddBoxFillRulings(Fill& fill, const Area& table);
+
+// ---- Headers and edges (lines/)
+
+// A header line below a caption divides the whole header. Also known as HandleCaptionBand.
+void ExtendHeaderLinesBelowCaption(Fill& fill, const Area& table);
+// The thin first row has the columns of the second. Also known as CompleteTopBandRulings.
+void CompleteThinHeaderBand(Fill& fill, const Area& table);
+// A tall first row holds titles on two levels. Also known as CompleteTallTopBand.
+void SplitSubdividedHeader(Fill& fill, const Area& table);
+// Lines that stop short in a table of a single cell reach to the next one.
+bool BridgeDanglingRulingsBothWays(Fill& fill, const Area& cell);
+// Text that runs from the first column across the next is taken out, and gets a row of its own.
+void RecordCrossingLineCuts(Fill& fill, const Area& cell);
+void CommitLineCuts(Fill& fill, const PixelRect& box);
+// A table whose text runs up the page. Also known as FillFromCoveringElements, RuleRotatedTable.
+void BuildSeparatorsFromTextGaps(Fill& fill, const Area& table);
+// Rows that turned text covers need no more lines. Also known as PrepareTableBox, MarkRotatedTextBands.
+void MarkRotatedTextRows(Fill& fill, const Area& table);
+
+// ---- What does not belong to the table (boxes/): they answer with the box that is left
+
+// "Table 3 (continued)" above the header, and a note below the last row.
+PixelRect CutContinuedTableCaption(Fill& fill, const Area& table);
+PixelRect CutTrailingNoteLine(Fill& fill, const Area& table);
+
+}  // namespace layout

@@ -1,0 +1,25 @@
+// What is not yet measured of an area. Whoever writes the measure takes it out here.
+
+#include "layout/elements/content_element.h"
+#include "layout/elements/element_access.h"
+#include "layout/generators/tables/fill/area.h"
+
+namespace layout {
+
+TextRows MeasureTextRows(const Area&) { return {}; }
+TextRows MeasureContentRows(const Area&) { return {}; }
+CJXQDFLR_RangeList MeasureContent(const Area&, Axis) { return {}; }
+std::optional<CharSize> MeasureCharacters(const Area&) { return std::nullopt; }
+
+// By whole elements; text should be looked at by its characters.
+bool MeasureIsEmpty(const Area& area) {
+  const std::optional<CJXQDFLR_Rect> page = area.PageBox();
+  if (!page) return true;
+  const float pixel = area.lines().region_pixel();
+  const CJXQDFLR_Rect inner = page->Inflated(-pixel, -pixel);
+  return std::ranges::none_of(area.content().In(area.Span(Axis::Y)), [&](const RowContent::Entry& entry) {
+    return inner.Intersects(BoxOf(*entry.element));
+  });
+}
+
+}  // namespace layout

@@ -1,0 +1,45 @@
+#pragma once
+
+// Missing rows. A row of the table may hold several lines of text: columns whose lines agree tell where rows
+// begin, and so do numbers, and the first column.
+//
+// A rule without a file of its own stands in rows/unwritten_rules.cpp and stays silent: write the file, and
+// take the rule out there.
+
+#include "layout/generators/tables/fill/border_fill_generator.h"
+
+namespace layout {
+
+// ---- The fillers
+
+// Finds the rows of a part of the table. Also known as SplitRegionByContent, FillCells.
+void FillRows(Fill& fill, const Area& part);
+// Leaves the first column out, when it holds the titles of rows.
+void FillBesideRowHeaderColumn(Fill& fill, const Area& table);
+// Only the parts whose rows are known already. `parts` are the columns that have been filled, `rest` all
+// others.
+void FillRecordedBands(Fill& fill, const Area& table, std::span<const CJXQDFLR_IntRange> parts,
+                       CJXQDFLR_IntRange rest);
+
+// Whether all columns have the same rows. Else the first column only heads them.
+bool ShouldFillWholeTable(Fill& fill, const Area& table);
+// Rows that are numbered 1, 2, 3 or a, b, c in the first column.
+bool AddRowRulingsFromFirstColumn(Fill& fill, const Area& table);
+
+// Parts the lines of text that begin a row from those that go on in it. False when there are too few of them.
+struct RowStarts {
+  TextRows starts, others;
+};
+std::optional<RowStarts> SplitSpanningBands(Fill& fill, const Area& part);
+
+// Proposes the rows of a strip between two lines.
+void BuildStripRowSeparators(Fill& fill, const Area& strip);
+
+// ---- Tables that are ruled both ways but for some rows
+
+// Yes when the general fill is still needed. Also known as RunRuledPrePass, RunWholeTablePass.
+bool CompleteRulings(Fill& fill);
+// Rows from lines of text that stand side by side in all columns. With `guard`, only where that is plausible.
+bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard);
+
+}  // namespace layout
