@@ -96,9 +96,9 @@ bool Covers(const OrderedItems::Item& text, const OrderedItems::Item& other) {
   return common.Length() > shared_height * smallest;
 }
 
-const OrderedItems::Item* FindCover(const OrderedItems& items, size_t index) {
+const OrderedItems::Item* FindCover(const OrderedItems& items, size_t index, base::WorkBudget& budget) {
   const OrderedItems::Item& text = items[index];
-  for (size_t later = index + 1; later < items.size(); ++later) {
+  for (size_t later = index + 1; later < items.size() && budget.Spend(); ++later) {
     if (Covers(text, items[later])) return &items[later];
     // All that follows starts later still.
     if (!items[later].along.Intersection(text.along).IsValid()) break;
@@ -168,9 +168,10 @@ void SplitOverlappedText(ItemList& items, const ReadingFrame& frame) {
   OrderedItems ordered(items, frame);
   for (size_t i = 0; i < ordered.size();) {
     CJXQDFLR_TextElement* text = AsTextElement(ordered[i].element->AsContentElement());
-    const OrderedItems::Item* cover = text ? FindCover(ordered, i) : nullptr;
-    // What a cut costs: it measures all characters again.
-    if (cover && text->GetRecognizeContext().budget.Spend(text->GetCharCount()) &&
+    base::WorkBudget& budget = ordered[i].element->GetRecognizeContext().budget;
+    const OrderedItems::Item* cover = text ? FindCover(ordered, i, budget) : nullptr;
+    // What a cut costs: it measures all characters again, and moves the other items.
+    if (cover && budget.Spend(text->GetCharCount() + std::ssize(ordered)) &&
         SplitAt(ordered, *text, *cover, frame)) {
       continue;  // the pieces may be covered by others
     }
