@@ -288,13 +288,15 @@ class CJXQ_Edit {
   bool SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordProps& props);
   bool SetSelFontAndSize(int font_index, float size);  // index 0 changes the size only
   bool SetSelFontPair(int font_index, int vertical_font_index);
-  bool SetWordPropsByIndex(const std::map<int, CJXQPVT_WordProps>& props);
+  void SetWordPropsByIndex(
+      const std::map<int, CJXQPVT_WordProps>& props);  // by the index of the place behind the word
   // All that the mask names, as one step of undo. `vertical_font_index` may be -1.
-  bool SetTextFormat(const CJXQPDF_SectionTextFormat& format, int vertical_font_index = -1);
+  void SetTextFormat(const CJXQPDF_SectionTextFormat& format, int vertical_font_index = -1);
   int FindPlainFontIndex(int font_index);  // of a bold or italic face; -1 if there is none
 
   // Of the selected lines.
-  enum class IndentMode : uint8_t { Set, Add, AddWithinOthers };  // the last: no line goes beyond the edge
+  // AddWithinOthers: by no more than the lines behind the first are indented.
+  enum class IndentMode : uint8_t { Set, Add, AddWithinOthers };
   bool SetIndent(float value, IndentMode mode, bool first_lines_only, bool paint = true);
   bool SetLineSpacing(float spacing, bool paint = true);  // 1: line to line
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props) {
@@ -372,6 +374,7 @@ class CJXQ_Edit {
   void MoveToEdge(const Place& target, bool shift, bool to_begin);
   void UpdatePlaces();
   pdf::CaretState GetCaretState() const { return {caret_, {selection_begin_, selection_end_}}; }
+  void SetCaretState(const pdf::CaretState& state);
 
   // ---- Changes ----
   enum class Fit : uint8_t { None, Shrink, Grow };
@@ -386,9 +389,9 @@ class CJXQ_Edit {
   std::optional<Replacement> Replace(Range range, const Insert& insert, Fit fit, bool undo = true);
   void ReportReplacement(const Replacement& done);
   Range SelectionOrCaret();
-  // Characters that no font shows are left out if properties are given.
+  // With properties, characters that no font shows are left out; `last_resort_font` is tried before.
   Place InsertTextAt(Place place, std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
-                     const CJXQPVT_WordProps* words);
+                     const CJXQPVT_WordProps* words, int last_resort_font = -1);
   Place InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words);
   Charset CharsetOf(char32_t character, Charset charset) const;
   Place PreviousCharacter(const Place& place) const;
@@ -410,16 +413,32 @@ class CJXQ_Edit {
   void ShapeRun(const Range& run, int font_index, bool is_arabic);
 
   // ---- Properties ----
-  using WordChange = std::function<bool(CJXQPVT_Word&)>;
-  bool ChangeWords(const Range& range, const WordChange& change);
-  bool ChangeSections(int first, int last, const std::function<bool(int)>& change);
-  void RefreshAfterPropChange(pdf::TextProperty property, const Range& range);
-  bool ApplyWordProperty(pdf::TextProperty property, const CJXQPVT_WordProps& props, CJXQPVT_Word& word);
+  // These call `change` for each word of a range, or each of some sections, and keep what it changed for
+  // undo. They show nothing. `change` answers whether it did anything.
+  bool ChangeWords(const Range& range, const std::function<bool(CJXQPVT_Word&)>& change);
+  bool ChangeSections(const std::vector<int>& sections, const std::function<bool(int)>& change);
+  void ShowPropChange(const Range& range);
   bool SetRichWordProp(pdf::TextProperty property, const CJXQPVT_WordProps& props) {
     return SetRichTextProp(property, nullptr, &props);
   }
+  Range NormalizedSelection() const;
+  // `change` is given a line's head, the old properties of its section's lines, and its own.
+  using LineChange =
+      std::function<bool(const Place&, const std::vector<CJXQPVT_LineProps>&, CJXQPVT_LineProps&)>;
+  bool ChangeSelectedLines(bool first_lines_only, const LineChange& change, bool paint);
+  std::vector<CJXQPVT_LineProps> LinePropsOf(int section) const;
+
+  pdf::FontPtr FontOf(const CJXQPVT_WordProps& props) const;
+  bool SetSyntheticStyle(CJXQPVT_WordProps& props, bool bold, bool on) const;
+  bool LeaveStyledFace(CJXQPVT_Word& word, bool bold);
+  bool ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::FontFallback>& fallbacks);
+  bool HasGlyphFor(int font_index, char32_t character) const;
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
+
+  // Both answer the width of the label.
+  float RemoveLabel(int section, int list_kind);
+  float InsertLabel(int section, int list_kind);
 
   // ---- Showing ----
   CJXQ_PointF ScrollOffset() const;

@@ -31,6 +31,12 @@ void CJXQ_Edit::MoveCaretTo(const Place& place) {
   caret_set_ = true;
 }
 
+void CJXQ_Edit::SetCaretState(const pdf::CaretState& state) {
+  MoveCaretTo(state.place);
+  selection_begin_ = state.selection.begin;
+  selection_end_ = state.selection.end;
+}
+
 // After typesetting, words stand on other lines.
 void CJXQ_Edit::UpdatePlaces() {
   for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {

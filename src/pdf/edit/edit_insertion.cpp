@@ -167,7 +167,8 @@ pdf::FontCharset CJXQ_Edit::CharsetOf(char32_t character, Charset charset) const
 }
 
 Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset charset,
-                              const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words) {
+                              const CJXQPVT_SecProps* section, const CJXQPVT_WordProps* words,
+                              int last_resort_font) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   std::deque<CJXQPVT_WordProps> substitutes;  // for characters that the given font lacks
   const auto has_code = [&](int font, char32_t character) {
@@ -182,7 +183,8 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
       if (plain.size() == 1) character = plain[0];
       if (has_code(words->font_index, character)) return &substitutes.front();
     }
-    const int font = fonts->GetCharFontIndex(character, kind, words->font_index);
+    int font = fonts->GetCharFontIndex(character, kind, words->font_index);
+    if (font < 0 && has_code(last_resort_font, character)) font = last_resort_font;
     if (font < 0) return nullptr;
     if (substitutes.back().font_index != font) {
       substitutes.push_back(substitutes.front());

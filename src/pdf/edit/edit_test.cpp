@@ -1,6 +1,14 @@
 #include "pdf/edit/edit.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "base/utf8.h"
+#include "pdf/edit/thai_clusters.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "services/engine_context.h"
+#include "testing/test_document.h"
 
 namespace {
 
@@ -50,6 +58,265 @@ TEST(Edit, KeysMoveThroughWrappedLines) {
   EXPECT_EQ(edit.GetSelText(), u"d ");
   edit.MoveHome();
   EXPECT_EQ(edit.GetCaretIndex(), 4);
+}
+
+// Text with the fonts of a document, which grow with it.
+class RichEdit : public CJXQ_Edit {
+ public:
+  explicit RichEdit(const CJXQ_FloatRect& plate, bool rich = true) : fonts_(*document_) {
+    GetThreadEngineContext()->Options().feature_switch = true;  // complex scripts
+    SetFontMap(&fonts_);
+    SetPlateRect(plate);
+    SetFontSize(10);
+    SetMultiLine(true);
+    SetAutoReturn(true);
+    SetRichText(rich);
+    Initialize();
+  }
+  ~RichEdit() { GetThreadEngineContext()->Options().feature_switch = false; }
+
+  // All that a saved text would keep.
+  std::string Describe() {
+    std::string all;
+    const auto add = [&](const char* format, auto... values) {
+      all += std::string_view(CJXQ_ByteString::Format(format, values...));
+    };
+    for (int i = 0; i < GetSectionCount(); ++i) {
+      const auto props = GetVariableText().GetSecProps(i).value();
+      add("\n%d: align %d list %d spacing %g", i, static_cast<int>(props.alignment), props.list_kind,
+          props.line_spacing);
+      const std::vector<CJXQPVT_LineProps> lines = GetSectionLineProps(i).value();
+      for (const CJXQPVT_LineProps& line : lines) add(" [%g %g]", line.indent, line.spacing);
+      auto it = GetVariableText().GetIterator();
+      for (it.SetAt({i, 0, -1}); it.NextWord() && it.GetAt().section == i;) {
+        const auto word = it.GetWord();
+        if (!word) continue;
+        const CJXQPVT_WordProps& look = word->props;
+        add(" %x/%d/%d/%g/%x/%x/%g%s", word->character, look.font_index, static_cast<int>(look.char_code),
+            look.font_size, look.fill_color, look.style_flags, look.extra_advance,
+            word->continues_cluster ? "+" : "");
+      }
+    }
+    return all;
+  }
+
+ private:
+  test::TestDocument document_;
+  CPWL_FontMap fonts_;
+};
+
+constexpr std::u16string_view kScripts[] = {u"plain words",
+                                            u"\u05E9\u05DC\u05D5\u05DD 123",
+                                            u"\u0645\u0631\u062D\u0628\u0627",
+                                            u"\u0644\u0627 \u0633\u0644\u0627\u0645",
+                                            u"\u0E01\u0E34\u0E19\u0E19\u0E49\u0E33",
+                                            u"\U0001F600\U0001F680",
+                                            u"\u03B1\u03B2\u03B3",
+                                            u"\u65B9\u5411",
+                                            u"a\nb",
+                                            u"7"};
+
+TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
+  RichEdit edit({0, 200, 0, 400});  // it fills up now and then
+  edit.SetLimitChar(600);
+  edit.SetText(u"The first\ntext \u0645\u0631\u062D\u0628\u0627\n\u0E17\u0E35\u0E48 end");
+  const std::string first = edit.Describe();
+
+  std::mt19937 random(25);
+  const auto below = [&](int end) { return static_cast<int>(random() % end); };
+  const std::function<void()> edits[] = {
+      [&] { edit.InsertText(kScripts[below(std::size(kScripts))]); },
+      [&] { edit.InsertText(kScripts[below(std::size(kScripts))]); },
+      [&] {
+        const std::u16string_view text = kScripts[below(std::size(kScripts))];
+        edit.InsertWord(text[below(static_cast<int>(text.size()))]);
+      },
+      [&] { edit.InsertReturn(); },
+      [&] { edit.Backspace(); },
+      [&] { edit.Delete(); },
+      [&] { edit.Clear(); },
+      [&] { edit.InsertWords(edit.GetSelectionWords()); },
+      [&] { edit.SetRichFontSize(static_cast<float>(6 + below(6))); },
+      [&] { edit.SetRichTextColor(random()); },
+      [&] { edit.SetRichBold(below(2)); },
+      [&] { edit.SetRichItalic(below(2)); },
+      [&] { edit.SetRichAlignment(static_cast<pdf::TextAlignment>(below(5))); },
+      [&] { edit.SetIndent(static_cast<float>(below(20)), CJXQ_Edit::IndentMode::Set, below(2)); },
+      [&] { edit.SetLineSpacing(1 + 0.1f * static_cast<float>(below(4))); },
+      [&] { edit.SetBulletsOrList(below(10) ? 0 : 13 + below(6)); },
+      [&] {
+        edit.SetTextFormat({.mask = pdf::text_format::kFontSize | pdf::text_format::kUnderline,
+                            .size_mode = below(3),
+                            .font_size = 2,
+                            .underline = below(2) == 0});
+      },
+  };
+  for (int i = 0; i < 5000; ++i) {
+    const int words = edit.GetTotalWords();
+    if (below(3) == 0) {
+      const int begin = below(words + 1);
+      edit.SetSelByIndex(begin, std::min(begin + below(12), words));
+    } else if (below(2) == 0) {
+      edit.SetCaretByIndex(below(words + 1));
+    }
+    edits[below(std::size(edits))]();
+  }
+  const std::string last = edit.Describe();
+  int steps = 0;
+  while (edit.Undo()) ++steps;
+  EXPECT_GT(steps, 2000);
+  EXPECT_EQ(edit.Describe(), first);
+  while (edit.Redo()) --steps;
+  EXPECT_EQ(steps, 0);
+  EXPECT_EQ(edit.Describe(), last);
+}
+
+TEST(Edit, TextReadsBackAsItWasTyped) {
+  const std::u16string_view texts[] = {u"Größe €5",
+                                       u"Ελληνικά",
+                                       u"น้ำมัน",
+                                       u"مرحبا بالعالم 12",
+                                       u"页面方向。",
+                                       u"a😀🚀b",
+                                       u"abc 123 שלום 456 ועוד (ab) 7",
+                                       u"first\r\nשורה שנייה 12\r\nthird"};
+  for (const std::u16string_view text : texts) {
+    SCOPED_TRACE(Utf16ToUtf8String(text));
+    RichEdit edit({0, 60, 0, 400});
+    for (const char16_t unit : text) {
+      if (unit == u'\r') continue;
+      EXPECT_TRUE(unit == u'\n' ? edit.InsertReturn() : edit.InsertWord(unit));
+    }
+    EXPECT_EQ(edit.GetText(), text);
+
+    // A clipboard or a page holds the words as they are seen.
+    const std::vector<CJXQPVT_Word> words = edit.GetAllWords(/*in_page_order=*/true);
+    RichEdit copy({0, 60, 0, 400});
+    copy.SetRichContent(words, std::vector<CJXQPVT_SecProps>(3), {});
+    EXPECT_EQ(copy.GetText(), text);
+  }
+
+  // Seen from left to right, in a line that is mostly Hebrew.
+  std::vector<CJXQPVT_Word> seen;
+  for (const char16_t unit : std::u16string_view(u"abc םלוע 12 םולש")) {
+    seen.push_back({.character = unit, .props = {.font_index = 0, .font_size = 10}});
+  }
+  RichEdit page({0, 400, 0, 400});
+  page.SetRichContent(seen, std::vector<CJXQPVT_SecProps>(1), {});
+  EXPECT_EQ(page.GetText(), u"שלום 12 עולם abc");
+}
+
+// What is typed in front of Hebrew stays in front of it.
+TEST(Edit, NumbersKeepTheirPlaceBesideHebrew) {
+  RichEdit edit({0, 400, 0, 100}, /*rich=*/false);
+  edit.SetText(u"שלום");
+  for (const char16_t unit : std::u16string_view(u"abc 123 ")) edit.InsertWord(unit);
+  EXPECT_EQ(edit.GetText(), u"abc 123 שלום");
+}
+
+TEST(Edit, ThaiKeysFormSyllables) {
+  const struct {
+    const char16_t* before;
+    char16_t typed;
+    const char16_t* after;  // null: refused
+  } cases[] = {
+      {u"", u'ิ', nullptr}, {u"ก", u'ิ', u"กิ"},       {u"ก็", u'่', u"ก่"},     {u"เ", u'เ', u"แ"},
+      {u"กํ", u'า', u"กํา"}, {u"กาะ", u'ะ', nullptr}, {u"กุ", u'่', u"กุ่"},     {u"ฤ", u'ๅ', u"ฤๅ"},
+      {u"เกิ", u'้', u"เกิ้"}, {u"เ", u'๑', nullptr},   {u"ab", u'ก', u"abก"},
+  };
+  for (const auto& c : cases) {
+    std::u16string text = c.before;
+    const auto typed = CJXQ_ThaiCluster::Compose(text, c.typed);
+    ASSERT_EQ(typed.has_value(), c.after != nullptr) << Utf16ToUtf8String(text);
+    if (!typed) continue;
+    text.resize(text.size() - typed->replaced);
+    EXPECT_EQ(text + typed->text, c.after);
+  }
+}
+
+TEST(Edit, TellsWhatAReplacementDidToTheText) {
+  struct Reports : IJXQ_Edit_OprNotify {
+    void OnReplaceRange(const Place& a, const Place& b) override { Add("replace", a, b); }
+    void OnInsertText(const Place& a, const Place& b) override { Add("insert", a, b); }
+    void OnClear(const Place& a, const Place& b) override { Add("clear", a, b); }
+    void Add(const char* what, const Place& a, const Place& b) {
+      told += std::string(what) + " " + std::to_string(a.word) + ".." + std::to_string(b.word) + ";";
+    }
+    std::string told;
+  };
+  const std::pair<const char16_t*, const char*> cases[] = {
+      {u"xyz", "replace 0..3;"}, {u"12345", "replace 0..3;insert 3..5;"}, {u"x", "replace 0..1;clear 1..3;"}};
+  for (const auto& [text, told] : cases) {
+    TestEdit edit(200, u"abcdef");
+    Reports reports;
+    edit.SetOprNotify(&reports);
+    edit.EnableOprNotify(true);
+    edit.SetSelByIndex(1, 4);
+    edit.InsertText(text);
+    EXPECT_EQ(reports.told, told);
+  }
+}
+
+TEST(Edit, ScrollsToTheCaretAndShrinksToFit) {
+  TestEdit edit(50, u"");
+  edit.SetMultiLine(false);
+  edit.SetAutoReturn(false);
+  edit.InsertText(u"0123456789abcdef");  // eighty wide
+  EXPECT_EQ(edit.GetScrollPos().x, 30);
+  EXPECT_EQ(edit.GetCaretLine().head.x, 50);
+  edit.MoveHome();
+  EXPECT_EQ(edit.GetScrollPos().x, 0);
+
+  TestEdit note(50, u"");
+  note.EnableScroll(false);
+  note.SetMultiLine(false);
+  note.SetAutoReturn(false);
+  note.SetAutoFit(true);
+  for (int i = 0; i < 16; ++i) note.InsertWord('x');
+  EXPECT_LT(note.GetFontSize(), 6.5f);
+  EXPECT_LE(note.GetContentRect().Width(), 50);
+  while (note.GetTotalWords() > 5) note.Backspace();
+  EXPECT_EQ(note.GetFontSize(), 10);
+}
+
+TEST(Edit, FindsWordsAcrossLinesAndReplacesThem) {
+  RichEdit edit({0, 60, 0, 400});
+  edit.SetText(u"an exam-\nple, Example; examples");
+  using namespace pdf::find_option;
+  EXPECT_EQ(edit.FindAll(u"example", 0).size(), 3u);
+  EXPECT_EQ(edit.FindAll(u"example", kMatchCase).size(), 2u);
+  const auto words = edit.FindAll(u"example", kWholeWords);
+  ASSERT_EQ(words.size(), 2u);
+  EXPECT_EQ(words[0].rects.size(), 2u);
+
+  CJXQPVT_WordPlace start = edit.GetVariableText().GetBeginWordPlace();
+  while (edit.FindAndReplaceNext(start, {0, 60, 0, 400}, u"example", u"example 1", 0, nullptr)) {
+  }
+  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; example 1s");
+  edit.Undo();
+  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; examples");
+}
+
+// Somebody erased the second label by hand.
+TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
+  RichEdit edit({0, 400, 0, 400});
+  edit.SetText(u"one.\ntwo (2) end.");
+  edit.SetBulletsOrList(15);
+  EXPECT_EQ(edit.GetText(), u"A.one.\r\nB.two (2) end.");
+  edit.SetCaretByIndex(9);
+  edit.Backspace();
+  edit.Backspace();
+  edit.SetBulletsOrList(0);
+  EXPECT_EQ(edit.GetText(), u"one.\r\ntwo (2) end.");
+}
+
+TEST(Edit, ASecretCannotBeUndone) {
+  TestEdit edit(200);
+  edit.InsertText(u"old");
+  edit.SetPasswordChar(u'*');
+  edit.InsertText(u"secret");
+  edit.SetPasswordChar(0);
+  EXPECT_FALSE(edit.CanUndo());
 }
 
 }  // namespace

@@ -108,9 +108,7 @@ void CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected, const pd
     text_.DeleteWords(range);
   }
   const Place end = text_.PutText(begin, replacement);
-  MoveCaretTo(state.place);
-  selection_begin_ = state.selection.begin;
-  selection_end_ = state.selection.end;
+  SetCaretState(state);
   RelayoutAll();
   if (Shape({begin, end})) RelayoutAll();
   ShowChange();
@@ -121,6 +119,7 @@ void CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected, const pd
 
 void pdf::SectionChange::Apply(SectionLook Section::*look) {
   for (const Section& section : sections_) edit_.text_.SetSectionLook(section.index, section.*look);
+  edit_.SetCaretState(caret_);
   edit_.Paint();
 }
 

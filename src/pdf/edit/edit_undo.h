@@ -87,8 +87,8 @@ class SectionChange final : public IJXQ_Edit_UndoItem {
     int index;
     SectionLook before, after;
   };
-  SectionChange(CJXQ_Edit& edit, std::vector<Section> sections)
-      : edit_(edit), sections_(std::move(sections)) {}
+  SectionChange(CJXQ_Edit& edit, std::vector<Section> sections, CaretState caret)
+      : edit_(edit), sections_(std::move(sections)), caret_(caret) {}
   void Undo() override { Apply(&Section::before); }
   void Redo() override { Apply(&Section::after); }
 
@@ -97,6 +97,7 @@ class SectionChange final : public IJXQ_Edit_UndoItem {
 
   CJXQ_Edit& edit_;
   const std::vector<Section> sections_;
+  const CaretState caret_;
 };
 
 }  // namespace pdf

@@ -60,17 +60,20 @@ bool CJXQ_Edit::Shape(Range range) {
   std::vector<PlacedRun> runs;
   auto it = text_.GetIterator();
   it.SetAt(range.begin);
-  for (Place before = range.begin; it.NextWord() && it.GetAt() <= range.end; before = it.GetAt()) {
+  Place before = range.begin;
+  while (it.NextWord() && it.GetAt() <= range.end) {
+    const bool is_line_head = it.GetAt().word < 0;  // letters join across the ends of lines
+    if (is_line_head && it.GetAt().section == before.section) continue;
+    const Place begin = std::exchange(before, it.GetAt());
     Run run{.script = ScriptOf(text_.GetCharacter(it.GetAt()))};
     if (run.script == ShapedScript::None) continue;
     const std::optional<CJXQPVT_Word> word = it.GetWord();
     run.font_index = word->font_index;
     run.font_size = word->font_size;
-    const bool goes_on = !runs.empty() && runs.back().run == run && runs.back().range.end == before;
-    if (goes_on) {
+    if (!runs.empty() && runs.back().run == run && runs.back().range.end == begin) {
       runs.back().range.end = it.GetAt();
     } else {
-      runs.push_back({run, {before, it.GetAt()}});
+      runs.push_back({run, {begin, it.GetAt()}});
     }
   }
   for (const PlacedRun& placed : runs) {

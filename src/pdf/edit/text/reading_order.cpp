@@ -49,3 +49,34 @@ void CJXQPDF_Text_Layout::GetDisplayOrder(int first, int count, std::vector<int>
   ubidi_reorderVisual(levels_.data() + first, count, order.data());
   for (int& index : order) index += first;
 }
+
+std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displayed) {
+  const int length = static_cast<int>(displayed.size());
+  std::vector<int> order(length);
+  std::iota(order.begin(), order.end(), 0);
+  if (std::ranges::none_of(displayed, IsRightToLeftChar)) return order;
+
+  // The paragraph's direction is not known. The right text is one that will be shown just so; if two are,
+  // that in the direction of most letters.
+  const auto runs_right = [](char16_t unit) { return GetUnicodeBidiClass(unit) == base::BidiClass::L; };
+  const bool is_mostly_left =
+      std::ranges::count_if(displayed, IsRightToLeftChar) > std::ranges::count_if(displayed, runs_right);
+  UErrorCode error = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, BidiDeleter> bidi(ubidi_openSized(length, 0, &error));
+  ubidi_setReorderingMode(bidi.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
+  for (const bool is_right_to_left : {is_mostly_left, !is_mostly_left}) {
+    const UBiDiLevel level = is_right_to_left ? kRightToLeftLevel : 0;
+    ubidi_setPara(bidi.get(), displayed.data(), length, level, nullptr, &error);
+    ubidi_getVisualMap(bidi.get(), order.data(), &error);
+    if (U_FAILURE(error)) break;
+    std::u16string read(length, u'\0'), shown(length, u'\0');
+    std::ranges::transform(order, read.begin(), [&](int index) { return displayed[index]; });
+    CJXQPDF_Text_Layout layout;
+    layout.Reorder(read, Paragraph::ByFirstLetter);
+    std::vector<int> shown_order;
+    layout.GetDisplayOrder(0, length, shown_order);
+    std::ranges::transform(shown_order, shown.begin(), [&](int index) { return read[index]; });
+    if (shown == displayed) break;
+  }
+  return order;
+}

@@ -25,6 +25,10 @@ class CJXQPDF_Text_Layout {
   bool IsIdentity() const { return levels_.empty(); }
   bool IsRightToLeft(int index) const;
 
+  // The reverse: the characters of a displayed line in the order in which they are read, if the paragraph's
+  // direction is that of its first letter.
+  static std::vector<int> GetReadingOrder(std::u16string_view displayed);
+
   // Fills `order` with the characters of a line from left to right; the line begins at `first`.
   void GetDisplayOrder(int first, int count, std::vector<int>& order) const;
 

@@ -2,8 +2,6 @@
 
 #include <iterator>
 
-#include "base/utf8.h"
-
 char32_t CSection::CodePointAt(int index) const {
   const CJXQPVT_WordInfo* const word = WordAt(index);
   if (!word) return 0;
@@ -15,12 +13,6 @@ char32_t CSection::CodePointAt(int index) const {
     return base::CombineSurrogates(unit, next->character);
   }
   return IsSecondHalf(index) ? 0 : unit;
-}
-
-bool CSection::IsSecondHalf(int index) const {
-  const CJXQPVT_WordInfo* const word = WordAt(index);
-  const CJXQPVT_WordInfo* const before = WordAt(index - 1);
-  return word && before && base::IsLowSurrogate(word->character) && base::IsHighSurrogate(before->character);
 }
 
 int CSection::LineOfWord(int word) const {

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "base/utf8.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/edit/text/records.h"
 
@@ -95,7 +96,11 @@ class CSection {
     const CJXQPVT_WordInfo* const word = WordAt(index);
     return word && (word->continues_cluster || IsSecondHalf(index));
   }
-  bool IsSecondHalf(int index) const;  // of a surrogate pair
+  bool IsSecondHalf(int index) const {  // of a surrogate pair
+    const CJXQPVT_WordInfo* const word = WordAt(index);
+    return word && base::IsLowSurrogate(word->character) && index > 0 &&
+           base::IsHighSurrogate(words[index - 1].character);
+  }
 
   // The whole character of which the unit is the first half; 0 for the second half of a pair.
   char32_t CodePointAt(int index) const;

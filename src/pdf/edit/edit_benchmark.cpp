@@ -1,0 +1,67 @@
+// Keystrokes in long texts.
+
+#include <benchmark/benchmark.h>
+
+#include "pdf/edit/edit.h"
+
+namespace {
+
+struct SameWidth : IJXQPDF_VariableText_Provider {
+  int GetCharWidth(int, char32_t, uint32_t) override { return 500; }
+  pdf::GlyphBox GetCharBBox(int, char32_t, uint32_t) override { return {}; }
+  int GetFontAscent(int) override { return 800; }
+  int GetFontDescent(int) override { return -200; }
+  int GetFaceAscender(int) override { return 800; }
+  int GetFaceDescender(int) override { return -200; }
+  int GetWordFontIndex(char32_t, pdf::FontCharset, int) override { return 0; }
+  int GetDefaultFontIndex() override { return 0; }
+  bool IsLatinWord(char32_t) override { return true; }
+  bool HasNoUnicodeMap(int) override { return false; }
+  bool IsCharSupported(int, char32_t, uint32_t) override { return true; }
+};
+
+std::u16string LongText(int length, int paragraph, std::u16string_view word) {
+  std::u16string text;
+  while (std::ssize(text) < length) {
+    text += word;
+    if (std::ssize(text) % paragraph < std::ssize(word)) text += u'\n';
+  }
+  return text;
+}
+
+void PrepareEdit(CJXQ_Edit& edit, IJXQPDF_VariableText_Provider& fonts, bool rich) {
+  edit.SetProvider(&fonts);
+  edit.SetPlateRect({0, 500, 0, 700});
+  edit.SetFontSize(10);
+  edit.SetMultiLine(true);
+  edit.SetAutoReturn(true);
+  edit.EnableScroll(true);
+  edit.SetRichText(rich);
+  edit.Initialize();
+}
+
+void Keystroke(benchmark::State& state, std::u16string_view word, int paragraph, bool rich) {
+  SameWidth fonts;
+  CJXQ_Edit edit;
+  PrepareEdit(edit, fonts, rich);
+  edit.SetText(LongText(100'000, paragraph, word));
+  edit.SetCaretByIndex(50'000);
+  for (auto _ : state) edit.InsertWord(word[0]);
+}
+BENCHMARK_CAPTURE(Keystroke, paragraphs, u"some words ", 1000, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Keystroke, rich_paragraphs, u"some words ", 1000, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Keystroke, one_paragraph, u"some words ", 1'000'000, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Keystroke, hebrew, u"שלום 12 ", 1'000'000, true)->Unit(benchmark::kMicrosecond);
+
+void Paste(benchmark::State& state) {
+  const std::u16string text = LongText(100'000, 1000, u"some words ");
+  for (auto _ : state) {
+    SameWidth fonts;
+    CJXQ_Edit edit;
+    PrepareEdit(edit, fonts, true);
+    edit.InsertText(text);
+  }
+}
+BENCHMARK(Paste)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,145 @@
+#include "pdf/edit/list_labels.h"
+
+#include <algorithm>
+
+#include "pdf/edit/edit.h"
+#include "pdf/font/fonts/pdf_font.h"
+
+namespace {
+
+struct NumberStyle {
+  int base;
+  char16_t first_digit, suffix;
+
+  bool IsDigit(char16_t unit) const { return unit >= first_digit && unit < first_digit + base; }
+};
+
+NumberStyle NumberStyleOf(int list_kind) {
+  constexpr NumberStyle kStyles[] = {{10, u'0', u'.'}, {26, u'a', u'.'}, {26, u'A', u'.'},
+                                     {10, u'0', u')'}, {26, u'a', u')'}, {26, u'A', u')'}};
+  return kStyles[list_kind - 13];
+}
+
+}  // namespace
+
+std::u16string GetBulletText(int list_kind) {
+  constexpr std::u16string_view kBullets = u"\uF06C\uF06E\uF075\uF076\uF0D8\uF0FC\uF0B2\u2022\uF0A7";
+  return IsBulletKind(list_kind) ? std::u16string(1, kBullets[list_kind - 2]) : std::u16string();
+}
+
+std::u16string GetNumberLabelText(int list_kind, int number) {
+  if (!IsNumberKind(list_kind)) return {};
+  const NumberStyle style = NumberStyleOf(list_kind);
+  std::u16string text(1, style.suffix);
+  do {
+    text.insert(text.begin(), static_cast<char16_t>(style.first_digit + number % style.base));
+    number /= style.base;
+  } while (number > 0);
+  return text;
+}
+
+size_t FindNumberLabel(int list_kind, std::u16string_view paragraph) {
+  if (!IsNumberKind(list_kind)) return 0;
+  const NumberStyle style = NumberStyleOf(list_kind);
+  const auto end = std::ranges::find_if_not(paragraph, [&](char16_t unit) { return style.IsDigit(unit); });
+  const bool is_label = end != paragraph.begin() && end != paragraph.end() && *end == style.suffix;
+  return is_label ? static_cast<size_t>(end - paragraph.begin()) + 1 : 0;
+}
+
+// A label is text like any other, and somebody may have erased it or typed over it. The gap behind it, which
+// only labels have, tells it apart.
+float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
+  const Place begin{section, 0, -1};
+  const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const size_t length = IsBulletKind(list_kind) ? paragraph.starts_with(GetBulletText(list_kind))
+                                                : FindNumberLabel(list_kind, paragraph);
+  float width = 0, gap = 0;
+  auto it = text_.GetIterator();
+  it.SetAt(begin);
+  for (size_t i = 0; i < length && it.NextWord(); ++i) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) return 0;
+    width += word->width;
+    gap = word->props.extra_advance;
+  }
+  if (gap <= 0) return 0;
+  text_.DeleteWords({begin, it.GetAt()});
+  return width;
+}
+
+float CJXQ_Edit::InsertLabel(int section, int list_kind) {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  const bool is_bullet = IsBulletKind(list_kind);
+  const std::u16string label = is_bullet ? GetBulletText(list_kind) : GetNumberLabelText(list_kind, section);
+  if (!fonts || label.empty()) return 0;
+
+  Place at{section, 0, -1};
+  auto it = text_.GetIterator();
+  it.SetAt(at);
+  const std::optional<CJXQPVT_Word> first =
+      it.NextWord() && it.GetAt().section == section ? it.GetWord() : std::nullopt;
+  constexpr float kUsualSize = 12;
+  CJXQPVT_WordProps props = first ? first->props : CJXQPVT_WordProps{.font_size = kUsualSize};
+  if (is_bullet) {
+    const pdf::FontPtr symbols = fonts->GetSymbolFont();
+    props.font_index = symbols ? fonts->GetOrAddFont(symbols) : -1;
+  } else if (!first) {
+    props.font_index = fonts->GetTextFontIndex(label, fonts->DefaultFontIndex());
+  }
+
+  float total = 0;
+  const int label_font = props.font_index;
+  for (const char16_t unit : label) {
+    props.font_index = label_font;
+    props.char_code = fonts->GetCharCodeInFont(label_font, unit);
+    if (props.char_code == pdf::kNoCharCode && !is_bullet) {
+      props.font_index = fonts->GetFallbackFontIndex(unit);
+      props.char_code = fonts->GetCharCodeInFont(props.font_index, unit);
+    }
+    const pdf::FontPtr font = fonts->GetFontByIndex(props.font_index);
+    if (!font || props.char_code == pdf::kNoCharCode) continue;
+    const float width = static_cast<float>(font->GetCharAdvance(props.char_code)) * props.font_size / 1000;
+    const bool is_suffix = !is_bullet && unit == label.back();
+    props.extra_advance = is_bullet ? width : is_suffix ? 3 * width : 0;  // the text keeps its distance
+    total += width + props.extra_advance;
+    at = text_.InsertWord(at, {.character = unit, .charset = pdf::FontCharset::kAnsi, .props = &props});
+  }
+  return total;
+}
+
+void CJXQ_Edit::SetBulletsOrList(int list_kind) {
+  if (!IsReady() || !IsRichText()) return;
+  const Range all = GetWholeWordRange();
+  pdf::TextSlice before;
+  if (undo_enabled_) before = text_.CopyText(all);
+  const pdf::CaretState caret = GetCaretState();
+
+  BeginGroupUndo();
+  const auto label_section = [&](int section) {
+    CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
+    const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
+    const float old_width = RemoveLabel(section, props.list_kind);
+    const float growth = InsertLabel(section, list_kind) - old_width;
+    const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
+    for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
+      if (place->section == section) place->word = std::max(place->word + added, -1);
+    }
+    // The other lines begin where the text of the first does.
+    std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
+    for (int i = 1; i < std::ssize(lines); ++i) {
+      lines[i].indent += growth;
+      SetLineProps(section, i, lines[i]);
+    }
+    props.list_kind = list_kind;
+    return text_.SetSecProps(section, props);
+  };
+  ChangeSections({0}, label_section);  // the first one's properties are no part of a piece of text
+  for (int section = 1; section < GetSectionCount(); ++section) label_section(section);
+  RelayoutAll();
+  if (undo_enabled_) {
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(
+        *this, all.begin, std::move(before), text_.CopyText(GetWholeWordRange()), caret, GetCaretState()));
+  }
+  EndGroupUndo();
+  Paint();
+}

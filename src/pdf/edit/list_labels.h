@@ -1,0 +1,14 @@
+#pragma once
+
+// The labels of lists: 2 to 10 are bullets, 13 to 18 numbers or letters. Other kinds have none.
+
+#include <string>
+
+constexpr bool IsBulletKind(int list_kind) { return list_kind >= 2 && list_kind <= 10; }
+constexpr bool IsNumberKind(int list_kind) { return list_kind >= 13 && list_kind <= 18; }
+
+std::u16string GetBulletText(int list_kind);
+// The first has number 0: "0.", "a." or "A)".
+std::u16string GetNumberLabelText(int list_kind, int number);
+// How many characters at the start of a paragraph can be a label of the kind.
+size_t FindNumberLabel(int list_kind, std::u16string_view paragraph);

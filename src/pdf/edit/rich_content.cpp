@@ -1,0 +1,113 @@
+// Whole texts with all their properties, as pages are opened with them.
+
+#include <algorithm>
+
+#include "pdf/edit/edit.h"
+
+namespace {
+
+bool IsBreak(const CJXQPVT_Word& first, const CJXQPVT_Word* second, std::u16string_view units) {
+  return second && first.character == units[0] && second->character == units[1] &&
+         first.props.char_code == pdf::kNoCharCode && second->props.char_code == pdf::kNoCharCode;
+}
+
+pdf::NewWord WithShape(const CJXQPVT_Word& word, pdf::FontCharset charset) {
+  return {.character = word.character == u'\t' ? u' ' : word.character,
+          .charset = charset,
+          .props = &word.props,
+          .continues_cluster = word.continues_cluster,
+          .glyph_offset_x = word.glyph_offset_x,
+          .glyph_offset_y = word.glyph_offset_y,
+          .shaped = word.shaped,
+          .shares_previous_metrics = word.shares_previous_metrics};
+}
+
+// Words of an edit engine know how they were read. Those of a page are only seen, from left to right.
+void SortIntoReadingOrder(std::vector<const CJXQPVT_Word*>& line) {
+  const auto index_in_text = [](const CJXQPVT_Word* word) { return word->place.word; };
+  if (std::ranges::all_of(
+          line, [](int index) { return index >= 0; }, index_in_text)) {
+    std::ranges::stable_sort(line, {}, index_in_text);
+    return;
+  }
+  std::u16string text;
+  for (const CJXQPVT_Word* const word : line) text += word->character;
+  const std::vector<const CJXQPVT_Word*> displayed = line;
+  std::ranges::transform(CJXQPDF_Text_Layout::GetReadingOrder(text), line.begin(),
+                         [&](int index) { return displayed[index]; });
+}
+
+}  // namespace
+
+void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
+                               const std::vector<CJXQPVT_SecProps>& sections,
+                               const std::vector<CJXQPVT_LineProps>& lines) {
+  if (!IsReady()) return;
+  DeleteAll();
+  text_.ClearAllLineProps();
+  text_.SetRichText(true);
+  text_.SetMultiLine(true);
+  if (!sections.empty()) text_.SetSecProps(0, sections[0]);
+
+  Place place{0, 0, -1};
+  size_t next_section = 1, next_line = 0;
+  std::vector<const CJXQPVT_Word*> line;
+  const auto finish_line = [&] {
+    SortIntoReadingOrder(line);
+    std::vector<pdf::NewWord> added;
+    for (const CJXQPVT_Word* const word : line) {
+      added.push_back(WithShape(*word, CharsetOf(word->character, Charset::kDefault)));
+    }
+    place = text_.InsertWords(place, added);
+    line.clear();
+  };
+  for (size_t i = 0; i < words.size(); ++i) {
+    const CJXQPVT_Word& word = words[i];
+    const CJXQPVT_Word* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
+    if (IsBreak(word, next, u"\n\r")) {
+      finish_line();
+      if (next_line < lines.size()) text_.AddLineProps({place.section, 0, -1}, lines[next_line++]);
+      ++i;
+    } else if (IsBreak(word, next, u"\r\n")) {
+      finish_line();
+      if (next_section < sections.size()) {
+        place = text_.InsertSection(place, {.section = &sections[next_section++], .words = &word.props});
+      }
+      ++i;
+    } else {
+      if (!line.empty() && line.back()->place.line != word.place.line) finish_line();
+      line.push_back(&word);
+    }
+  }
+  finish_line();
+  text_.SetReorderAll(true, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+  MoveCaretTo(place);
+  Collapse();
+  Paint();
+  Report(&IJXQ_Edit_OprNotify::OnSetText, caret_, old_caret_);
+}
+
+void CJXQ_Edit::AppendRichWords(const std::vector<CJXQPVT_Word>& words, const CJXQPVT_SecProps& section,
+                                const CJXQPVT_LineProps& line, bool replace_all, bool paint) {
+  if (!IsReady()) return;
+  if (replace_all) {
+    DeleteAll();
+    text_.SetRichText(true);
+    text_.SetMultiLine(true);
+    text_.ClearAllLineProps();
+  }
+  undo_.Reset();
+  const Place end = text_.GetSectionEndPlace({0, 0, -1});
+  text_.SetSecProps(end.section, section);
+  text_.AddLineProps(end, line);
+  std::vector<pdf::NewWord> added;
+  for (const CJXQPVT_Word& word : words) {
+    added.push_back({.character = word.character,
+                     .charset = CharsetOf(word.character, Charset::kDefault),
+                     .props = &word.props});
+  }
+  text_.InsertWords(end, added);
+  if (!paint) return;
+  Paint();
+  Report(&IJXQ_Edit_OprNotify::OnSetText, caret_, old_caret_);
+}
