@@ -16,6 +16,7 @@ ElementList ContentOf(const RunPlan& plan) {
 
 // Whether the elements, which stand in order, are largely printed over each other.
 bool RunContentMostlyOverlaps(const ElementList& elements, const ReadingFrame& frame) {
+  const float much = 0.5f * frame.Along(BoxOf(elements, frame)).Length();
   float overlap = 0;
   for (size_t i = 0; i < elements.size(); ++i) {
     const CJXQDFLR_FloatRange along = frame.Along(BoxOf(*elements[i], frame));
@@ -23,9 +24,10 @@ bool RunContentMostlyOverlaps(const ElementList& elements, const ReadingFrame& f
       const CJXQDFLR_FloatRange common = along.Intersection(frame.Along(BoxOf(*elements[later], frame)));
       if (!common.HasLength()) break;
       overlap += common.Length();
+      if (overlap > much) return true;
     }
   }
-  return elements.size() > 1 && overlap > 0.5f * frame.Along(BoxOf(elements, frame)).Length();
+  return false;
 }
 
 // One run for the loose content of a row, among what stays whole.
