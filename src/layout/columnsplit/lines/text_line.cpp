@@ -4,6 +4,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
+#include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/phrase_segments.h"
@@ -267,6 +268,7 @@ const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTe
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps) {
   IntervalListMergeAtGaps(line.phrase_segments, std::move(gaps));
   context.Forget<UnitedLinesBy<GetLinePhraseSegments>>();
+  ForgetTableRows(context);
 }
 
 const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line) {

@@ -60,6 +60,14 @@ enum class SpaceKind : uint8_t {
   kSameText,       // the text on both sides belongs together
 };
 
+// By what a line is known for an entry of a table of contents.
+struct ContentsMarks {
+  bool leaders = false;  // dots or a rule lead to the page number
+  bool leaders_to_end = false;
+  bool number_first = false, number_last = false;
+  bool two_entries = false;  // side by side: such a line is no entry itself
+};
+
 struct ColumnTextLine {
   int index = -1;  // in the region's lines; -1 for a part that was cut from a line
 
@@ -92,11 +100,14 @@ struct ColumnTextLine {
 
   Answers<LineKind> kinds;
   std::vector<Answers<SpaceKind>> spaces;  // by the item before the space; empty until somebody asks
+  ContentsMarks contents;                  // see IsCatalogLine
   bool has_several_labels = false;         // it is a list line with two or more labelled pieces
-  std::optional<float> dominant_size;      // see GetLineFontSize
-  CJXQDFLR_RangeList phrase_segments;      // see GetLinePhraseSegments
-  CJXQDFLR_RangeList inline_gap_ranges;    // see GetLineInlineGaps
-  CJXQDFLR_RangeList flow_ranges;          // the same by the page's reading flow
+  bool labels_count_on = false;            // ... which follow each other: "1. … 2. … 3. …"
+  bool options_go_on_below = false;      // an option line whose labels run down the columns: see IsOptionLine
+  std::optional<float> dominant_size;    // see GetLineFontSize
+  CJXQDFLR_RangeList phrase_segments;    // see GetLinePhraseSegments
+  CJXQDFLR_RangeList inline_gap_ranges;  // see GetLineInlineGaps
+  CJXQDFLR_RangeList flow_ranges;        // the same by the page's reading flow
 };
 
 // One line's break at a gap under test.

@@ -2,8 +2,344 @@
 
 #include "layout/basics/range_algebra.h"
 #include "layout/basics/range_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/lines/kinds/leaders.h"
+#include "layout/columnsplit/lines/kinds/line_pieces.h"
+#include "layout/columnsplit/lines/kinds/list_lines.h"
+#include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/keywords.h"
 
 namespace layout::ColumnSplit {
+namespace {
+
+// Entries side by side are found by cutting a line in two, again and again.
+constexpr int kMostCuts = 4;
+
+bool ReadsAsPageNumber(std::u16string_view text) { return IsChapterLabelText(text); }
+
+// The number that ends a text, or begins it, with the bracket on either side.
+std::u16string_view TrailingNumber(std::u16string_view text) {
+  if (text.size() == 1) {
+    const bool counts = CharHasClass34(text[0]) || IsNumberingChar(text[0]) || CharHasClass44(text[0]);
+    return counts ? text : std::u16string_view();
+  }
+  size_t begin = text.size();
+  if (begin > 0 && CharHasClass44(text[begin - 1])) --begin;
+  while (begin > 0 && IsNumberingChar(text[begin - 1])) --begin;
+  if (begin > 0 && CharHasClass34(text[begin - 1])) --begin;
+  return text.substr(begin);
+}
+std::u16string_view LeadingNumber(std::u16string_view text) {
+  if (text.size() == 1) return TrailingNumber(text);
+  size_t end = 0;
+  if (!text.empty() && CharHasClass34(text[0])) ++end;
+  while (end < text.size() && IsNumberingChar(text[end])) ++end;
+  if (end < text.size() && CharHasClass44(text[end])) ++end;
+  return text.substr(0, end);
+}
+
+bool BeginsAndEndsWithNumber(const LineItem& item) {
+  return IsNumberingChar(item.FirstChar()) && IsNumberingChar(item.LastChar());
+}
+
+struct Pieces {
+  CJXQDFLR_RangeList ranges;
+  std::vector<LineItem> items;  // one for each range
+};
+
+class ContentsLineTest {
+ public:
+  ContentsLineTest(ColumnContext& context, ColumnTextLine& line, int cuts)
+      : context_(context), line_(line), cuts_(cuts), size_(line.font_size), char_width_(line.char_width) {}
+
+  bool operator()() {
+    if (HasMisalignedLineItems(line_)) return false;
+    leaders_ = FindLeaders(context_, line_);
+    return IsEntry() && !IsDoubleCatalogLine();
+  }
+
+ private:
+  bool IsEntry() {
+    Pieces pieces{line_.item_ranges, line_.items};
+    const float narrow = std::max(line_.profile.ExtremeGap(Extreme::kSmallest), 0.5f * size_);
+    RegroupLineItems(pieces.ranges, pieces.items, narrow);
+    if (TestLeaderLayout(pieces) || IsNumberUnderEntry(pieces) || TestEndPageNumber(pieces) ||
+        TestPageNumbersAtBothEnds(pieces) || IsContentsHeading()) {
+      return true;
+    }
+    const float wide = std::max(0.25f * line_.profile.ExtremeGap(Extreme::kLargest), size_);
+    if (wide <= narrow) return false;
+    RegroupLineItems(pieces.ranges, pieces.items, wide);
+    return TestEndPageNumber(pieces);
+  }
+
+  // ---- Title, leaders, number
+
+  bool TestLeaderLayout(const Pieces& pieces) {
+    if (!leaders_ || leaders_->extents.IsEmpty()) return false;
+    const CJXQDFLR_FloatRange extent = leaders_->extents.Extent();
+    const float blank = std::max(1.5f * char_width_, size_);
+    const float enough = std::max(0.4f * leaders_->count, 5.0f);  // in a row
+
+    const NumberBehind number = NumberBehindLeaders(extent);
+    if (!AreLeadersStrong(number, enough)) return false;
+    const float rest = line_.cross_extent.hi - extent.hi;
+    if (!number.is_found && rest > 3 * size_) return false;
+
+    bool has_number = number.is_found;
+    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    if (spans.IsEmpty()) {
+      if (!has_number) return false;
+    } else {
+      const std::optional<bool> number_in_tail = CheckTail(pieces, blank, enough);
+      if (!number_in_tail) return false;
+      has_number |= *number_in_tail;
+    }
+    line_.contents.leaders = true;
+    line_.contents.number_last |= has_number;
+    line_.contents.leaders_to_end |= !has_number && rest < kEpsilon;
+    return true;
+  }
+
+  struct NumberBehind {
+    bool is_found = false;
+    bool is_all = false;  // that stands behind the leaders
+  };
+  NumberBehind NumberBehindLeaders(const CJXQDFLR_FloatRange& leaders) const {
+    CJXQDFLR_RangeList tail;
+    CJXQ_WideString text;
+    for (size_t i = line_.items.size(); i-- > 0;) {
+      const LineItem& item = line_.items[i];
+      if (IntervalsOverlap(item.extent, leaders, Touching::Counts) || item.extent.hi < leaders.lo) break;
+      tail.InsertRange(item.extent);
+      text = item.text + text;
+    }
+    if (tail.IsEmpty() || tail.ExtremeGap(Extreme::kLargest) > std::max(char_width_, 0.75f * size_))
+      return {};
+    const std::u16string_view number = TrailingNumber(text);
+    if (!ReadsAsPageNumber(number)) return {};
+    return {.is_found = true, .is_all = number.size() == text.size()};
+  }
+
+  // Text has dots too: there must be many in a row, or a number right behind a few.
+  bool AreLeadersStrong(const NumberBehind& number, float enough) const {
+    constexpr int kManyMarks = 8;
+    if (leaders_->longest_run >= enough && leaders_->count >= kManyMarks &&
+        leaders_->count != leaders_->considered) {
+      return true;
+    }
+    const float longest = leaders_->extents.ExtremeLength(Extreme::kLargest);
+    if (number.is_all &&
+        (longest >= std::max(0.5f * size_, 0.75f * char_width_) || leaders_->longest_run > 2)) {
+      return true;
+    }
+    return number.is_found && longest > std::max(3 * size_, 4.5f * char_width_);
+  }
+
+  // Whether what stands behind the leaders ends in a page number. Nothing when it can't belong to an entry.
+  std::optional<bool> CheckTail(const Pieces& pieces, float blank, float enough) const {
+    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    const CJXQDFLR_FloatRange extent = spans.Extent(), tail{extent.hi, line_.cross_extent.hi};
+    const float gap_in_leaders = spans.ExtremeGap(Extreme::kLargest);
+    if (!tail.HasLength() && gap_in_leaders > blank) return std::nullopt;
+
+    const CJXQDFLR_RangeList all = UniteIntervalLists(line_.item_ranges, spans);
+    const float widest_gap = all.ExtremeGap(Extreme::kLargest);
+    const CJXQ_WideString text = CollectLineItemsInSpan(line_, tail);
+    const std::u16string_view number = TrailingNumber(text);
+    const bool has_number = ReadsAsPageNumber(number);
+
+    const bool is_one_long_leader =
+        spans.Count() == 1 && extent.Length() > 3 * size_ &&
+        (widest_gap < blank || (leaders_->longest_run > enough && widest_gap < 2 * blank));
+    if (is_one_long_leader) return has_number;
+
+    const bool is_long_tail = tail.Length() > 3 * size_;
+    if (has_number) {
+      if (is_long_tail && number.size() != text.size()) return std::nullopt;
+      return true;
+    }
+    if (gap_in_leaders > blank || is_long_tail) return std::nullopt;
+    // The cells of a table, with a rule behind them.
+    if (context_.edition() == Edition::Full && widest_gap > blank && !tail.HasLength() &&
+        extent.Length() < 0.5f * all.Extent().Length() && pieces.ranges.Count() >= 4) {
+      const CJXQDFLR_RangeList title = IntervalListClipTo(pieces.ranges, {line_.cross_extent.lo, extent.lo});
+      if (title.Count() >= 4 && title.ExtremeGap(Extreme::kLargest) > blank) return std::nullopt;
+    }
+    return false;
+  }
+
+  // ---- Numbers without leaders
+
+  // The number of a title that takes two lines.
+  bool IsNumberUnderEntry(const Pieces& pieces) const {
+    const ColumnTextLine* above = NeighbourLine(context_, line_, Neighbour::kBefore);
+    return pieces.ranges.Count() == 1 && above &&
+           (above->contents.leaders || above->contents.leaders_to_end) &&
+           pieces.items[0].extent.Length() <= 3 * size_ && ReadsAsPageNumber(pieces.items[0].text);
+  }
+
+  bool TestEndPageNumber(const Pieces& pieces) {
+    const int gaps = pieces.ranges.GapCount();
+    if (gaps < 1 || gaps > 4) return false;
+    const std::span<const LineItem> items = pieces.items;
+    const bool is_first = IsPageNumberItem(items.front());
+    if (!is_first && !IsPageNumberItem(items.back())) return false;
+    if (!HoldsTitle(is_first ? items.subspan(1) : items.first(gaps))) return false;
+    (is_first ? line_.contents.number_first : line_.contents.number_last) = true;
+    return true;
+  }
+
+  bool IsPageNumberItem(const LineItem& item) const {
+    if (!ReadsAsPageNumber(item.text)) return false;
+    const float length = item.extent.Length(), near = 3 * size_;
+    if (length < near) return true;
+    const float far = std::max(near, std::min(6 * size_, 0.25f * line_.cross_extent.Length()));
+    if (length >= far || !IsCjkScriptChar(item.FirstChar())) return false;
+    const CJXQDFLR_FloatRange gap =
+        IntervalListGapOverlapping(line_.item_ranges, item.extent, Extreme::kLargest);
+    return !gap.HasLength() || gap.Length() < std::min(size_, 1.2f * char_width_);
+  }
+
+  // At most two long texts, and no further number.
+  bool HoldsTitle(std::span<const LineItem> items) const {
+    int long_texts = 0;
+    return std::ranges::all_of(items, [&](const LineItem& item) {
+      long_texts += item.extent.Length() > 6 * size_;
+      return long_texts <= 2 && (!ReadsAsPageNumber(item.text) || IsLeaderDotChar(item.FirstChar()));
+    });
+  }
+
+  // "1  Introduction  5"
+  bool TestPageNumbersAtBothEnds(const Pieces& pieces) {
+    const int gaps = pieces.ranges.GapCount();
+    if (gaps < 2 || line_.extent.Length() > 1.2f * size_) return false;
+    const bool is_framed =
+        context_.edition() == Edition::Lite ? HasNumbersBesideTexts(pieces) : HasNumbersAroundTitle(pieces);
+    if (is_framed) line_.contents.number_first = line_.contents.number_last = true;
+    return is_framed;
+  }
+
+  bool HasNumbersAroundTitle(const Pieces& pieces) {
+    const auto is_short_number = [&](const LineItem& item) {
+      return item.extent.Length() <= 2.5f * size_ && ReadsAsPageNumber(item.text);
+    };
+    const int gaps = pieces.ranges.GapCount();
+    if (!is_short_number(pieces.items.front()) || !is_short_number(pieces.items.back())) return false;
+
+    const float wide = std::max(1.2f * char_width_, std::min(pieces.ranges.GapAt(0).Length(),
+                                                             pieces.ranges.GapAt(gaps - 1).Length()));
+    int texts = 1;
+    CJXQ_WideString text = pieces.items[1].text;
+    for (int gap = 1; gap < gaps - 1; ++gap) {
+      const CJXQ_WideString& next = pieces.items[gap + 1].text;
+      if (pieces.ranges.GapAt(gap).Length() < wide) {
+        text.append(next);
+        continue;
+      }
+      if (ReadsAsPageNumber(text)) return false;
+      ++texts;
+      text = next;
+    }
+    return texts <= 2 && !ReadsAsPageNumber(text) && IsListLine(context_, line_);
+  }
+
+  bool HasNumbersBesideTexts(const Pieces& pieces) const {
+    const auto is_short_number = [&](const LineItem& item) {
+      return item.extent.Length() <= 2.5f * size_ && BeginsAndEndsWithNumber(item);
+    };
+    if (!is_short_number(pieces.items.front()) || !is_short_number(pieces.items.back())) return false;
+
+    int wide_gaps = 0;
+    for (const RangeGap& gap : Gaps(pieces.ranges)) {
+      if (gap.Width() <= size_) continue;
+      const LineItem &before = pieces.items[gap.index], &after = pieces.items[gap.index + 1];
+      const bool after_is_shorter = after.extent.Length() < before.extent.Length();
+      const LineItem &shorter = after_is_shorter ? after : before,
+                     &longer = after_is_shorter ? before : after;
+      if (++wide_gaps > 2 || !BeginsAndEndsWithNumber(shorter) || BeginsAndEndsWithNumber(longer)) {
+        return false;
+      }
+    }
+    return wide_gaps > 0 || line_.cross_extent.Length() >=
+                                std::max(6 * size_, 0.2f * GetContextBoxCrossExtent(context_, Axis::X));
+  }
+
+  // "目  录"
+  bool IsContentsHeading() const {
+    if (line_.profile.Count() > 2 || line_.items.size() > 2 ||
+        !IsBelowOneAndQuarterOf(size_, line_.extent.Length()) || line_.covered_length < 1.5f * char_width_ ||
+        line_.covered_length > 4.5f * char_width_) {
+      return false;
+    }
+    return IsTocHeadingText(CollectLineItemsInSpan(line_, line_.cross_extent));
+  }
+
+  // ---- Entries side by side
+
+  bool IsDoubleCatalogLine() {
+    if (!leaders_ || leaders_->spans.IsEmpty() || cuts_ >= kMostCuts ||
+        !FindSingleLineOverlappingSpan(context_, line_.extent)) {
+      return false;
+    }
+    const CJXQDFLR_FloatRange gap = FindCatalogSplitGap();
+    const float middle = gap.Center();
+    if (!gap.IsValid() || line_.item_ranges.FindContainingGap({middle, middle}) < 0) return false;
+    line_.contents.two_entries = HoldsEntry({line_.cross_extent.lo, middle}) &&
+                                 HoldsEntry({middle, line_.cross_extent.hi}) && ConfirmCatalogSplit(gap);
+    return line_.contents.two_entries;
+  }
+
+  bool HoldsEntry(const CJXQDFLR_FloatRange& span) const {
+    std::optional<ColumnTextLine> part = ExtractSubLine(context_, line_, span);
+    return part && (ContentsLineTest(context_, *part, cuts_ + 1)() || part->contents.two_entries);
+  }
+
+  // Where two entries would part: best between leaders, and behind a number.
+  CJXQDFLR_FloatRange FindCatalogSplitGap() {
+    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    CJXQDFLR_RangeList pieces = UniteIntervalLists(spans, GetLineInlineGaps(context_, line_));
+    if (pieces.Count() == 2) return pieces.GapAt(0);
+    if (pieces.Count() < 2) pieces = UniteIntervalLists(line_.item_ranges, spans);
+    if (spans.Count() >= 2) pieces = IntervalListClipTo(pieces, spans.Extent());
+
+    using Rank = std::tuple<bool, bool, float>;
+    Rank best;
+    CJXQDFLR_FloatRange found;
+    for (const RangeGap& gap : Gaps(pieces)) {
+      const Rank rank{spans.FindContainingGap(gap.range) >= 0,
+                      ReadsAsPageNumber(CollectLineItemsInSpan(line_, gap.before)), gap.Width()};
+      if (found.IsValid() && rank <= best) continue;
+      best = rank;
+      found = gap.range;
+    }
+    return found;
+  }
+
+  // One leader ends at the gap: then it leads to the number behind it, unless the title has its number in
+  // front.
+  bool ConfirmCatalogSplit(const CJXQDFLR_FloatRange& gap) {
+    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    if (!line_.contents.leaders || !line_.contents.number_last || spans.Count() != 1 ||
+        !IntervalsTouch(gap, spans.At(0)) || gap.lo <= spans.At(0).lo) {
+      return true;
+    }
+    const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line_);
+    if (phrases.IsEmpty()) return true;
+    constexpr PerEdition<std::u16string_view (*)(std::u16string_view)> kNumberOf{.full = LeadingNumber,
+                                                                                 .lite = TrailingNumber};
+    const CJXQ_WideString title = CollectLineItemsInSpan(line_, phrases.At(0));
+    return !ReadsAsPageNumber(kNumberOf[context_.edition()](title));
+  }
+
+  ColumnContext& context_;
+  ColumnTextLine& line_;
+  const int cuts_;
+  const float size_, char_width_;
+  std::optional<LeaderMarks> leaders_;
+};
+
+}  // namespace
 
 bool HasMisalignedLineItems(ColumnTextLine& line) {
   return AskOnce(line.kinds, LineKind::kUnevenItems, [&] {
@@ -19,7 +355,12 @@ bool HasMisalignedLineItems(ColumnTextLine& line) {
   });
 }
 
-// Contents entries are not told apart yet.
-bool IsCatalogLine(ColumnContext&, ColumnTextLine&) { return false; }
+bool IsCatalogLine(ColumnContext& context, ColumnTextLine& line) {
+  return AskOnce(line.kinds, LineKind::kContentsEntry, ContentsLineTest(context, line, 0));
+}
+
+float CatalogLineShare(ColumnContext& context, std::span<ColumnTextLine> lines) {
+  return ShareWhere(lines, [&](ColumnTextLine& line) { return IsCatalogLine(context, line); });
+}
 
 }  // namespace layout::ColumnSplit

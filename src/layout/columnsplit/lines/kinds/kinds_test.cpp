@@ -1,0 +1,204 @@
+#include <gtest/gtest.h>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/lines/kinds/contents_lines.h"
+#include "layout/columnsplit/lines/kinds/labels.h"
+#include "layout/columnsplit/lines/kinds/list_lines.h"
+#include "layout/columnsplit/lines/kinds/option_lines.h"
+#include "layout/columnsplit/lines/kinds/spaced_phrases.h"
+#include "layout/columnsplit/lines/kinds/table_rows.h"
+#include "testing/test_region.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+using test::TestPage;
+using test::TestRegion;
+using Drawing = std::vector<std::string_view>;
+
+ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
+  ColumnContext& region = GetOrCreateColumnContext(section);
+  ColumnContextPrepare(region);
+  return region;
+}
+
+// One sign for each line: 'x' where the question is answered yes.
+std::string Ask(const Drawing& drawing, Edition edition, bool question(ColumnContext&, ColumnTextLine&)) {
+  TestRegion page(drawing, {.edition = edition});
+  ColumnContext& region = Prepared(page.section());
+  std::string answers;
+  for (ColumnTextLine& line : region.lines) answers += question(region, line) ? 'x' : '.';
+  return answers;
+}
+
+// ---- Labels
+
+TEST(Labels, AreReadInTheirShapes) {
+  struct Case {
+    LabelPattern* pattern;
+    std::u16string_view text;
+    const char* label;
+  };
+  const Case cases[] = {
+      {ReadMarkedLabel, u"A.Pear", "A"},
+      {ReadMarkedLabel, u"(12)Pear", "12"},
+      {ReadMarkedLabel, u"Apple", "A"},
+      {ReadMarkedLabel, u"Pear", ""},
+      {ReadBracketedLetter, u"(B)Pear", "B"},
+      {ReadBracketedLetter, u"(BC)Pear", ""},
+      {ReadClosedLabel, u"12.Pear", "12"},
+      {ReadClosedLabel, u"1234.Pear", ""},
+      {ReadSubsectionNumber, u"1.12Pear", "12"},
+      {ReadSubsectionNumber, u"1.123Pear", ""},
+      {ReadChapterNumber, u"第三章概述", "三"},
+      {ReadChapterNumber, u"第三节概述", ""},
+      {ReadBullet, u"■Pear", "■"},
+      {ReadBullet, u"", ""},
+  };
+  for (const Case& c : cases) {
+    const std::optional<Label> label = c.pattern(c.text);
+    EXPECT_EQ(label ? label->text.UTF8Encode() : "", c.label) << CJXQ_WideString(c.text).UTF8Encode();
+  }
+}
+
+TEST(Labels, CountOn) {
+  struct Case {
+    std::vector<std::u16string_view> labels;
+    bool full, lite;
+  };
+  const Case cases[] = {
+      {{u"A", u"B", u"C"}, true, true}, {{u"1", u"3"}, false, false},  {{u"9", u"10"}, true, true},
+      {{u"十", u"十一"}, true, true},   {{u"一", u"二"}, true, false}, {{u"A"}, false, false},
+  };
+  for (const Case& c : cases) {
+    std::vector<TextSegment> segments;
+    for (const std::u16string_view label : c.labels) segments.emplace_back().text = label;
+    EXPECT_EQ(AreLabelsConsecutive(segments, Edition::Full), c.full) << segments[0].text.UTF8Encode();
+    EXPECT_EQ(AreLabelsConsecutive(segments, Edition::Lite), c.lite) << segments[0].text.UTF8Encode();
+  }
+}
+
+TEST(ListMarkers, FollowEachOther) {
+  struct Case {
+    std::u16string_view a, b;
+    bool follow;
+  };
+  const Case cases[] = {
+      {u"3.2", u"3.3", true},   {u"3.3", u"3.2", true}, {u"3.2", u"4.3", false}, {u"2.9", u"2.10", true},
+      {u"(二)", u"(三)", true}, {u"12", u"12", false},  {u"2.9", u"10", false},  {u".", u"1", false},
+  };
+  for (const Case& c : cases) EXPECT_EQ(MarkersFollow(c.a, c.b), c.follow);
+}
+
+// ---- Lines
+
+TEST(LineKinds, AreToldFromTheLinesAround) {
+  struct Case {
+    const char* what;
+    bool (*question)(ColumnContext&, ColumnTextLine&);
+    Drawing drawing;
+    std::string full, lite;
+  };
+  const Case cases[] = {
+      {"a numbered list",
+       IsListLine,
+       {"1. we begin with this", "2. and go on with that", "3. until it ends", "Then comes other text"},
+       "xxx.",
+       "xxx."},
+      {"numbers that don't count on", IsListLine, {"1. we begin", "5. we end", "9. we rest"}, "...", "..."},
+      {"bullets", IsListLine, {"> we begin", "> we go on", "and something else"}, "xx.", "xx."},
+      {"labels that run down the columns",
+       IsListLine,
+       {"A. north        C. south", "B. east         D. west"},
+       "xx",
+       "xx"},
+      {"options on a line",
+       IsOptionLine,
+       {"Which is right?", "A. north    B. south    C. east    D. west", "Give your reasons."},
+       ".x.",
+       ".x."},
+      {"options in two columns",
+       IsOptionLine,
+       {"A. north        C. south", "B. east         D. west"},
+       "xx",
+       "xx"},
+      {"a table of words", IsOptionLine, {"pear    north    12", "plum    south    14"}, "..", ".."},
+      {"entries with leaders",
+       IsCatalogLine,
+       {"Introduction ......................... 5", "How it was built ..................... 12",
+        "This is the first sentence of the text."},
+       "xx.",
+       "xx."},
+      {"entries with a wide blank",
+       IsCatalogLine,
+       {"Introduction                           5", "How it was built                       12"},
+       "xx",
+       "xx"},
+      {"two entries side by side are none",
+       IsCatalogLine,
+       {"Preface ............. 5        Results ............ 45"},
+       ".",
+       "."},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(Ask(c.drawing, Edition::Full, c.question), c.full);
+    EXPECT_EQ(Ask(c.drawing, Edition::Lite, c.question), c.lite);
+  }
+}
+
+// Each half is double itself, so the line is no entry either.
+TEST(CatalogLine, MayHoldFourEntries) {
+  TestRegion page({"One .........  5     Two .........  6     Three .......  7     Four ........  8"});
+  ColumnContext& region = Prepared(page.section());
+  EXPECT_FALSE(IsCatalogLine(region, region.lines[0]));
+  EXPECT_TRUE(region.lines[0].contents.two_entries);
+}
+
+TEST(TableRows, ShareColumns) {
+  struct Case {
+    const char* what;
+    Drawing drawing;
+    float share;
+    int columns;
+  };
+  const Case cases[] = {
+      {"three columns",
+       {"pear       12       north", "plum       14       south", "fig        17       west"},
+       1,
+       3},
+      {"columns of text",
+       {"The first column has sentences,         while the second has others, which",
+        "which go on in the next line. It        speak of something else. They too go",
+        "ends here, with a full stop.            on, and end, with a full stop."},
+       0,
+       0},
+      {"text", {"This is a line of text", "and this is another one", "of the same paragraph"}, 0, 0},
+      {"one line", {"pear       12       north"}, 0, 0},
+  };
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      TestRegion page(c.drawing, {.edition = edition});
+      ColumnContext& region = Prepared(page.section());
+      const TableRows rows = EvaluateNBTBLineParse(region, region.lines);
+      EXPECT_EQ(rows.share, c.share);
+      EXPECT_EQ(rows.columns.Count(), c.columns);
+    }
+  }
+}
+
+TEST(SpacedPhrases, AreShortAndFarApart) {
+  const Drawing names = {"Ann Lee        Bo Ek        Cy Fox", "Di Gray        Ed Hu        Flo Ives"};
+  const Drawing columns = {"The first column has long lines,        while the second has others, which",
+                           "which go on in the next one. It         speak of something else. They too go",
+                           "ends here, with a full stop.            on, and end, with a full stop."};
+  for (const Edition edition : kEditions) {
+    EXPECT_EQ(Ask(names, edition, IsDispersePhraseLine), "xx");
+    EXPECT_EQ(Ask(columns, edition, IsDispersePhraseLine), "...");
+  }
+}
+
+}  // namespace
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,175 @@
+#include "layout/columnsplit/lines/kinds/leaders.h"
+
+#include <set>
+#include <unordered_map>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/lines/line_building.h"
+#include "layout/elements/element_factory.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/characters/character_sets.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+bool IsSmallDotBox(const CJXQDFLR_Rect& box, float size) {
+  constexpr float kLeastLength = 1.25f;
+  if (box.IsInvalid()) return false;
+  const CJXQDFLR_Segment diagonal{{box.left, box.top}, {box.right, box.bottom}};
+  return !diagonal.IsNearHorizontal(kSinTenDegrees, kLeastLength) &&
+         !diagonal.IsNearVertical(kSinTenDegrees, kLeastLength) && box.LongSide() < 0.5f * size;
+}
+
+bool IsShortRuleBox(const CJXQDFLR_Rect& box, float size) {
+  return !box.IsInvalid() && box.LongSide() <= 1.2f * size && box.IsRuleLike(size);
+}
+
+bool IsLeaderPart(const CJXQDFLR_ElementPart& part, const CJXQDFLR_Rect& box, float size) {
+  return IsSmallDotBox(box, size) || IsShortRuleBox(box, size) || AllCharsMatch(part.text, IsLeaderDotChar);
+}
+
+bool IsLeaderDrawing(const CJXQDFLR_Rect& box, float size) {
+  return IsSmallDotBox(box, size) || IsShortRuleBox(box, size) ||
+         (box.LongSide() > 1.2f * size && box.ShortSide() < 0.5f * size && box.IsRuleLike(size));
+}
+
+class LeaderFinder {
+ public:
+  LeaderFinder(ColumnContext& context, float size) : context_(context), size_(size) {}
+
+  LeaderMarks Find(ElementSpan elements) {
+    for (const CJXQDFLR_ContentElement* element : elements) CollectLeaderCodes(*element);
+    if (context_.edition() == Edition::Lite) DropUncertainCodes();
+    for (const CJXQDFLR_ContentElement* element : elements) Count(*element);
+    EndRun();
+    return std::move(marks_);
+  }
+
+ private:
+  struct LeaderCodes {
+    std::set<int> certain;
+    std::set<int> dots;  // small marks of whatever character
+  };
+
+  // A font may draw its dots with any code.
+  void CollectLeaderCodes(const CJXQDFLR_ContentElement& element) {
+    const CJXQDFLR_TextElement* text = AsTextElement(&element);
+    if (!text || !text->GetFont()) return;
+    ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
+      const int code = text->GetCharCode(i);
+      if (code < 0) return;
+      if (IsLeaderDotChar(text->GetCharCodePoint(i)) || IsShortRuleBox(box, size_)) {
+        codes_[text->GetFont()].certain.insert(code);
+      } else if (IsSmallDotBox(box, size_)) {
+        codes_[text->GetFont()].dots.insert(code);
+      }
+    });
+  }
+  // Small letters look like dots too.
+  void DropUncertainCodes() {
+    for (auto& [font, codes] : codes_) {
+      if (codes.dots.size() >= 2) codes.dots.clear();
+    }
+  }
+
+  void Count(const CJXQDFLR_ContentElement& element) {
+    if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
+      const auto codes = codes_.find(text->GetFont());
+      if (codes == codes_.end()) {
+        marks_.considered += text->CountCodedChars();
+        return;
+      }
+      const auto& [certain, dots] = codes->second;
+      ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
+        const int code = text->GetCharCode(i);
+        Count(box, certain.contains(code) || dots.contains(code));
+      });
+    } else if (HasPathOrImageParts(element)) {
+      ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
+        Count(box, IsLeaderPart(*element.GetPart(i), box, size_));
+      });
+    } else {
+      const CJXQDFLR_Rect box = BoxOf(context_, element);
+      Count(box, IsLeaderDrawing(box, size_));
+    }
+  }
+
+  void Count(const CJXQDFLR_Rect& box, bool is_mark) {
+    if (box.IsInvalid()) return;
+    ++marks_.considered;
+    if (!is_mark) {
+      EndRun();
+      return;
+    }
+    ++marks_.count;
+    ++run_;
+    marks_.extents.InsertRange(box.Horizontal());
+  }
+  void EndRun() { marks_.longest_run = std::max(marks_.longest_run, std::exchange(run_, 0)); }
+
+  ColumnContext& context_;
+  const float size_;
+  std::unordered_map<const CJXQPDF_Font*, LeaderCodes> codes_;
+  LeaderMarks marks_;
+  int run_ = 0;
+};
+
+// The widest blank of a row of marks at a steady pitch; 0 when there is no such row.
+float SteadyPitch(const CJXQDFLR_RangeList& marks, float size) {
+  constexpr int kLeastRun = 4;
+  const float steady = std::max(0.5f * size, 3.0f);
+  float pitch = 0, widest = 0;
+  int run = 0;
+  const auto end_run = [&] {
+    if (run >= kLeastRun) pitch = std::max(pitch, widest);
+    run = 0;
+  };
+  for (int i = 1; i < marks.GapCount(); ++i) {
+    const float gap = marks.GapAt(i).Length(), previous = marks.GapAt(i - 1).Length();
+    if (std::fabs(gap - previous) < steady) {
+      ++run;
+      widest = std::max({widest, gap, previous});
+    } else {
+      end_run();
+    }
+  }
+  end_run();
+  return pitch;
+}
+
+CJXQDFLR_RangeList SpansOf(const CJXQDFLR_RangeList& marks, float size, float char_width) {
+  float closed = std::max(0.85f * size, 1.2f * char_width);
+  if (marks.GapCount() > 3) closed = std::min(std::max(closed, SteadyPitch(marks, size)), 1.5f * size);
+  CJXQDFLR_RangeList spans = marks;
+  IntervalListCloseGapsBelow(spans, closed);
+  IntervalListRemoveShorterThan(spans, 1.2f * size);
+  return spans;
+}
+
+}  // namespace
+
+std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextLine& line) {
+  const ColumnBlock* band = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
+  if (!band) return std::nullopt;
+  ElementList elements = line.elements;
+  // A rule may lie under the whole stretch.
+  if (!band->line_elements.empty()) {
+    ElementList rules = ElementsOver(context, band->line_elements, line.region_cross_extent, Axis::X);
+    if (!FindSingleLineOverlappingSpan(context, band->extent)) {
+      rules = ElementsOver(context, rules, line.extent, Axis::Y);
+    }
+    elements.insert(elements.end(), rules.begin(), rules.end());
+  }
+  if (elements.empty()) return std::nullopt;
+  std::ranges::stable_sort(elements, {}, [&](const CJXQDFLR_ContentElement* element) {
+    const float left = BoxOf(context, *element).left;
+    return std::isnan(left) ? std::numeric_limits<float>::max() : left;
+  });
+
+  LeaderMarks marks = LeaderFinder(context, line.font_size).Find(elements);
+  marks.spans = SpansOf(marks.extents, line.font_size, line.char_width);
+  return marks;
+}
+
+}  // namespace layout::ColumnSplit
