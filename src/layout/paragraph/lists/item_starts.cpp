@@ -1,5 +1,6 @@
 // Tells a list from a paragraph whose lines happen to begin with a number.
 
+#include "base/function_ref.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/paragraph/lines/line_labels.h"
@@ -71,13 +72,8 @@ bool BulletLineBeforeNumberContinues(const RangeFacts& range) {
 
 struct ItemStart : LineBreak {
   ItemStart(const RangeFacts& range, int index, float unit, int level_above)
-      : LineBreak(range.block, index),
-        range(range),
-        list_start(range.First()),
-        unit(unit),
-        level_above(level_above) {}
+      : LineBreak(range.block, index), list_start(range.First()), unit(unit), level_above(level_above) {}
 
-  const RangeFacts& range;
   const Line& list_start;  // the first line
   float unit;
   int level_above;  // of the last item; -1 for the first
@@ -133,7 +129,7 @@ bool GoesOnWithNumbers(const ItemStart& item) {
          !(is_letter(item.above) && is_letter(item.line));
 }
 
-bool IsItemStart(const ItemStart& item) {
+bool IsItemStart(const ItemStart& item, base::FunctionRef<bool()> bullet_line_continues) {
   const bool is_full = item.block.edition() == Edition::Full;
   const Line& line = item.line;
   if (IsInsideFullText(item) || IsPlausibleBelowFullLine(item) || GoesOnWithNumbers(item)) return true;
@@ -144,7 +140,7 @@ bool IsItemStart(const ItemStart& item) {
   }
   if (item.level_above > 0 && line.indentLevel > 0 && line.indentLevel < item.level_above) return false;
   if (line.isBracketedNumberOnly && !line.isMostlyNonText && !line.columnGapLine) return true;
-  if (BulletLineBeforeNumberContinues(item.range)) return true;
+  if (bullet_line_continues()) return true;
   if (is_full && item.first == u'\u21E8' && item.above.ordinalLabelWithUnit && item.unit > item.room &&
       !IsCharClass4(item.last)) {
     return true;
@@ -159,6 +155,11 @@ bool IsItemStart(const ItemStart& item) {
 bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
   constexpr size_t kShortText = 6;
   if (range.Count() < 2) return true;
+  std::optional<bool> continues;
+  const auto bullet_line_continues = [&] {
+    if (!continues) continues = BulletLineBeforeNumberContinues(range);
+    return *continues;
+  };
   int level_above = -1;
   bool has_item = false;
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
@@ -169,7 +170,7 @@ bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
         line.text.size() > kShortText) {
       return false;
     }
-    if (has_item && !IsItemStart(ItemStart(range, i, unit, level_above))) return false;
+    if (has_item && !IsItemStart(ItemStart(range, i, unit, level_above), bullet_line_continues)) return false;
     level_above = line.indentLevel;
     has_item = true;
   }
