@@ -53,12 +53,13 @@ bool CJXQDFLR_TBPTOCRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record) {
   }
 
   // Two columns, far apart, whose lines begin with entries.
+  const auto begins_with_entry = [&](const CJXQDFLR_IntRange& range) {
+    return IsEntryLine(block_, range.begin);
+  };
+  if (!std::ranges::all_of(covered, begins_with_entry)) return true;
   CJXQDFLR_RangeList extents;
   for (int i = record.lines.begin; i < record.lines.end; ++i) extents.AddAll(block_.lines[i]->childRanges);
-  if (extents.Count() != 2 || extents.GapAt(0).Length() < 3 * block_.MeanLineHeight(record.lines))
-    return true;
-  return std::ranges::any_of(
-      covered, [&](const CJXQDFLR_IntRange& range) { return !IsEntryLine(block_, range.begin); });
+  return extents.Count() != 2 || extents.GapAt(0).Length() < 3 * block_.MeanLineHeight(record.lines);
 }
 
 }  // namespace layout

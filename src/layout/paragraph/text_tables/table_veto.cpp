@@ -58,9 +58,10 @@ bool AreTwoLinesOfText(const Block& block, const Line& first, const Line& second
 
 bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record) {
   const RecordType type = record.TypeCode();
-  const bool is_list = type == RecordType::kList;
-  if (type == RecordType::kTextTable || type == RecordType::kContents || type == RecordType::kCode)
+  if (type == RecordType::kTextTable || type == RecordType::kContents || type == RecordType::kCode ||
+      type == RecordType::kList) {
     return true;
+  }
   const CJXQDFLR_IntRange lines = record.CollectLines().Extent();
   if (record.lines.Length() < 2 || !lines.HasLength() || IsMostlyNameList(block_, lines)) return true;
   if (block_.frame.orientation().GetWritingDirection() == WritingDirection::kVerticalRightToLeft) return true;
@@ -82,7 +83,6 @@ bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
     choices += block_.lines[i]->HasOptions();
   }
   if (columns.Count() > 2) {
-    if (is_list) return true;
     for (const CJXQDFLR_FloatRange& column : columns) {
       if (is_pair && column.Length() >= shortest) return true;
     }
@@ -109,7 +109,7 @@ bool CJXQDFLR_TBPTableRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
                   AreTwoLinesOfText(block_, first, *block_.lines[lines.begin + 1], indent, height))) {
     return true;
   }
-  return is_list || first_column.Length() <= 1.5f * height;
+  return first_column.Length() <= 1.5f * height;
 }
 
 }  // namespace layout
