@@ -38,6 +38,9 @@ constexpr Verb kVerbs[] = {
      "the form as JSON: each field's name, type, value, options and widgets", RunFields},
     {"fill", "FILE VALUES.json OUT.pdf [--password-file F] [--certificate P12]",
      "the form with these values, {\"name\": value} as fields prints them; nothing is printed", RunFill},
+    {"play", "FILE EVENTS OUT.pdf [--password-file F] [--certificate P12]",
+     "the form as a user leaves it who clicks and types; EVENTS has one event a line, as JSON. Prints what the engine "
+     "asks of the application", RunPlay},
     {"help", "[VERB]",
      "what all verbs do, or one of them", RunHelp},
 };

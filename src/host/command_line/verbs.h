@@ -17,6 +17,7 @@ void RunFill(const Arguments& arguments);
 void RunInfo(const Arguments& arguments);
 void RunLayout(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
+void RunPlay(const Arguments& arguments);
 void RunRender(const Arguments& arguments);
 void RunText(const Arguments& arguments);
 void RunScan(const Arguments& arguments);

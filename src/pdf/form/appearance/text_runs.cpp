@@ -50,7 +50,8 @@ uint32_t CodeOf(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ
 // Arabic letters join their neighbours, for which fonts have glyphs that no character names. Only the fonts
 // that were added here can write those.
 bool IsJoined(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
-  if (!word.right_to_left || word.shaped || text.GetPasswordChar() || !IsArabicBlockChar(word.code_point))
+  const bool has_glyph = word.shaped && word.props.char_code != kNoCharCode;
+  if (!word.right_to_left || has_glyph || text.GetPasswordChar() || !IsArabicBlockChar(word.code_point))
     return false;
   const FontPtr font = fonts.GetFontByIndex(word.font_index);
   return font && font->UsesGlyphIdCodes();
@@ -112,12 +113,16 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
     for (size_t begin = 0; begin < words.size();) {
       const CJXQPVT_Word& first = words[begin];
       const bool is_joined = !options.word_by_word && IsJoined(first, text, fonts);
+      const auto goes_on = [&](size_t i) {
+        return i < words.size() && !options.word_by_word && words[i].font_index == first.font_index &&
+               std::abs(words[i].font_size - first.font_size) < kSameSize &&
+               IsJoined(words[i], text, fonts) == is_joined;
+      };
       size_t end = begin + 1;
-      while (end < words.size() && !options.word_by_word && words[end].font_index == first.font_index &&
-             std::abs(words[end].font_size - first.font_size) < kSameSize &&
-             IsJoined(words[end], text, fonts) == is_joined) {
+      // Joined letters are narrower than they were set; a blank that has a run of its own would stand apart.
+      while (goes_on(end) ||
+             (is_joined && end < words.size() && words[end].character == u' ' && goes_on(end + 1)))
         ++end;
-      }
       add_run(std::span(words).subspan(begin, end - begin), is_joined);
       begin = end;
     }

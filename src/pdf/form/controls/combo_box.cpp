@@ -212,6 +212,7 @@ void CPWL_ComboBox::Choose() {
   SelectEditTextIfEditable();
   edit_->SetFocus();
   SetPopup(false);
+  has_moved_ = false;
 }
 
 void CPWL_ComboBox::OnItemChosen(CPWL_Wnd& /*list*/) { Choose(); }
@@ -237,6 +238,12 @@ bool CPWL_ComboBox::SetCompositionText(std::u16string_view text, int caret) {
   return edit_->SetCompositionText(text, caret);
 }
 
+void CPWL_ComboBox::NoteTyping(const CJXQ_WideString& before) {
+  if (!edit_ || edit_->GetText() == before) return;
+  selected_ = -1;
+  has_moved_ = false;
+}
+
 bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
   if (!edit_ || !list_) return false;
   CJXQ_ListCtrl& options = list_->GetList();
@@ -244,17 +251,17 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
     case pdf::key::kEnter: {
       const int target = options.GetHotIndex() >= 0 ? options.GetHotIndex() : options.GetSelectedIndex();
       if (!options.IsValidIndex(target)) return true;
-      if (open_ || changed_) {
-        options.SelectItem(target);
-        Choose();
-      }
+      if (!open_ && !has_moved_) return true;  // what was typed stays
+      options.SelectItem(target);
+      Choose();
       return true;
     }
     case pdf::key::kUp:
     case pdf::key::kDown:
       if (IsReadOnly()) return true;
+      if (options.GetHotIndex() < 0) options.SetHotItem(options.GetSelectedIndex());
       key == pdf::key::kUp ? options.HotPrevious() : options.HotNext();
-      changed_ = true;
+      changed_ = has_moved_ = true;
       return true;
     default:
       break;
@@ -263,7 +270,7 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
   if (!IsEditable() && !(is_command && (key == 'C' || key == 'A'))) return false;
   const CJXQ_WideString before = edit_->GetText();
   const bool is_used = edit_->OnKeyDown(key, flags);
-  if (edit_ && edit_->GetText() != before) selected_ = -1;
+  NoteTyping(before);
   return is_used;
 }
 
@@ -272,7 +279,7 @@ bool CPWL_ComboBox::OnChar(char32_t character, Flags flags) {
   if (IsEditable()) {
     const CJXQ_WideString before = edit_->GetText();
     const bool is_used = edit_->OnChar(character, flags);
-    if (edit_ && edit_->GetText() != before) selected_ = -1;
+    NoteTyping(before);
     return is_used;
   }
   if (IsReadOnly() || !list_->GetList().TypeAhead(character, IsShiftKeyDown(flags), IsCtrlKeyDown(flags)))

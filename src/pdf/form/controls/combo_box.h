@@ -49,6 +49,7 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   bool IsEditable() const { return HasFlag(kEditable); }
   void CopyListTextToEdit();
   void SelectEditTextIfEditable();
+  void NoteTyping(const CJXQ_WideString& before);
   void Choose();  // what the list shows as its current option, and closes it
 
   CPWL_Edit* edit_ = nullptr;  // these three are children
@@ -60,6 +61,7 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   CJXQ_FloatRect closed_rect_;
   int selected_ = -1;
   bool changed_ = false;
+  bool has_moved_ = false;  // with the keys, and nothing was typed since
 };
 
 namespace pdf {

@@ -17,7 +17,8 @@ FontPtr AddedFonts::Get(const SubstituteRequest& request) {
   }
   const std::shared_ptr<CJXQPDF_CIDFont> font = CreateCIDFontFromSubstitute(document_, request);
   if (!font) return nullptr;
-  font->AddFlags(font_state::kGlyphIdCodes | font_state::kWidthsFromFace | font_state::kFamilyMarker);
+  font->AddFlags(font_state::kGlyphIdCodes | font_state::kCidIsGlyph | font_state::kWidthsFromFace |
+                 font_state::kFamilyMarker);
   document_.GetDocPageData().RegisterFont(font);
   fonts_.push_back(font);
   return font;

@@ -36,6 +36,7 @@ constexpr int kRadiosInUnison = 0x2000000;
 constexpr int kCombo = 0x20000;  // of choices
 constexpr int kEditable = 0x40000;
 constexpr int kMultiSelect = 0x200000;
+constexpr int kCommitOnSelection = 0x4000000;
 }  // namespace field_flag
 
 enum class WhichValue : bool { Present, Default };

@@ -1,0 +1,279 @@
+// Plays the user of an application: clicks, keys and menus from a file, and prints what the engine asks for.
+
+#include <cstdio>
+#include <fstream>
+#include <functional>
+#include <nlohmann/json.hpp>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "host/command_line/json.h"
+#include "host/command_line/opened_document.h"
+#include "host/command_line/png_writer.h"
+#include "host/command_line/verbs.h"
+#include "host/file_writer.h"
+#include "host/session/scripted_host.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/added_fonts.h"
+
+namespace host {
+namespace {
+
+using Json = nlohmann::json;
+using Step = std::function<void(ScriptedHost&)>;
+
+void PrintCall(const HostCall& call) {
+  std::string line = "{\"host\": \"" + std::string(call.what) + "\"";
+  if (call.page >= 0) line += JsonField("page", std::to_string(call.page + 1));
+  if (call.box) line += JsonField("box", JsonBox(*call.box));
+  if (call.text) line += JsonField("text", JsonString(*call.text));
+  std::string items;
+  for (const pdf::MenuItem& item : call.items) {
+    items += (items.empty() ? "" : ", ") + JsonString(item.label);
+  }
+  if (!items.empty()) line += JsonField("items", "[" + items + "]");
+  std::puts((line + "}").c_str());
+}
+
+// ---- Reading an event ----
+
+// One event, whose members are asked for by name. Whatever is missing or wrong is a Failure, and so is a
+// member that nobody has asked for.
+class EventReader {
+ public:
+  EventReader(const std::string& line, ScriptedHost& host) : host_(host) {
+    event_ = Json::parse(line, nullptr, /*allow_exceptions=*/false);
+    if (!event_.is_object()) throw Failure("not a JSON object");
+  }
+
+  std::string Text(const char* name) {
+    const Json& value = Get(name);
+    if (!value.is_string()) throw Failure(std::string("\"") + name + "\" must be a text");
+    return value.get<std::string>();
+  }
+  std::u16string WideText(const char* name) { return CJXQ_WideString::FromUTF8(Text(name)); }
+
+  int Number(const char* name) {
+    const Json& value = Get(name);
+    if (!value.is_number_integer() || value.get<double>() < -1e6 || value.get<double>() > 1e6)
+      throw Failure(std::string("\"") + name + "\" must be a whole number");
+    return value.get<int>();
+  }
+  int Number(const char* name, int otherwise) { return event_.contains(name) ? Number(name) : otherwise; }
+
+  bool Flag(const char* name) {
+    if (!event_.contains(name)) return false;
+    const Json& value = Get(name);
+    if (!value.is_boolean()) throw Failure(std::string("\"") + name + "\" must be true or false");
+    return value.get<bool>();
+  }
+  pdf::EventFlags KeyFlags() {
+    return (Flag("shift") ? pdf::kShiftKey : 0) | (Flag("ctrl") ? pdf::kCtrlKey : 0) |
+           (Flag("alt") ? pdf::kAltKey : 0);
+  }
+
+  int Page() {
+    const int page = Number("page");
+    if (page < 1 || page > host_.CountPages()) throw Failure("there is no page " + std::to_string(page));
+    return page - 1;
+  }
+
+  CJXQ_PointF Point(const char* name) {
+    const Json& value = Get(name);
+    if (!value.is_array() || value.size() != 2 || !value[0].is_number() || !value[1].is_number())
+      throw Failure(std::string("\"") + name + "\" must be a point, [x, y]");
+    return {value[0].get<float>(), value[1].get<float>()};
+  }
+
+  // A point on a page, or the middle of a field.
+  ScriptedHost::Place Place() {
+    if (!event_.contains("field")) {
+      const int page = Page();
+      return {page, Point("at")};
+    }
+    const std::string name = Text("field");
+    const auto place = host_.FindField(CJXQ_WideString::FromUTF8(name), Number("widget", 1) - 1);
+    if (!place) throw Failure("there is no field \"" + name + "\"");
+    return *place;
+  }
+
+  void FailIfMore() const {
+    for (const auto& [name, value] : event_.items()) {
+      if (!asked_.contains(name)) throw Failure("\"" + name + "\" has no meaning here");
+    }
+  }
+
+ private:
+  const Json& Get(const char* name) {
+    if (!event_.contains(name)) throw Failure(std::string("\"") + name + "\" is missing");
+    asked_.insert(name);
+    return event_[name];
+  }
+
+  ScriptedHost& host_;
+  Json event_;
+  std::set<std::string, std::less<>> asked_;
+};
+
+int KeyNamed(const std::string& name) {
+  constexpr std::pair<std::string_view, int> kKeys[] = {
+      {"Tab", pdf::key::kTab},       {"Enter", pdf::key::kEnter},         {"Escape", pdf::key::kEscape},
+      {"Space", pdf::key::kSpace},   {"BackSpace", pdf::key::kBackSpace}, {"Delete", pdf::key::kDelete},
+      {"Insert", pdf::key::kInsert}, {"Home", pdf::key::kHome},           {"End", pdf::key::kEnd},
+      {"Left", pdf::key::kLeft},     {"Right", pdf::key::kRight},         {"Up", pdf::key::kUp},
+      {"Down", pdf::key::kDown}};
+  for (const auto& [known, key] : kKeys) {
+    if (known == name) return key;
+  }
+  if (name.size() == 1 && name[0] >= 'A' && name[0] <= 'Z') return name[0];
+  throw Failure("there is no key \"" + name + "\"");
+}
+
+// ---- The events ----
+
+Step ReadClick(EventReader& event) {
+  const ScriptedHost::Place place = event.Place();
+  const pdf::EventFlags flags = event.KeyFlags();
+  const int times = event.Number("times", 1);
+  const auto button = event.Flag("right") ? ScriptedHost::Button::Right : ScriptedHost::Button::Left;
+  return [=](ScriptedHost& host) { host.Click(place.page, place.centre, flags, std::min(times, 2), button); };
+}
+
+Step ReadDrag(EventReader& event) {
+  const int page = event.Page();
+  const CJXQ_PointF from = event.Point("from"), to = event.Point("to");
+  const pdf::EventFlags flags = event.KeyFlags();
+  return [=](ScriptedHost& host) { host.Drag(page, from, to, flags); };
+}
+
+Step ReadWheel(EventReader& event) {
+  const ScriptedHost::Place place = event.Place();
+  const int steps = event.Number("steps");
+  return [=](ScriptedHost& host) { host.TurnWheel(place.page, place.centre, steps); };
+}
+
+Step ReadKey(EventReader& event) {
+  constexpr int kMostTimes = 10'000;
+  const int key = KeyNamed(event.Text("name")), times = std::min(event.Number("times", 1), kMostTimes);
+  const pdf::EventFlags flags = event.KeyFlags();
+  return [=](ScriptedHost& host) {
+    for (int i = 0; i < times; ++i) host.Press(key, flags);
+  };
+}
+
+Step ReadType(EventReader& event) {
+  return [text = event.WideText("text")](ScriptedHost& host) { host.Type(text); };
+}
+
+Step ReadCompose(EventReader& event) {
+  const std::u16string text = event.WideText("text");
+  const int caret = event.Number("caret", static_cast<int>(text.size()));
+  return [=](ScriptedHost& host) { host.Compose(text, caret); };
+}
+
+Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
+
+Step ReadMenu(EventReader& event) {
+  return [choice = event.WideText("choose")](ScriptedHost& host) { host.menu_choices.push_back(choice); };
+}
+
+Step ReadClipboard(EventReader& event) {
+  return [text = event.WideText("text")](ScriptedHost& host) { host.clipboard = text; };
+}
+
+Step ReadClock(EventReader& event) {
+  const auto field = [&](const char* name) { return static_cast<uint16_t>(event.Number(name)); };
+  pdf::LocalTime time;
+  time.year = field("year");
+  time.month = field("month");
+  time.day = field("day");
+  return [time](ScriptedHost& host) { host.now = time; };
+}
+
+template <bool (ScriptedHost::*kStep)()>
+Step ReadHistory(EventReader& event) {
+  return [all = event.Flag("all")](ScriptedHost& host) {
+    while ((host.*kStep)() && all) continue;
+  };
+}
+
+Step ReadClose(EventReader& event) {
+  return [page = event.Page()](ScriptedHost& host) { host.ClosePage(page); };
+}
+
+Step ReadDraw(EventReader& event) {
+  const int page = event.Page(), scale = event.Number("scale", 1);
+  if (scale < 1) throw Failure("\"scale\" must be above 0");
+  return [=, path = event.Text("to")](ScriptedHost& host) {
+    CJXQ_DIBitmap picture = host.Draw(page, static_cast<float>(scale));
+    if (picture.width() == 0) throw Failure("the page is too large to be drawn at this scale");
+    if (!WritePng(std::move(picture), path)) throw Failure("cannot write " + path);
+  };
+}
+
+constexpr struct {
+  std::string_view name;
+  Step (*read)(EventReader&);
+} kEvents[] = {
+    {"click", ReadClick},
+    {"drag", ReadDrag},
+    {"wheel", ReadWheel},
+    {"key", ReadKey},
+    {"type", ReadType},
+    {"compose", ReadCompose},
+    {"commit", ReadCommit},
+    {"menu", ReadMenu},
+    {"clipboard", ReadClipboard},
+    {"clock", ReadClock},
+    {"undo", ReadHistory<&ScriptedHost::Undo>},
+    {"redo", ReadHistory<&ScriptedHost::Redo>},
+    {"close", ReadClose},
+    {"draw", ReadDraw},
+};
+
+Step ReadEvent(const std::string& line, ScriptedHost& host) {
+  EventReader event(line, host);
+  const std::string name = event.Text("do");
+  const auto* const known =
+      std::ranges::find(kEvents, std::string_view(name), [](const auto& entry) { return entry.name; });
+  if (known == std::end(kEvents)) throw Failure("there is no event \"" + name + "\"");
+  Step step = known->read(event);
+  event.FailIfMore();
+  return step;
+}
+
+// All of them before the first is played.
+std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
+  std::ifstream file(path);
+  if (!file) throw Failure(path + ": cannot be opened");
+  std::vector<Step> steps;
+  std::string line;
+  for (int number = 1; std::getline(file, line); ++number) {
+    if (line.find_first_not_of(" \t\r") == std::string::npos) continue;
+    try {
+      steps.push_back(ReadEvent(line, host));
+    } catch (const Failure& failure) {
+      throw Failure(path + ":" + std::to_string(number) + ": " + failure.what());
+    }
+  }
+  return steps;
+}
+
+}  // namespace
+
+void RunPlay(const Arguments& arguments) {
+  const OpenedDocument opened(arguments.Operands()[0], arguments);
+  CJXQPDF_Document& document = opened.Document();
+  {
+    ScriptedHost host(document, PrintCall);
+    for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
+    host.Commit();
+  }
+  pdf::AddedFonts::Of(document).Refresh();
+  const std::string& output = arguments.Operands()[2];
+  if (!SaveDocument(document, output)) throw Failure(output + ": cannot be written");
+}
+
+}  // namespace host

@@ -1,0 +1,299 @@
+#include "host/session/scripted_host.h"
+
+#include <algorithm>
+
+#include "base/utf8.h"
+#include "graphics/device/render_device.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/handlers/annotation_handler.h"
+#include "pdf/form/handlers/handler_registry.h"
+#include "pdf/form/handlers/tab_order.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/render/page/optional_content.h"
+#include "pdf/render/page/render_context.h"
+#include "pdf/render/page/render_options.h"
+#include "pdf/sdk/form_fill.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+namespace host {
+namespace {
+
+std::u16string WithoutMnemonic(std::u16string label) {
+  std::erase(label, u'&');
+  return label;
+}
+
+}  // namespace
+
+// Repaints are told once, when the event has ended.
+class ScriptedHost::Event {
+ public:
+  explicit Event(ScriptedHost& host) : host_(host) {}
+  Event(const Event&) = delete;
+  Event& operator=(const Event&) = delete;
+  ~Event() {
+    for (const auto& [page, area] : std::exchange(host_.repaints_, {})) {
+      host_.Tell({.what = "repaint", .page = page, .box = area});
+    }
+  }
+
+ private:
+  ScriptedHost& host_;
+  const pdf::EventScope scope_;
+};
+
+ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener)
+    : document_(document),
+      listener_(std::move(listener)),
+      environment_(CreateFormFillEnvironment(document, *this)) {}
+
+ScriptedHost::~ScriptedHost() {
+  FormFillReleaseDocumentState(environment_);
+  environment_.reset();
+}
+
+// ---- Pages ----
+
+int ScriptedHost::CountPages() const { return document_.GetPageCount(); }
+
+CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
+  std::unique_ptr<CJXQPDF_Page>& page = pages_[index];
+  if (!page) {
+    page = std::make_unique<CJXQPDF_Page>();
+    page->Load(&document_, document_.GetPage(index));
+  }
+  return *environment_->EnvGetSDKDocument().FormFillEnvGetPageView(page.get(), /*create=*/true);
+}
+
+IJXQ_Page* ScriptedHost::GetShownPage(int index) {
+  const auto page = pages_.find(index);
+  return page == pages_.end() ? nullptr : page->second.get();
+}
+
+int ScriptedHost::IndexOf(const IJXQ_Page& page) const {
+  const auto found =
+      std::ranges::find_if(pages_, [&](const auto& entry) { return entry.second.get() == &page; });
+  return found == pages_.end() ? -1 : found->first;
+}
+
+void ScriptedHost::ClosePage(int index) {
+  const auto page = pages_.find(index);
+  if (page == pages_.end()) return;
+  {
+    const Event event(*this);
+    FormFillClosePage(environment_, page->second.get());
+  }
+  if (current_page_ == page->second.get()) current_page_ = nullptr;
+  pages_.erase(page);
+}
+
+std::optional<ScriptedHost::Place> ScriptedHost::FindField(std::u16string_view full_name, int nth) {
+  CJXQPDF_InterForm& form = environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  const CJXQPDF_FormField* const field = form.GetFieldByName(full_name);
+  if (!field || nth < 0 || nth >= std::ssize(field->GetControls())) return std::nullopt;
+  const CJXQPDF_Dictionary& widget = field->GetControls()[nth]->GetWidget();
+  for (int page = 0; page < CountPages(); ++page) {
+    const CJXQPDF_Dictionary* const dictionary = document_.GetPage(page);
+    const CJXQPDF_Array* const annotations = dictionary ? dictionary->GetArrayFor("Annots") : nullptr;
+    for (size_t i = 0; annotations && i < annotations->size(); ++i) {
+      if (annotations->GetDictAt(i) == &widget)
+        return Place{page, widget.GetRectFor("Rect").Normalized().Center()};
+    }
+  }
+  return std::nullopt;
+}
+
+// ---- The mouse ----
+
+void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Button button) {
+  CPDFSDK_ViewPage& view = OpenPage(page);
+  current_page_ = view.page;
+  const Event event(*this);
+  view.OnMouseMove(at, flags);
+  for (int i = 1; i <= times; ++i) {
+    if (button == Button::Right) {
+      view.OnRButtonDown(at, flags);
+      view.OnRButtonUp(at, flags);
+    } else {
+      i == 2 ? view.OnLButtonDblClk(at, flags) : view.OnLButtonDown(at, flags);
+      view.OnLButtonUp(at, flags);
+    }
+  }
+}
+
+void ScriptedHost::Drag(int page, CJXQ_PointF from, CJXQ_PointF to, Flags flags) {
+  constexpr int kSteps = 8;
+  CPDFSDK_ViewPage& view = OpenPage(page);
+  current_page_ = view.page;
+  const Event event(*this);
+  view.OnMouseMove(from, flags);
+  view.OnLButtonDown(from, flags);
+  for (int i = 1; i <= kSteps; ++i) {
+    view.OnMouseMove(from + (to - from) * (static_cast<float>(i) / kSteps), flags);
+  }
+  view.OnLButtonUp(to, flags);
+}
+
+void ScriptedHost::TurnWheel(int page, CJXQ_PointF at, int delta) {
+  const Event event(*this);
+  OpenPage(page).OnMouseWheel(at, delta, 0);
+}
+
+// ---- The keyboard ----
+
+CPDFSDK_ViewPage* ScriptedHost::KeyboardPage() {
+  if (CPDFSDK_Annot* const focus = environment_->EnvGetSDKDocument().GetFocusAnnot())
+    return &focus->GetPageView();
+  return current_page_ ? &OpenPage(IndexOf(*current_page_)) : nullptr;
+}
+
+void ScriptedHost::Press(int key, Flags flags) {
+  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  if (!KeyboardPage()) current_page_ = OpenPage(0).page;
+  const Event event(*this);
+  if (key == pdf::key::kTab && !document.GetFocusAnnot()) {
+    const CBA_AnnotIterator order(*KeyboardPage(), "Widget FreeText");
+    document.FormFillEnvSetFocusAnnot((flags & pdf::kShiftKey) != 0 ? order.GetLastAnnot()
+                                                                    : order.GetFirstAnnot());
+    return;
+  }
+  KeyboardPage()->OnKeyDown(key, flags);
+  char32_t character = 0;
+  if (key == pdf::key::kBackSpace || key == pdf::key::kTab || key == pdf::key::kEnter ||
+      key == pdf::key::kEscape || key == pdf::key::kSpace) {
+    character = static_cast<char32_t>(key);
+  } else if (key >= 'A' && key <= 'Z') {
+    const bool is_command = (flags & pdf::kCtrlKey) != 0 && (flags & pdf::kAltKey) == 0;
+    const int offset = is_command ? 'A' - 1 : (flags & pdf::kShiftKey) != 0 ? 0 : 'A' - 'a';
+    character = static_cast<char32_t>(key - offset);
+  }
+  CPDFSDK_ViewPage* const view = character != 0 ? KeyboardPage() : nullptr;
+  if (view) view->OnChar(character, flags);
+}
+
+void ScriptedHost::Type(std::u16string_view text) {
+  for (size_t i = 0; i < text.size();) {
+    const char32_t character = base::NextCodePoint(text, i);
+    const Event event(*this);
+    if (CPDFSDK_ViewPage* const view = KeyboardPage()) view->OnChar(character == '\n' ? '\r' : character, 0);
+  }
+}
+
+void ScriptedHost::Compose(std::u16string_view text, int caret) {
+  const Event event(*this);
+  CPDFSDK_Annot* const focus = environment_->EnvGetSDKDocument().GetFocusAnnot();
+  if (!focus) return;
+  environment_->GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::OnInsertText, focus->GetPageView(), focus,
+                                             text, caret);
+}
+
+void ScriptedHost::Commit() {
+  const Event event(*this);
+  environment_->EnvGetSDKDocument().KillFocusAnnot();
+}
+
+bool ScriptedHost::Undo() {
+  const Event event(*this);
+  return undo_.Undo();
+}
+
+bool ScriptedHost::Redo() {
+  const Event event(*this);
+  return undo_.Redo();
+}
+
+// ---- The window ----
+
+CJXQ_DIBitmap ScriptedHost::Draw(int page, float scale) {
+  constexpr float kRoundingNoise = 0.001f;
+  const auto pixels = [&](float points) {
+    return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
+  };
+  CPDFSDK_ViewPage& view = OpenPage(page);
+  CJXQPDF_Page& content = *view.PageViewGetPDFPage();
+  CJXQ_DIBitmap picture;
+  if (!picture.Create(pixels(content.GetPageWidth()), pixels(content.GetPageHeight()), DIB_Rgb32)) return {};
+  content.ParseContent();
+  const CJXQ_Matrix to_picture =
+      content.GetPageMatrix() * CJXQ_Matrix{scale, 0, 0, -scale, 0, content.GetPageHeight() * scale};
+  CJXQPDF_OCContext optional_content(document_);
+  CJXQPDF_RenderOptions options;
+  options.flags = pdf::render_flag::kThirdPixelText;
+  options.OptionalContent = &optional_content;
+  CJXQPDF_RenderContext context;
+  context.Init(content);
+  context.AddLayer(content, to_picture);
+  context.RenderIntoBitmap(picture, nullptr, &options);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  device.set_render_options(&options);
+  FormFillDraw(environment_, device, &content, nullptr, {0, 0, picture.width(), picture.height()}, to_picture,
+               {.for_lcd = false, .in_night_colours = false, .option_flags = options.flags});
+  return picture;
+}
+
+// ---- What the engine asks ----
+
+void ScriptedHost::Tell(HostCall call) const {
+  if (listener_) listener_(call);
+}
+
+void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
+  const auto [entry, is_new] = repaints_.try_emplace(IndexOf(page), area);
+  if (!is_new) entry->second.Union(area);
+}
+
+void ScriptedHost::SetCursor(int cursor) {
+  if (std::exchange(cursor_, cursor) == cursor) return;
+  const std::string number = std::to_string(cursor);
+  Tell({.what = "cursor", .text = std::u16string(number.begin(), number.end())});
+}
+
+int ScriptedHost::ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page,
+                                CJXQ_PointF /*point*/) {
+  Tell({.what = "menu", .page = IndexOf(page), .text = {}, .items = items});
+  if (menu_choices.empty()) return 0;
+  const std::u16string choice = WithoutMnemonic(menu_choices.front());
+  menu_choices.pop_front();
+  const auto item = std::ranges::find_if(items, [&](const pdf::MenuItem& candidate) {
+    return candidate.enabled && WithoutMnemonic(candidate.label) == choice;
+  });
+  return item == items.end() ? 0 : item->command;
+}
+
+bool ScriptedHost::SetClipboardText(std::u16string_view text) {
+  clipboard = text;
+  Tell({.what = "clipboard", .text = clipboard});
+  return true;
+}
+
+void ScriptedHost::OnFieldFocus(IJXQ_Page& page, const CJXQ_FloatRect& field) {
+  Tell({.what = "focus", .page = IndexOf(page), .box = field});
+}
+
+void ScriptedHost::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {
+  Tell({.what = "caret", .page = IndexOf(page), .box = caret});
+}
+
+void ScriptedHost::OnFieldValueChanged(int page_index, int /*annotation_index*/) {
+  Tell({.what = "value changed", .page = page_index, .box = {}});
+}
+
+// There is no user who could agree.
+bool ScriptedHost::Permits(pdf::OutsideAccess /*access*/, std::u16string_view target) {
+  Tell({.what = "refused access", .text = std::u16string(target)});
+  return false;
+}
+
+int ScriptedHost::Alert(std::u16string_view message, std::u16string_view /*title*/, pdf::MessageButtons,
+                        pdf::MessageIcon) {
+  Tell({.what = "message", .text = std::u16string(message)});
+  return static_cast<int>(pdf::MessageAnswer::Ok);
+}
+
+}  // namespace host

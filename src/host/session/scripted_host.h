@@ -1,0 +1,114 @@
+#pragma once
+
+// An application without a window: a program or a test plays its user. Menus, the clipboard and the clock
+// answer what they were told to.
+//
+//   host::ScriptedHost host(document);
+//   host.Click(0, {100, 700});
+//   host.Type(u"Zebu");
+//   host.Press(pdf::key::kTab);
+//   host.Commit();
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "graphics/bitmap/bitmap.h"
+#include "host/session/undo_stack.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+
+namespace host {
+
+// Something that the engine has asked of the application, or told it. What does not apply is empty.
+struct HostCall {
+  std::string_view what;
+  int page = -1;  // from 0
+  std::optional<CJXQ_FloatRect> box = {};
+  std::optional<std::u16string> text = {};
+  std::vector<pdf::MenuItem> items = {};
+};
+
+// Pages count from 0, points are in their coordinates.
+class ScriptedHost final : public pdf::FormHost {
+ public:
+  using Flags = pdf::EventFlags;
+
+  // The document must outlive the host.
+  explicit ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener = {});
+  ~ScriptedHost() override;
+
+  CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
+  int CountPages() const;
+  CPDFSDK_ViewPage& OpenPage(int index);
+
+  // ---- The user ----
+  enum class Button { Left, Right };
+  void Click(int page, CJXQ_PointF at, Flags flags = 0, int times = 1, Button button = Button::Left);
+  void Drag(int page, CJXQ_PointF from, CJXQ_PointF to, Flags flags = 0);
+  void TurnWheel(int page, CJXQ_PointF at, int delta);
+  // A key sends its character too, as keyboards do. See pdf/form/controls/keys.h.
+  void Press(int key, Flags flags = 0);
+  void Type(std::u16string_view text);
+  void Compose(std::u16string_view text, int caret);  // with an input method
+  void Commit();                                      // leaves the field
+  bool Undo();
+  bool Redo();
+  void ClosePage(int index);
+
+  struct Place {
+    int page;
+    CJXQ_PointF centre;
+  };
+  // Of the nth widget of a field; nothing if there is none.
+  std::optional<Place> FindField(std::u16string_view full_name, int nth = 0);
+
+  // What the window shows. Empty if it is too large.
+  CJXQ_DIBitmap Draw(int page, float scale);
+
+  std::deque<std::u16string> menu_choices;  // labels, with or without "&"; each answers one menu
+  std::u16string clipboard;
+  pdf::LocalTime now;  // year 0: the computer's clock
+
+ private:
+  class Event;
+
+  CPDFSDK_ViewPage* KeyboardPage();
+  void Tell(HostCall call) const;
+  int IndexOf(const IJXQ_Page& page) const;
+
+  void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
+  void SetCursor(int cursor) override;
+  pdf::LocalTime GetLocalTime() override { return now; }
+  int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF point) override;
+  std::u16string GetClipboardText() override { return clipboard; }
+  bool SetClipboardText(std::u16string_view text) override;
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo_; }
+  std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) override { return CJXQ_Matrix{}; }
+  IJXQ_Page* GetShownPage(int index) override;
+  IJXQ_Page* GetCurrentPage() override { return current_page_; }
+  void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }
+  void OnFieldFocus(IJXQ_Page& page, const CJXQ_FloatRect& field) override;
+  void OnFieldFocusLost() override { Tell({.what = "focus lost"}); }
+  void OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) override;
+  void OnFieldValueChanged(int page_index, int annotation_index) override;
+  bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
+  int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons,
+            pdf::MessageIcon) override;
+
+  CJXQPDF_Document& document_;
+  const std::function<void(const HostCall&)> listener_;
+  UndoStack undo_;
+  std::map<int, std::unique_ptr<CJXQPDF_Page>> pages_;
+  IJXQ_Page* current_page_ = nullptr;
+  int cursor_ = 0;
+  std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page
+  std::shared_ptr<CPDFDoc_Environment> environment_;
+};
+
+}  // namespace host
