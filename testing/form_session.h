@@ -31,6 +31,7 @@ class FormSession : public pdf::FormHost {
   explicit FormSession(std::string_view pdf_bytes) : document_(pdf_bytes) {
     environment = CreateFormFillEnvironment(*document_, *this);
   }
+  ~FormSession() override { environment.reset(); }  // it needs the document
 
   CJXQPDF_Document& document() { return *document_; }
   CPDFSDK_FormFillDoc& sdk() { return environment->EnvGetSDKDocument(); }

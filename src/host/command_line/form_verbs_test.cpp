@@ -64,4 +64,48 @@ TEST(FormVerbs, BadValuesLeaveNoFile) {
   }
 }
 
+TEST(FormVerbs, PlayWritesWhatFillWrites) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  test::WriteFile(folder.Path("values"), R"({"name": "Łódź", "box": "on", "list": ["a", "b"]})");
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "name"}
+{"do": "key", "name": "A", "ctrl": true}
+{"do": "type", "text": "Łódź"}
+
+{"do": "click", "page": 1, "at": [15, 45]}
+{"do": "click", "page": 1, "at": [15, 94]}
+{"do": "key", "name": "Down", "shift": true}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const test::CommandResult played = test::RunCommand(
+      run + "play form.pdf events played.pdf && qpdf --check played.pdf && pdftotext played.pdf -");
+  EXPECT_EQ(played.status, 0);
+  EXPECT_THAT(played.output, HasSubstr(R"({"host": "focus", "page": 1, "box": [10, 10, 90, 30]})"));
+  EXPECT_THAT(played.output, HasSubstr("Łódź\n"));
+  EXPECT_EQ(test::RunCommand(run + "fields played.pdf").output,
+            test::RunCommand(run + "fill form.pdf values filled.pdf && " + run + "fields filled.pdf").output);
+}
+
+TEST(FormVerbs, BadEventsLeaveNoFile) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"do": "click")", "not a JSON object"},
+      {R"({"do": "jump"})", "there is no event \"jump\""},
+      {R"({"do": "click", "field": "nobody"})", "there is no field \"nobody\""},
+      {R"({"do": "click", "page": 2, "at": [1, 1]})", "there is no page 2"},
+      {R"({"do": "click", "page": 1, "at": [1]})", "\"at\" must be a point, [x, y]"},
+      {R"({"do": "type", "text": 7})", "\"text\" must be a text"},
+      {R"({"do": "commit", "now": true})", "\"now\" has no meaning here"},
+  };
+  for (const auto& [line, message] : cases) {
+    test::WriteFile(folder.Path("events"), "{\"do\": \"commit\"}\n" + std::string(line));
+    const test::CommandResult result = test::RunCommand(
+        "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " play form.pdf events out.pdf 2>&1");
+    EXPECT_EQ(result.output, "pdfhost: events:2: " + std::string(message) + "\n");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_FALSE(std::filesystem::exists(folder.Path("out.pdf")));
+  }
+}
+
 }  // namespace

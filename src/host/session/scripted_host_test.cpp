@@ -1,0 +1,245 @@
+#include "host/session/scripted_host.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using host::ScriptedHost;
+namespace key = pdf::key;
+
+// Fields of every type, each in a row of its own from the top down, 20 high.
+std::string EveryField() {
+  test::PdfBuilder pdf;
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+  const std::string date = pdf.Add(R"(<</S/JavaScript/JS(AFDate_FormatEx\("yyyy.mm.dd"\))>>)");
+  const std::string options = "/Opt[(ash)(beech)(birch)[(o)(oak)](pine)]";
+  std::string fields;
+  int top = 580;
+  const auto add = [&](const std::string& entries) {
+    fields += pdf.Add("<</Subtype/Widget/F 4/DA(/F 12 Tf)/Rect[20 " + std::to_string(top - 20) + " 180 " +
+                      std::to_string(top) + "]" + entries + ">>") +
+              " ";
+    top -= 30;
+  };
+  add("/T(name)/FT/Tx/V(Ada)");
+  add("/T(comb)/FT/Tx/Ff 16777216/MaxLen 4");
+  add("/T(lines)/FT/Tx/Ff 4096");
+  add("/T(secret)/FT/Tx/Ff 8192");
+  add("/T(date)/FT/Tx/AA<</F " + date + ">>");
+  add("/T(tree)/FT/Ch/Ff 131072/V(beech)" + options);
+  add("/T(plant)/FT/Ch/Ff 393216/V(ash)" + options);
+  add("/T(trees)/FT/Ch/Ff 2097152" + options);
+  add("/T(box)/FT/Btn");
+  const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
+  std::string kids;
+  const std::string group = pdf.NextReference(3);
+  for (const char* const state : {"red", "green", "blue"}) {
+    kids +=
+        pdf.Add("<</Subtype/Widget/F 4/Parent " + group + "/Rect[20 " + std::to_string(top - 20) + " 40 " +
+                std::to_string(top) + "]/AS/Off/AP<</N<</Off " + look + "/" + state + " " + look + ">>>>>>") +
+        " ";
+    top -= 30;
+  }
+  EXPECT_EQ(pdf.Add("<</T(colour)/FT/Btn/Ff 49152/Kids[" + kids + "]>>"), group);
+  pdf.AddPage("", "/MediaBox[0 0 400 600]/Annots[" + fields + kids + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + group + "]/DR<</Font<</F " + font + ">>>>>>");
+  return pdf.Build();
+}
+
+class UserAtAForm {
+ public:
+  UserAtAForm()
+      : document_(EveryField()),
+        host(*document_, [this](const host::HostCall& call) { calls += std::string(call.what) + "\n"; }) {}
+
+  void Click(std::u16string_view field, int widget = 0) {
+    const auto place = host.FindField(field, widget);
+    ASSERT_TRUE(place);
+    host.Click(place->page, place->centre);
+  }
+  std::u16string Value(std::u16string_view field) {
+    return host.GetEnvironment()
+        .EnvGetSDKDocument()
+        .FormFillGetOrCreateInterForm()
+        .GetInterForm()
+        .GetFieldByName(field)
+        ->FormFieldGetValue();
+  }
+
+  std::string calls;
+
+ private:
+  test::TestDocument document_;
+
+ public:
+  ScriptedHost host;
+};
+
+TEST(FillingIn, LeavesWhatAUserExpects) {
+  const struct {
+    const char* what;
+    std::function<void(UserAtAForm&)> act;
+    const char16_t* field;
+    const char16_t* value;
+  } cases[] = {
+      {"typed over a selection",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"Łódź");
+       },
+       u"name", u"Łódź"},
+      {"pasted once, erased once",
+       [](UserAtAForm& user) {
+         user.Click(u"name");
+         user.host.Press('A', pdf::kCtrlKey), user.host.Press('C', pdf::kCtrlKey);
+         user.host.Press(key::kEnd), user.host.Press('V', pdf::kCtrlKey), user.host.Press(key::kBackSpace);
+       },
+       u"name", u"AdaAd"},
+      {"undone and done again",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Press(key::kEnd), user.host.Type(u"xyz");
+         for (int i = 0; i < 3; ++i) user.host.Press('Z', pdf::kCtrlKey);
+         user.host.Press('Z', pdf::kCtrlKey | pdf::kShiftKey);
+       },
+       u"name", u"Adax"},
+      {"undone by the application",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Press(key::kEnd), user.host.Type(u"xyz");
+         EXPECT_TRUE(user.host.Undo() && user.host.Undo() && user.host.Redo());
+       },
+       u"name", u"Adaxy"},
+      {"given up",
+       [](UserAtAForm& user) { user.Click(u"name"), user.host.Type(u"x"), user.host.Press(key::kEscape); },
+       u"name", u"Ada"},
+      {"an input method at work",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Press(key::kHome);
+         user.host.Compose(u"zhong", 5), user.host.Compose(u"中", 1), user.host.Type(u"中");
+       },
+       u"name", u"中Ada"},
+      {"no more cells", [](UserAtAForm& user) { user.Click(u"comb"), user.host.Type(u"12345"); }, u"comb",
+       u"1234"},
+      {"lines beyond the field", [](UserAtAForm& user) { user.Click(u"lines"), user.host.Type(u"a\nb\nc"); },
+       u"lines", u"a\r\nb\r\nc"},
+      {"Tab leads on",
+       [](UserAtAForm& user) { user.Click(u"name"), user.host.Press(key::kTab), user.host.Type(u"7"); },
+       u"comb", u"7"},
+      {"a day of the calendar",
+       [](UserAtAForm& user) {
+         user.host.now = {.year = 2015, .month = 3, .day = 7};
+         user.Click(u"date");
+         user.host.Click(0, {175, 450});  // its button
+         user.host.Click(0, {45, 335});   // Monday of the second week
+       },
+       u"date", u"2015.03.02"},
+      {"an option from the open list",
+       [](UserAtAForm& user) {
+         user.host.Click(0, {175, 420}), user.host.Click(0, {60, 404});
+       },
+       u"tree", u"ash"},
+      {"an option by its letter", [](UserAtAForm& user) { user.Click(u"tree"), user.host.Type(u"o"); },
+       u"tree", u"o"},
+      {"what no option says",
+       [](UserAtAForm& user) {
+         user.Click(u"plant"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"moss");
+         user.host.Press(key::kEnter);
+       },
+       u"plant", u"moss"},
+      {"a box pressed by mouse and key",
+       [](UserAtAForm& user) {
+         user.Click(u"box"), user.host.Press(key::kSpace), user.host.Press(key::kSpace);
+       },
+       u"box", u"Yes"},
+      {"arrows in a group", [](UserAtAForm& user) { user.Click(u"colour"), user.host.Press(key::kUp); },
+       u"colour", u"blue"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    UserAtAForm user;
+    c.act(user);
+    user.host.Commit();
+    EXPECT_EQ(user.Value(c.field), c.value);
+  }
+}
+
+TEST(FillingIn, LookingAtFieldsChangesNone) {
+  UserAtAForm user;
+  for (const char16_t* const field : {u"name", u"tree", u"plant", u"lines", u"date"}) user.Click(field);
+  user.host.Commit();
+  EXPECT_THAT(user.calls, testing::Not(testing::HasSubstr("value changed")));
+  EXPECT_FALSE(user.host.GetEnvironment().EnvGetSDKDocument().IsDocumentChanged());
+}
+
+TEST(FillingIn, PasswordsAreNotCopied) {
+  UserAtAForm user;
+  user.Click(u"secret");
+  user.host.Type(u"hidden");
+  user.host.Press('A', pdf::kCtrlKey);
+  user.host.menu_choices = {u"Copy"};
+  user.host.Click(0, {30, 480}, 0, 1, ScriptedHost::Button::Right);
+  user.host.Press('C', pdf::kCtrlKey);
+  user.host.Press('X', pdf::kCtrlKey);
+  EXPECT_EQ(user.host.clipboard, u"");
+}
+
+// Events in any order, with pictures in between. Controls that were left must not be spoken to.
+TEST(FillingIn, SurvivesAnyUser) {
+  std::mt19937 random(5);
+  const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+  UserAtAForm user;
+  for (int i = 0; i < 3000; ++i) {
+    const CJXQ_PointF at{static_cast<float>(below(400)), static_cast<float>(below(600))};
+    const auto flags = static_cast<pdf::EventFlags>(below(8));
+    switch (below(12)) {
+      case 0:
+        user.host.Type(u"aé東ไ\nب😀");
+        break;
+      case 1:
+        user.host.Drag(0, at, {at.y / 2, at.x}, flags);
+        break;
+      case 2:
+        user.host.TurnWheel(0, at, below(2) * 2 - 1);
+        break;
+      case 3:
+        user.host.menu_choices = {below(2) ? u"Paste" : u"Select All"};
+        user.host.Click(0, at, flags, 1, ScriptedHost::Button::Right);
+        break;
+      case 4:
+        below(2) ? user.host.Undo() : user.host.Redo();
+        break;
+      case 5:
+        user.host.Compose(u"ab", 1);
+        break;
+      case 6:
+        if (below(10) == 0) user.host.ClosePage(0);
+        if (below(10) == 0) user.host.Draw(0, 0.5f);
+        break;
+      case 7:
+      case 8:
+        user.host.Press(key::kEnd + below(12), flags);
+        break;
+      case 9:
+        user.host.Press(
+            std::array{key::kTab, key::kEnter, key::kEscape, key::kSpace, key::kBackSpace}[below(5)], flags);
+        break;
+      default:
+        user.host.Click(0, {20 + at.x * 0.4f, at.y}, flags, 1 + below(2));
+        break;
+    }
+  }
+  user.host.Commit();
+  EXPECT_THAT(user.Value(u"comb").size(), testing::Le(4u));
+}
+
+}  // namespace

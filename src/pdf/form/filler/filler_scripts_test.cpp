@@ -1,0 +1,56 @@
+#include <gmock/gmock.h>
+
+#include "pdf/form/controls/edit.h"
+#include "pdf/form/filler/field_filler.h"
+#include "pdf/form/filler/form_filler.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+std::string TextFieldWithScript() {
+  test::PdfBuilder pdf;
+  const std::string field = pdf.Add(
+      "<</T(a)/FT/Tx/Subtype/Widget/F 4/Rect[0 0 90 20]/DA(/Helv 9 "
+      "Tf)/AA<</K<</S/JavaScript/JS(script)>>>>>>");
+  pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  return pdf.Build();
+}
+
+TEST(KeystrokeScripts, ChangeRefuseAndRemoveWhatIsTyped) {
+  const struct {
+    const char* what;
+    std::function<void(test::FormSession&, CPDFSDK_FieldActionData&)> script;
+    const char16_t* value;  // null: the field is gone
+  } cases[] = {
+      {"to other letters",
+       [](auto&, auto& data) {
+         if (data.change == u"b") data.change = u"BB";
+       },
+       u"aBBc"},
+      {"no b", [](auto&, auto& data) { data.result = data.change != u"b"; }, u"ac"},
+      {"removes its own field",
+       [](auto& session, auto& data) {
+         if (data.change == u"b") session.RemoveField(u"a");
+       },
+       nullptr},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::FormSession session(TextFieldWithScript());
+    session.scripts[u"script"] = [&](const pdf::ScriptEvent& event) { c.script(session, *event.data); };
+    CPDFSDK_ViewPage& view = session.Open(0);
+    view.OnLButtonDown({9, 9}, 0);
+    view.OnLButtonUp({9, 9}, 0);
+    for (const char32_t character : {'a', 'b', 'c'}) view.OnChar(character, 0);
+    session.sdk().KillFocusAnnot();
+    if (c.value) {
+      EXPECT_EQ(session.Value(u"a"), c.value);
+    } else {
+      EXPECT_EQ(session.Field(u"a"), nullptr);
+    }
+  }
+}
+
+}  // namespace
