@@ -83,7 +83,12 @@ void CPDFDoc_Environment::OnAnnotRemoved(IJXQ_Page& page, CJXQPDF_Annot& annot) 
 }
 
 void CPDFDoc_Environment::AddField(CJXQPDF_Dictionary& widget) {
-  document_->FormFillGetOrCreateInterForm().GetInterForm().InterFormRegisterFieldDict(widget);
+  CJXQPDF_InterForm& form = document_->FormFillGetOrCreateInterForm().GetInterForm();
+  const CJXQPDF_Array* const fields =
+      form.GetFormDict() ? form.GetFormDict()->GetArrayFor("Fields") : nullptr;
+  const bool is_listed = widget.KeyExist("Parent") || (fields && fields->Contains(&widget, /*resolve=*/true));
+  if (!is_listed) form.InterFormAddToFieldsArray(widget);
+  form.InterFormRegisterFieldDict(widget);
 }
 
 bool CPDFDoc_Environment::RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget, bool shows_value) {

@@ -149,7 +149,8 @@ void CPDFSDK_ViewPage::LoadPageAnnots() {
     const CJXQ_ByteString subtype = AnnotGetSubtype(*annots[i]);
     if (HasMedia(subtype))
       GetEnvironment().GetHost().OnMediaAnnotation(PageViewGetPageIndex(), static_cast<int>(i), subtype);
-    if (FindAnnotByAnnot(annots[i].get()) || !PageViewHasAnnot(annots[i].get())) continue;
+    const bool is_changed = list_->GetAnnots().size() != annots.size();
+    if (FindAnnotByAnnot(annots[i].get()) || (is_changed && !PageViewHasAnnot(annots[i].get()))) continue;
     if (CPDFSDK_Annot* const annot = Adopt(handlers.NewAnnot(annots[i], *this))) handlers.OnLoad(*annot);
   }
 }

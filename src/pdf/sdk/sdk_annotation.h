@@ -72,6 +72,15 @@ class CPDFSDK_Annot : public pdf::Removable {
   const CJXQ_ByteString subtype_;
 };
 
+// Free text lies over fields, until its editor marks it.
+class CPDFSDK_FreeText final : public CPDFSDK_Annot {
+ public:
+  using CPDFSDK_Annot::CPDFSDK_Annot;
+  int GetLayoutOrder() const override { return is_marked ? CPDFSDK_Annot::GetLayoutOrder() : 1; }
+
+  bool is_marked = false;
+};
+
 namespace pdf {
 
 // Local time, and how far it is ahead of UTC.

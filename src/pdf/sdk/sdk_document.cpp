@@ -6,6 +6,7 @@
 #include "pdf/form/handlers/handler_registry.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
+#include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/xfa_document.h"
@@ -13,6 +14,21 @@
 using pdf::AnnotationEvent;
 using pdf::EditMode;
 using pdf::PageEditorKind;
+
+bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image) {
+  for (int i = 0; i < document.GetPageCount(); ++i) {
+    const auto* const resources =
+        pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(document.GetPage(i), "Resources"));
+    const CJXQPDF_Dictionary* const objects = resources ? resources->GetDictFor("XObject") : nullptr;
+    if (!objects) continue;
+    for (const auto& [name, object] : *objects) {
+      const CJXQPDF_Dictionary* const user = object->GetDict();
+      if (user && (user->GetDirectObjectFor("SMask") == &image || user->GetDirectObjectFor("Mask") == &image))
+        return true;
+    }
+  }
+  return false;
+}
 
 CPDFSDK_FormFillDoc::CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
                                          CPDFXFA_Document* xfa_document)

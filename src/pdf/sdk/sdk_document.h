@@ -28,6 +28,9 @@ enum class EditMode {
 
 }  // namespace pdf
 
+// Whether another image of the document's pages has this one as its mask.
+bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image);
+
 class CPDFSDK_FormFillDoc {
  public:
   CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,

@@ -90,8 +90,9 @@ void CFFL_FormFiller::InsertTextToEdit(std::u16string_view text) {
   if (CPWL_Edit* const edit = valid_ && view ? GetEditWindow(*view) : nullptr) edit->InsertText(text);
 }
 
-bool CFFL_FormFiller::SetFocusTextSize(CPDFSDK_ViewPage&, int /*font_index*/, float /*size*/) {
-  return false;  // until the edit engine can format a selection
+bool CFFL_FormFiller::SetFocusTextSize(CPDFSDK_ViewPage& view, int font_index, float size) {
+  CPWL_Edit* const edit = GetEditWindow(view);
+  return edit && edit->QueryItem(font_index, size);
 }
 
 // Back to what the file gives as the default. Radio buttons are released at once.

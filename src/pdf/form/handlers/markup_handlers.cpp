@@ -48,6 +48,7 @@ void DrawPoster(CPDFSDK_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matr
 
 std::unique_ptr<CPDFSDK_Annot> CPDFSDK_AnnotBaseHandler::NewAnnot(const pdf::AnnotPtr& annot,
                                                                   CPDFSDK_ViewPage& view) {
+  if (type_ == "FreeText") return std::make_unique<CPDFSDK_FreeText>(annot, view);
   return std::make_unique<CPDFSDK_Annot>(annot, view);
 }
 
@@ -130,21 +131,14 @@ namespace pdf {
 
 std::vector<std::unique_ptr<IPDFSDK_AnnotHandler>> MakePlainHandlers() {
   constexpr std::string_view kKinds[][2] = {
-      {"Highlight", "HighlightHandler"},
-      {"Underline", "UnderlineHandler"},
-      {"Squiggly", "SquigglyHandler"},
-      {"StrikeOut", "StrikeOutHandler"},
-      {"Square", "SquareHandler"},
-      {"Circle", "CircleHandler"},
-      {"Polygon", "PolygonHandler"},
-      {"PolyLine", "PolyLineHandler"},
-      {"Line", "LineHandler"},
-      {"Ink", "InkHandler"},
-      {"Text", "TextHandler"},
-      {"Screen", "ScreenHandler"},
-      {"Movie", "MovieHandler"},
-      {"Stamp", "StampHandler"},
-      {"UnRegisterAnnot", "UnRegisterAnnotHandler"},
+      {"Highlight", "HighlightHandler"}, {"Underline", "UnderlineHandler"},
+      {"Squiggly", "SquigglyHandler"},   {"StrikeOut", "StrikeOutHandler"},
+      {"Square", "SquareHandler"},       {"Circle", "CircleHandler"},
+      {"Polygon", "PolygonHandler"},     {"PolyLine", "PolyLineHandler"},
+      {"Line", "LineHandler"},           {"Ink", "InkHandler"},
+      {"Text", "TextHandler"},           {"Screen", "ScreenHandler"},
+      {"Movie", "MovieHandler"},         {"Stamp", "StampHandler"},
+      {"FreeText", "FreeTextHandler"},   {"UnRegisterAnnot", "UnRegisterAnnotHandler"},
   };
   std::vector<std::unique_ptr<IPDFSDK_AnnotHandler>> handlers;
   for (const auto& [type, name] : kKinds)

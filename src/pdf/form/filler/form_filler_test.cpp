@@ -1,0 +1,155 @@
+#include "pdf/form/filler/form_filler.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf/form/filler/field_filler.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using pdf::ScriptEvent;
+
+// Fields of all kinds in a column, each 20 high and 100 wide. The first has all actions.
+std::string FormOf(std::string_view first_field, std::string_view more = "") {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  std::string actions, fields;
+  for (const std::string trigger : {"E", "X", "D", "U", "Fo", "Bl", "K", "V", "C", "F"})
+    actions += "/" + trigger + "<</S/JavaScript/JS(" + trigger + ")>>";
+  const std::string kinds[] = {std::string(first_field) + "/AA<<" + actions + ">>", "/FT/Tx",
+                               "/FT/Tx/AA<</C<</S/JavaScript/JS(count)>>>>"};
+  int bottom = 150;
+  for (const std::string& kind : kinds) {
+    fields += pdf.Add("<</Subtype/Widget/DA(/F 9 Tf)/T(f" + std::to_string(bottom) + ")/Rect[10 " +
+                      std::to_string(bottom) + " 110 " + std::to_string(bottom + 20) + "]" + kind +
+                      std::string(more) + ">>") +
+              " ";
+    bottom -= 50;
+  }
+  pdf.AddPage("", "/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/CO[" + fields + "]/DR<</Font<</F " + font + ">>>>>>");
+  return pdf.Build();
+}
+
+constexpr CJXQ_PointF kFirst{20, 160}, kSecond{20, 110};
+
+void Click(test::FormSession& session, IJXQ_Page* page, CJXQ_PointF at) {
+  const auto view = [&] { return session.sdk().GetPageViewIfAny(page); };
+  if (view()) view()->OnMouseMove(at, 0);
+  if (view()) view()->OnLButtonDown(at, 0);
+  if (view()) view()->OnLButtonUp(at, 0);
+}
+
+void UseFields(test::FormSession& session, IJXQ_Page* page) {
+  const auto view = [&] { return session.sdk().GetPageViewIfAny(page); };
+  Click(session, page, kFirst);
+  for (const char32_t character : {U'a', U'b', U' '}) {
+    if (view()) view()->OnChar(character, 0);
+  }
+  if (view()) view()->OnKeyDown(0x28, 0);  // down
+  Click(session, page, kSecond);
+  if (view()) view()->OnChar(U'c', 0);
+  if (view()) view()->OnMouseMove({190, 10}, 0);
+  session.sdk().KillFocusAnnot();
+}
+
+// Whatever a script does to the widget that has started it, nothing touches the widget afterwards. What this
+// finds are crashes, and under ASan or valgrind also what does not crash.
+TEST(FormFiller, ScriptsMayPullTheGroundAway) {
+  constexpr const char* kFields[] = {"/FT/Tx/V(old)", "/FT/Btn", "/FT/Ch/Ff 131072/Opt[(a)(b)]",
+                                     "/FT/Ch/Ff 393216/Opt[(a)(b)]", "/FT/Ch/Opt[(a)(b)]"};
+  using Deed = std::function<void(test::FormSession&, IJXQ_Page*)>;
+  const std::pair<const char*, Deed> deeds[] = {
+      {"removes the field",
+       [](test::FormSession& session, IJXQ_Page*) {
+         if (session.Field(u"f150")) session.RemoveField(u"f150");
+       }},
+      {"closes the page",
+       [](test::FormSession& session, IJXQ_Page* page) { session.sdk().RemovePageView(page); }},
+      {"moves the focus",
+       [](test::FormSession& session, IJXQ_Page*) {
+         session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f100"));
+       }},
+      {"resets the form",
+       [](test::FormSession& session, IJXQ_Page*) {
+         session.form().GetInterForm().InterFormResetFields({}, pdf::Notify::Yes);
+       }},
+  };
+  for (const char* const field : kFields) {
+    const std::string form = FormOf(field);
+    for (const auto& [what, deed] : deeds) {
+      for (const char16_t* const trigger : {u"E", u"X", u"D", u"U", u"Fo", u"Bl", u"K", u"V", u"C", u"F"}) {
+        SCOPED_TRACE(std::string(field) + " " + what + " in " + static_cast<char>(trigger[0]));
+        test::FormSession session(form);
+        IJXQ_Page* const page = session.Open(0).page;
+        bool has_run = false;
+        session.scripts[trigger] = [&, deed = deed](const ScriptEvent&) {
+          if (!std::exchange(has_run, true)) deed(session, page);
+        };
+        UseFields(session, page);
+        const bool is_calculated = form.find("/FT/Btn") == form.npos && form.find("/FT/Ch/Opt") == form.npos;
+        EXPECT_EQ(has_run, trigger[0] != u'C' || is_calculated);
+        if (session.sdk().GetPageViewIfAny(page)) {
+          // The other field works on, maybe also with what was meant for the first.
+          EXPECT_NE(session.Value(u"f100").find(u'c'), std::u16string::npos);
+        }
+      }
+    }
+  }
+}
+
+TEST(FormFiller, ATypedValueIsAskedForOnceAndCalculatedOnce) {
+  test::FormSession session(FormOf("/FT/Tx"));
+  IJXQ_Page* const page = session.Open(0).page;
+  std::vector<std::string> events;
+  const auto note = [&](const char* what) {
+    return [&events, what](const ScriptEvent& event) {
+      events.push_back(std::string(what) + " " + std::string(event.data->value.UTF8Encode()) + "+" +
+                       std::string(event.data->change.UTF8Encode()) + (event.data->will_commit ? "!" : ""));
+      if (event.data->change == u"b") event.data->result = false;
+      if (event.data->change == u"a") event.data->change = u"A";
+    };
+  };
+  session.scripts[u"K"] = note("K");
+  session.scripts[u"V"] = note("V");
+  session.scripts[u"count"] = note("C");
+  UseFields(session, page);
+  EXPECT_EQ(session.Value(u"f150"), u"A ");
+  EXPECT_THAT(events, testing::ElementsAre("K +a", "K A+b", "K A+ ", "K A +!", "V A +", "C +", "C +"));
+}
+
+TEST(FormFiller, PopupsOpenWhereThereIsRoom) {
+  struct Case {
+    const char* what;
+    int bottom, rotation;
+    float minimum, maximum, width;
+    bool upward;
+    float height;
+  };
+  const Case cases[] = {
+      {"below", 300, 0, 0, 100, 0, false, 100},
+      {"no higher than usual", 180, 0, 150, 200, 0, false, 150},
+      {"more room above", 50, 0, 0, 300, 0, true, 140},
+      {"nowhere enough", 50, 0, 400, 500, 0, true, 330},
+      {"on its head", 50, 180, 0, 100, 0, false, 100},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string field =
+        pdf.Add("<</Subtype/Widget/T(f)/FT/Ch/Ff 131072/Rect[10 " + std::to_string(c.bottom) + " 110 " +
+                std::to_string(c.bottom + 20) + "]/MK<</R " + std::to_string(c.rotation) + ">>>>");
+    pdf.AddPage("", "/MediaBox[0 0 200 400]/Annots[" + field + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+    test::FormSession session(pdf.Build());
+    session.Open(0);
+    const pdf::AttachedWidget attached{.widget = session.Widget(u"f")};
+    const pdf::PopupPlace place = session.environment->FormFillGetOrCreateFormFiller().PlacePopup(
+        attached, c.minimum, c.maximum, c.width);
+    EXPECT_EQ(place.opens_upward, c.upward);
+    EXPECT_EQ(place.height, c.height);
+  }
+}
+
+}  // namespace
