@@ -1,9 +1,8 @@
 #pragma once
 
 // What a table with few rules has but nobody drew: the lines between its columns and rows, and the rows that
-// its text stands in. So far nothing finds any of it.
+// its text stands in.
 
-#include "layout/elements/scans/bitmap_lines.h"
 #include "layout/generators/tables/fill/measure/grid_band.h"
 #include "layout/generators/tables/table_region.h"
 
@@ -12,22 +11,18 @@ namespace layout {
 // ---- Lines
 
 // Adds those that shaded cells and rows show.
-inline void AddLinesOfShading(TableRegion&) {}
+void AddLinesOfShading(TableRegion& region);
 
-// Adds all others. False when there is no table in the region. As long as nothing is added, the drawn lines
-// must divide it both ways: some inner row and some inner column are mostly drawn.
-inline bool FillHalfRuledTable(TableRegion& region) {
-  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
-    const std::vector<int>& lines = region.rulings.positions[axis];
-    return lines.size() > 2 && std::any_of(lines.begin() + 1, lines.end() - 1, [&](int line) {
-             return 2 * CountOnLine<IsRulePixel>(region.picture(), axis, line) >
-                    LineLength(region.picture(), axis);
-           });
-  });
-}
+// Adds all others. False when there is no table in the region: as long as not all rules that find lines
+// exist, those that are drawn or added must divide it both ways.
+bool FillHalfRuledTable(TableRegion& region);
 
-// The same for a table without rulings, whose lines follow from where its text stands.
-inline bool FillBorderlessTable(TableRegion&) { return false; }
+// Both for a table whose cells are shaded. It is one in any case.
+bool FillShadedTable(TableRegion& region);
+
+// The same for a table without rulings, whose lines follow from where its text stands. So far only shading
+// shows them.
+bool FillBorderlessTable(TableRegion& region);
 
 // ---- Rows of text, from the top
 

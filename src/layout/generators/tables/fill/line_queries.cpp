@@ -90,6 +90,15 @@ std::vector<int> CollectSpanRulings(const CJXQDFLR_BorderInfoData& lines, Axis a
   return found;
 }
 
+bool AreLinesDrawn(const CJXQDFLR_BorderInfoData& lines, Axis axis, float least_length) {
+  const RunMap& lengths = lines.Lengths(axis);
+  const int last = lines.LineCount(axis) - 1;
+  return std::ranges::all_of(lines.Separators(axis),
+                             [&](int line) { return line <= 1 || line >= last || lengths.contains(line); }) &&
+         std::ranges::all_of(
+             lengths, [&](const auto& line) { return static_cast<float>(line.second) >= least_length; });
+}
+
 std::optional<CJXQDFLR_IntRange> FindEnclosingPositions(std::vector<int> positions, Axis axis,
                                                         const PixelRect& box) {
   const CJXQDFLR_IntRange across = Along(box, Other(axis));

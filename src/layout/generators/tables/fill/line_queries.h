@@ -23,6 +23,10 @@ inline std::vector<int> CollectRulingPositionsInRect(const CJXQDFLR_BorderInfoDa
 // The same as the first, with the edges of text that was cut out of the table.
 std::vector<int> CollectSpanRulings(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span);
 
+// All lines were measured, but for those at the edges of the picture; and what was measured is at least that
+// long.
+bool AreLinesDrawn(const CJXQDFLR_BorderInfoData& lines, Axis axis, float least_length);
+
 // Neighbours in the list, sorted, that have the box between them.
 std::optional<CJXQDFLR_IntRange> FindEnclosingPositions(std::vector<int> positions, Axis axis,
                                                         const PixelRect& box);

@@ -4,8 +4,7 @@
 
 namespace layout {
 
-// Adds the lines that a ruled table has but nobody drew. False when it turns out to be no table. So far there
-// is nothing that finds such lines.
-inline bool FillRuledTable(TableRegion&) { return true; }
+// Adds the lines that a ruled table has but nobody drew. False when it turns out to be no table.
+bool FillRuledTable(TableRegion& region);
 
 }  // namespace layout

@@ -54,7 +54,7 @@ bool CJXQDFLR_BorderlessTableGenerator::Run(Attempt& attempt) {
   ExtractRulingLines(region, {.accept_single_lines = true});
   const bool has_ruled_head = HasBrokenHeaderColumns(region) || HasTopAndHeaderRules(region);
   // With a ruled head all rules count, else only the long ones.
-  FillPlan plan{.least_run = {0, 0}, .fill = FillHalfRuledTable, .least_lines = 2, .review = false};
+  FillPlan plan{.least_run = {0, 0}, .fill = FillShadedTable, .least_lines = 2, .review = false};
   if (!has_ruled_head) {
     plan.least_run = {0.9f, 0.5f};
     plan.fill = FillBorderlessTable;

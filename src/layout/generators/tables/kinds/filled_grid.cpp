@@ -1,7 +1,6 @@
 #include "layout/generators/tables/kinds/filled_grid.h"
 
 #include "layout/generators/tables/cells/grid_cells.h"
-#include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -37,7 +36,6 @@ void AddBitmapEdgeRulings(TableRegion& region) {
 bool BuildFilledGrid(TableRegion& region, const FillPlan& plan) {
   FindLongRules(region, plan.least_run);
   AddBitmapEdgeRulings(region);
-  AddLinesOfShading(region);
   plan.fill(region);
   if (plan.review) ReviewRulingGrid(region, /*check_adjacency=*/false);
   MarkRulingLinesInBitmap(region);

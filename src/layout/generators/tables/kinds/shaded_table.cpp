@@ -123,8 +123,8 @@ bool HasCleanColours(TableRegion& region) {
 }
 
 bool BuildShadedCells(TableRegion& region) {
-  constexpr PerEdition<FillPlan> kPlan{.full = {{0.5f, 0.5f}, FillHalfRuledTable},
-                                       .lite = {{0.7f, 0.5f}, FillHalfRuledTable}};
+  constexpr PerEdition<FillPlan> kPlan{.full = {{0.5f, 0.5f}, FillShadedTable},
+                                       .lite = {{0.7f, 0.5f}, FillShadedTable}};
   return BuildFilledGrid(region, kPlan[region.edition()]);
 }
 

@@ -86,7 +86,7 @@ bool HasFillBands(TableRegion& region) {
 }
 
 bool BuildStripedCells(TableRegion& region) {
-  return BuildFilledGrid(region, {.least_run = {0.9f, 0.5f}, .fill = FillHalfRuledTable});
+  return BuildFilledGrid(region, {.least_run = {0.9f, 0.5f}, .fill = FillShadedTable});
 }
 
 constexpr Rule<bool(TableRegion&)> kIsStripedTable[] = {

@@ -1,0 +1,115 @@
+#include "layout/generators/tables/fill/fill_pass.h"
+
+#include "base/numbers.h"
+#include "layout/generators/tables/fill/column_rules.h"
+#include "layout/generators/tables/fill/region_checks.h"
+#include "layout/generators/tables/fill/row_rules.h"
+
+namespace layout {
+namespace {
+
+constexpr int kLeastPart = 4;  // pixels: less is the gap of a double line
+constexpr int kThinHeader = 14;
+
+// From each of the first lines to the last one, for as many as `count`.
+std::vector<CJXQDFLR_IntRange> PartsFrom(std::span<const int> lines, size_t first, int count) {
+  std::vector<CJXQDFLR_IntRange> parts;
+  for (size_t i = first; i + 1 < lines.size() && static_cast<int>(parts.size()) < count; ++i)
+    parts.push_back({lines[i], lines.back()});
+  return parts;
+}
+
+template <class Visit>
+void ForEachPart(const Area& area, Axis axis, std::span<const CJXQDFLR_IntRange> parts, Visit visit) {
+  for (const CJXQDFLR_IntRange& part : parts) {
+    const CJXQDFLR_IntRange inside = part.Intersection(area.Span(axis));
+    if (inside.HasLength() && inside.Length() >= kLeastPart) visit(area.Part(axis, inside));
+  }
+}
+
+float Count(size_t count) { return static_cast<float>(count); }
+
+// Every second column of the body, or more, has text that leaves a gap.
+bool HasDividedColumns(const Area& body) {
+  const std::vector<Area> columns = body.Columns();
+  const auto divided =
+      std::ranges::count_if(columns, [](const Area& column) { return !IsSingleColumnCell(column); });
+  return static_cast<ptrdiff_t>(columns.size()) < 2 * divided;
+}
+
+// All lines are drawn from end to end but for those at the sides, and no row is much taller than the others.
+bool IsDrawnGrid(const Area& part) {
+  const CJXQDFLR_BorderInfoData& lines = part.lines();
+  const std::vector<int>&rows = part.Lines(kRowLines), &columns = part.Lines(kColumnLines);
+  const RunMap &row_lengths = lines.Lengths(kRowLines), &column_lengths = lines.Lengths(kColumnLines);
+  if (!IsFullGrid(lines, part.box()) || rows[1] - rows[0] > kThinHeader ||
+      rows.size() != row_lengths.size() || columns.size() > column_lengths.size() + 2) {
+    return false;
+  }
+  const int row_count = static_cast<int>(rows.size()) - 1;
+  for (size_t i = 1; i < rows.size(); ++i) {
+    if (2 * part.Height() < row_count * (rows[i] - rows[i - 1])) return false;
+  }
+  const CJXQDFLR_IntRange sides = part.Span(Axis::X);
+  return std::ranges::all_of(columns, [&](int column) {
+    return column_lengths.contains(column) ||
+           (column == columns.front() && std::abs(column - sides.begin) <= 1) ||
+           (column == columns.back() && std::abs(column - sides.end) <= 1);
+  });
+}
+
+}  // namespace
+
+int ChooseRowRerunCount(const Area& part, int count) {
+  const std::vector<int>& rows = part.Lines(kRowLines);
+  if (rows.size() < 3 || part.Lines(kColumnLines).size() < 2) return count;
+  const RunMap& lengths = part.lines().Lengths(kRowLines);
+  if (lengths.size() == 3 && rows[1] - rows[0] <= kThinHeader) {
+    if (!lengths.contains(rows[0]) || !lengths.contains(rows[1]) || !lengths.contains(rows.back()))
+      return count;
+    return HasDividedColumns(part.Part(Axis::Y, {rows[1], rows.back()})) ? count : 1;
+  }
+  return IsDrawnGrid(part) ? 0 : count;
+}
+
+void FillGrid(Fill& fill, const Area& part) {
+  constexpr float kFirstLines = 0.2f;
+  constexpr int kMostRows = 3, kMostColumns = 2;
+  const auto count_lines = [&](Axis axis) { return fill.lines.Records(axis).size(); };
+  const PerAxis<size_t> before{count_lines(Axis::X), count_lines(Axis::Y)};
+  const auto has_new = [&](Axis axis) { return count_lines(axis) > before[axis]; };
+
+  fill.pass_top_row = fill.fill_box.y;
+  DetectColumnSeparators(fill, part);
+  if (has_new(kColumnLines)) SplitFirstColumn(fill, part);
+  const bool whole = ShouldFillWholeTable(fill, part);
+  if (whole) {
+    FillRows(fill, part);
+  } else {
+    FillBesideRowHeaderColumn(fill, part);
+  }
+
+  const std::vector<int> rows = part.Lines(kRowLines);
+  const int row_parts = std::min(base::CeilToInt(kFirstLines * Count(rows.size())) + 1, kMostRows);
+  std::vector<CJXQDFLR_IntRange> parts =
+      PartsFrom(rows, has_new(kColumnLines) ? 0 : 1, ChooseRowRerunCount(part, row_parts));
+  const TableKind kind = fill.region().kind;
+  if (!has_new(kColumnLines) && rows.size() >= 2 && kind != TableKind::kHalfRuled &&
+      kind != TableKind::kHalfShaded) {
+    parts = {{rows[1], rows.back()}};
+  }
+  ForEachPart(part, Axis::Y, parts, [&](const Area& lower) {
+    const Area alone = lower.box() == part.box() ? lower : lower.Alone();
+    if (!alone.content().IsEmpty()) DetectColumnSeparators(fill, alone);
+  });
+
+  if (!whole) return;
+  const std::vector<int> columns = part.Lines(kColumnLines);
+  const int column_parts = std::min(base::FloorToInt(kFirstLines * Count(columns.size())) + 1, kMostColumns);
+  parts = PartsFrom(columns, has_new(kRowLines) ? 0 : 1, column_parts);
+  ForEachPart(part, Axis::X, parts, [&](const Area& right) { FillRows(fill, right); });
+  if (column_parts + 1 < static_cast<int>(columns.size()))
+    FillRecordedBands(fill, part, parts, {columns[column_parts], columns.back()});
+}
+
+}  // namespace layout

@@ -1,0 +1,29 @@
+#pragma once
+
+// The shaded areas of a region, as boxes. Areas that touch are one.
+
+#include "layout/generators/tables/fill/border_fill_generator.h"
+
+namespace layout {
+
+// All paths and images that are no rules; from top to bottom. With `only_boxes`, paths must be rectangles.
+// The first caller decides that, since the boxes are kept.
+const FillBoxes& GetPathBoxes(Fill& fill, bool only_boxes);
+// Coloured fills, but for white ones. Also known as GetColouredPathBoxes.
+const FillBoxes& GetFillBoxes(Fill& fill);
+
+// The boxes of paths and images that were painted as areas; none when there are others among the elements.
+FillBoxes MergeFillBoxes(const CJXQDFLR_BorderInfoData& lines, ElementSpan elements);
+// The same for all of the region, but only where parts that touch fill their common box.
+FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes);
+
+void SortBoxesByTop(FillBoxes& boxes);
+
+// One of the boxes contains `box` and spans at least these shares of the table's width, or of its height.
+// Also known as IsInsideOversizedRect.
+bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, const PixelRect& box,
+                      float width_share, float height_share);
+// Within shading that is the ground of several cells.
+bool IsInsideLargeFill(Fill& fill, const PixelRect& box);
+
+}  // namespace layout

@@ -1,0 +1,18 @@
+#pragma once
+
+// On which pixel lines do shaded areas begin and end, and where is that on the page?
+
+#include "layout/generators/tables/fill/border_fill_generator.h"
+
+namespace layout {
+
+// Of filled paths without many curves; of the grounds behind the region when it has none. Also known as
+// CollectElementEdges, UpdateRulingStatistics.
+void TallyFillEdges(Fill& fill);
+// Also known as GetEdgePageCoord.
+std::optional<float> PixelLineCoordinate(const Fill& fill, Axis axis, int line);
+
+// What lies on the grounds beside the section that contain it. Also known as CollectBackgroundSections.
+ElementList FindOverlappingBackgroundContent(const CJXQDFLR_StructureElement& section);
+
+}  // namespace layout
