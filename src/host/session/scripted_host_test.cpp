@@ -173,6 +173,19 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
   }
 }
 
+// The field grows to the page's edge, and then scrolls.
+TEST(FillingIn, TakesMoreLinesThanThePageHasRoomFor) {
+  UserAtAForm user;
+  user.Click(u"lines");
+  std::u16string stored;
+  for (int i = 0; i < 60; ++i) {
+    user.host.Type(i == 0 ? u"x" : u"\nx");
+    stored += i == 0 ? u"x" : u"\r\nx";
+  }
+  user.host.Commit();
+  EXPECT_EQ(user.Value(u"lines"), stored);
+}
+
 TEST(FillingIn, LookingAtFieldsChangesNone) {
   UserAtAForm user;
   for (const char16_t* const field : {u"name", u"tree", u"plant", u"lines", u"date"}) user.Click(field);

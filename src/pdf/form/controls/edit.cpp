@@ -14,9 +14,9 @@
 namespace edit_style = pdf::edit_style;
 
 // One step that the edit engine can undo, on the application's stack.
-class CPWL_Edit::UndoAction final : public IJXQPDF_EditUndoRedo {
+class CPWL_Edit_UndoAction final : public IJXQPDF_EditUndoRedo {
  public:
-  explicit UndoAction(std::weak_ptr<CPWL_Edit*> edit) : edit_(std::move(edit)) {}
+  explicit CPWL_Edit_UndoAction(std::weak_ptr<CPWL_Edit*> edit) : edit_(std::move(edit)) {}
 
   bool Undo() override {
     const auto edit = edit_.lock();
@@ -231,7 +231,7 @@ void CPWL_Edit::PasteText() {
 }
 
 void CPWL_Edit::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
-  if (recorder_ && self_) recorder_->Record(std::make_unique<UndoAction>(self_));
+  if (recorder_ && self_) recorder_->Record(std::make_unique<CPWL_Edit_UndoAction>(self_));
 }
 
 // ---- Mouse ----

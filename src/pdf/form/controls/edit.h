@@ -88,8 +88,6 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   void SetHScrollNeeded(bool needed) override { overflows_horizontally_ = needed; }
 
  private:
-  class UndoAction;
-
   void ApplyStyle();
   bool MayCopy() const { return !HasFlag(pdf::edit_style::kPassword | pdf::edit_style::kNoCopy); }
   bool IsInText(CJXQ_PointF point) const;

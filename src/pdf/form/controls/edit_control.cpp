@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/controls/scroll_bar.h"
@@ -267,11 +268,23 @@ bool CPWL_EditCtrl::Grows() const {
   return IsMultiLine() && GetAppearanceState() == pdf::ControlState::Pressed && edit_.GetTotalWords() > 0;
 }
 
+float CPWL_EditCtrl::GetPageBottom() const {
+  const pdf::AttachedWidget* const attached = GetAttachedData();
+  const CJXQPDF_Page* const page =
+      attached && attached->view ? attached->view->PageViewGetPDFPage() : nullptr;
+  if (!page) return -std::numeric_limits<float>::infinity();
+  const CJXQ_Matrix to_page = GetWindowMatrix() * attached->view->view_matrix.InverseOrIdentity();
+  return to_page.InverseOrIdentity().TransformRect(page->GetBBox()).bottom;
+}
+
 void CPWL_EditCtrl::OnContentRect(const CJXQ_FloatRect& content) {
   if (!IsCreated() || !Grows()) return;
   CJXQ_FloatRect rect = CPWL_Wnd::GetWindowRect();
   const auto frame = static_cast<float>(GetBorderWidth() + GetInnerFrameWidth());
-  const float bottom = std::min(content.bottom - frame, initial_.bottom);
+  const float wanted = std::min(content.bottom - frame, initial_.bottom);
+  const float bottom = std::max(wanted, std::min(GetPageBottom(), initial_.bottom));
+  is_at_page_edge_ = wanted < bottom - kEditTolerance;
+  edit_.EnableScroll(is_at_page_edge_);
   if (std::abs(bottom - rect.bottom) < kEditTolerance) return;
   rect.bottom = bottom;
   Move(rect, /*reposition=*/true, /*repaint=*/true);
@@ -294,7 +307,7 @@ void CPWL_EditCtrl::OnVertScrollRange(const pdf::ScrollRange& range) {
         {range.content_begin, range.content_end, plate, range.big_step, range.small_step});
   }
   if (GetAppearanceState() == pdf::ControlState::Pressed) {
-    SetVScrollNeeded(!Grows() && content > plate + kEditTolerance);
+    SetVScrollNeeded((is_at_page_edge_ || !Grows()) && content > plate + kEditTolerance);
   } else {
     SetVScrollNeededIdle(!range.is_empty && content > plate + GetFontSize() / 3 + kEditTolerance);
   }

@@ -55,7 +55,8 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void SetFontSize(float size) override { edit_.SetFontSize(size, /*paint=*/true); }
   virtual void SetTextScaleReference(float value) { edit_.SetUserFloat(value); }
 
-  // While it is edited, a field of several lines grows downwards with its text.
+  // While it is edited, a field of several lines grows downwards with its text, as far as the page goes. Then
+  // it scrolls.
   bool HasGrown() const { return CPWL_Wnd::GetWindowRect().bottom != initial_.bottom; }
   void SetGrowthLock(bool locked) { growth_lock_ = locked; }
   void SetScrollLock(bool locked) { scroll_lock_ = locked; }
@@ -91,6 +92,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void OnInvalidateRect(const CJXQ_FloatRect& rect) override { InvalidateRect(&rect); }
 
   bool Grows() const;
+  float GetPageBottom() const;
   void ReplaceComposition(std::u16string_view text);
 
   CJXQ_Edit edit_;
@@ -98,6 +100,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   CJXQ_FloatRect initial_;
   bool pressed_ = false;  // inside the text, and not yet released
   bool growth_lock_ = false, scroll_lock_ = false;
+  bool is_at_page_edge_ = false;  // it cannot grow any more
   bool composing_ = false;
   int composition_begin_ = 0, composition_end_ = 0;
 };

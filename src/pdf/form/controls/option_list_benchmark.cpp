@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "host/own_host.h"
 #include "pdf/form/controls/list_box.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "testing/test_document.h"
@@ -8,6 +9,7 @@ namespace {
 
 // A list of all the places in a country.
 void OpenListOf20000(benchmark::State& state) {
+  host::InstallOwnHost();
   test::TestDocument document;
   CPWL_FontMap fonts(*document);
   CPWL_CreateParams params;

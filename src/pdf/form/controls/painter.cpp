@@ -170,4 +170,67 @@ void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, i
   }
 }
 
+// ---- Shadows ----
+
+namespace {
+
+constexpr int kArgbBytes = 4;
+
+// Each pixel becomes the mean of those around it. It sees those before it already blurred.
+void BlurLine(uint8_t* first, size_t stride, int count, std::span<const float> weights) {
+  const int radius = static_cast<int>(weights.size()) / 2;
+  for (int i = 0; i < count; ++i) {
+    std::array<float, kArgbBytes> sums{};
+    float total = 0;
+    for (int k = std::max(i - radius, 0); k <= std::min(i + radius, count - 1); ++k) {
+      const float weight = weights[k - i + radius];
+      total += weight;
+      for (int c = 0; c < kArgbBytes; ++c) sums[c] += weight * static_cast<float>(first[k * stride + c]);
+    }
+    for (int c = 0; c < kArgbBytes; ++c) first[i * stride + c] = static_cast<uint8_t>(sums[c] / total);
+  }
+}
+
+std::vector<float> GaussianWeights(int radius) {
+  const float sigma = static_cast<float>(radius) / 2.57f;
+  std::vector<float> weights;
+  for (int i = -radius; i <= radius; ++i)
+    weights.push_back(std::exp(-static_cast<float>(i * i) / (2 * sigma * sigma)));
+  return weights;
+}
+
+}  // namespace
+
+void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour,
+                 float blur_radius) {
+  constexpr Argb kWhite = 0xFFFFFFFF;
+  constexpr float kWidestBlur = 100;
+  const int radius = static_cast<int>(std::lround(std::min(blur_radius, kWidestBlur)));
+  if (radius <= 0) return;
+  CJXQ_RenderDevice& device = canvas.device();
+  const CJXQ_IntRect screen{0, 0, device.width(), device.height()};
+  CJXQ_FloatRect area = canvas.matrix().TransformRect(rect);
+  const CJXQ_IntRect inside = area.GetOuterRect().Intersected(screen);
+  area.Inflate(static_cast<float>(radius), static_cast<float>(radius));
+  const CJXQ_IntRect around = area.GetOuterRect().Intersected(screen);
+
+  CJXQ_DIBitmap covered, shadow;
+  if (!covered.Create(inside.Width(), inside.Height(), DIB_Argb32)) return;
+  covered.Clear(kWhite);
+  device.ReadBitmap(covered, inside.left, inside.top);
+  if (!shadow.Create(around.Width(), around.Height(), DIB_Argb32)) return;
+  shadow.Clear(kWhite);
+  CJXQ_IntRect core = inside;
+  core.Offset(-around.left, -around.top);
+  for (int y = core.top; y < core.bottom; ++y) {
+    for (int x = core.left; x < core.right; ++x) shadow.SetPixel(x, y, canvas.ToArgb(colour));
+  }
+  const std::vector<float> weights = GaussianWeights(radius);
+  for (int y = 0; y < shadow.height(); ++y) BlurLine(shadow.RowAt(y), kArgbBytes, shadow.width(), weights);
+  for (int x = 0; x < shadow.width(); ++x)
+    BlurLine(shadow.RowAt(0) + x * kArgbBytes, shadow.pitch(), shadow.height(), weights);
+  device.DrawBitmap(shadow, around.left, around.top);
+  device.DrawBitmap(covered, inside.left, inside.top);
+}
+
 }  // namespace pdf

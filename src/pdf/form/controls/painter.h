@@ -17,6 +17,7 @@ class ScreenCanvas final : public Canvas {
   CJXQ_RenderDevice& device() const { return device_; }
   const CJXQ_Matrix& matrix() const { return matrix_; }
   bool IsMirrored() const;  // light and dark have changed places
+  uint32_t ToArgb(const CPWL_Color& colour) const;
 
   bool IsScreen() const override { return true; }
   void Fill(const CJXQ_PathData& path, const CPWL_Color& colour, FillRule rule = FillRule::Winding) override;
@@ -26,7 +27,6 @@ class ScreenCanvas final : public Canvas {
  private:
   void PushClip(const CJXQ_FloatRect& rect) override;
   void PopClip() override;
-  uint32_t ToArgb(const CPWL_Color& colour) const;
 
   CJXQ_RenderDevice& device_;
   const CJXQ_Matrix matrix_;
@@ -60,5 +60,8 @@ void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const CPWL_Color& c
                          float scale);
 // Horizontal lines from one grey, 0 to 255, to another, from the bottom up.
 void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last);
+// Around the rectangle only; what it covers stays as it is. The radius counts in pixels.
+void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Color& colour,
+                 float blur_radius);
 
 }  // namespace pdf

@@ -1,0 +1,46 @@
+#include "pdf/form/controls/painter.h"
+
+#include <gmock/gmock.h>
+
+#include "graphics/device/render_device.h"
+
+namespace {
+
+TEST(Painter, AShadowLiesAroundItsBoxOnly) {
+  constexpr pdf::Argb kWhite = 0xFFFFFFFF, kRed = 0xFFFF0000;
+  CJXQ_DIBitmap picture;
+  ASSERT_TRUE(picture.Create(60, 60, DIB_Rgb32));
+  picture.Clear(kWhite);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  device.FillRect({20, 20, 40, 40}, kRed);
+  pdf::ScreenCanvas canvas(device, {1, 0, 0, -1, 0, 60});
+  PaintShadow(canvas, {20, 40, 20, 40}, pdf::GrayColor(0), 5);
+  EXPECT_EQ(picture.GetPixel(20, 39) | 0xFF000000, kRed);
+  const auto level = [&](int x, int y) { return static_cast<int>(picture.GetPixel(x, y) & 0xFF); };
+  EXPECT_LT(level(18, 30), 200);
+  EXPECT_LT(level(18, 30), level(16, 30));
+  EXPECT_LT(level(30, 41), 220);
+  EXPECT_EQ(level(12, 30), 255);
+}
+
+TEST(Painter, BordersLieInsideTheirRectangleAndClip) {
+  CJXQ_DIBitmap picture;
+  ASSERT_TRUE(picture.Create(40, 40, DIB_Rgb32));
+  picture.Clear(0xFFFFFFFF);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  pdf::ScreenCanvas canvas(device, {1, 0, 0, -1, 0, 40});
+  {
+    const auto clip = canvas.Clip({0, 20, 0, 40});
+    pdf::WidgetBorder border;
+    border.width = 2;
+    border.colour = pdf::HexColour(0x0000FF);
+    DrawBorder(canvas, {10, 30, 10, 30}, border);
+  }
+  const auto is_blue = [&](int x, int y) { return (picture.GetPixel(x, y) & 0xFFFFFF) == 0xFF; };
+  EXPECT_TRUE(is_blue(10, 20) && is_blue(11, 20) && is_blue(15, 29));
+  EXPECT_FALSE(is_blue(9, 20) || is_blue(12, 20) || is_blue(29, 20));  // the last one is clipped
+}
+
+}  // namespace
