@@ -42,6 +42,14 @@ CJXQDFLR_RangeList UniteIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFL
   return both;
 }
 
+bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+  const std::span<const Range> first = a.Stored(), second = b.Stored();
+  for (size_t i = 0, j = 0; i < first.size() && j < second.size(); ++(first[i].hi < second[j].hi ? i : j)) {
+    if (first[i].Intersection(second[j]).HasLength()) return true;
+  }
+  return false;
+}
+
 CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   CJXQDFLR_RangeList common(a.forward);
   const std::span<const Range> first = a.Stored(), second = b.Stored();

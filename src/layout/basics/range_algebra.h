@@ -15,6 +15,8 @@ namespace layout {
 CJXQDFLR_RangeList UniteIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // What both cover. Ranges that only touch share nothing.
 CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
+// Whether that list would hold anything.
+bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // What `b` leaves of `a`.
 CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 void IntervalListAddDifference(CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& a,

@@ -94,6 +94,7 @@ bool BasicRangeList<Range>::Equals(const BasicRangeList& other) const {
 
 template <class Range>
 Range BasicRangeList<Range>::Extent() const {
+  if (is_apart_ && !IsEmpty()) return {items_[0].Low(), items_[Count() - 1].High()};
   Range extent;
   for (const Range& range : items_) extent.Union(range);
   return extent;
@@ -139,6 +140,8 @@ int BasicRangeList<Range>::ExtremeGapIndex(Extreme which) const {
 template <class Range>
 void BasicRangeList<Range>::InsertRange(Range range) {
   if (!range.IsValid()) return;
+  // Mostly what comes next.
+  if (items_.empty() || items_[items_.size() - 1].High() < range.Low()) return items_.push_back(range);
   const auto lies_below = [&](const Range& item) { return item.High() < range.Low(); };
   const size_t first = std::ranges::partition_point(items_, lies_below) - items_.begin();
   size_t last = first;
@@ -156,7 +159,7 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   if (other.IsEmpty()) return false;
   const int added = other.Count();  // `other` may be this list
   // A long list often gains a few ranges, again and again.
-  if (added < Count() / 4 && AreApart(items_)) {
+  if (added < Count() / 4 && (is_apart_ || AreApart(items_))) {
     for (const Range& range : other.items_) InsertRange(range);
     return true;
   }
@@ -175,12 +178,15 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
     std::ranges::sort(items_, {}, &Range::Low);
   }
   CloseGaps(items_, [](const Range& lower, const Range& upper) { return upper.Low() <= lower.High(); });
+  is_apart_ = true;
   return several;
 }
 
 template <class Range>
 void BasicRangeList<Range>::SetAt(int index, const Range& range) {
-  if (index >= 0 && index < Count()) items_[FlipIndex(index)] = range;
+  if (index < 0 || index >= Count()) return;
+  items_[FlipIndex(index)] = range;
+  is_apart_ = false;
 }
 
 template <class Range>

@@ -87,7 +87,10 @@ class BasicRangeList {
   bool AddAll(const BasicRangeList& other);
   // Stores the range behind the others as it is, for lists whose ranges may touch or overlap. The searches
   // and InsertRange need the ascending order.
-  void Append(const Range& range) { items_.push_back(range); }
+  void Append(const Range& range) {
+    is_apart_ = is_apart_ && range.IsValid() && (IsEmpty() || items_[Count() - 1].High() < range.Low());
+    items_.push_back(range);
+  }
 
   // An index outside the list changes nothing.
   void SetAt(int index, const Range& range);
@@ -95,7 +98,10 @@ class BasicRangeList {
   void MergeWithNext(int index);
   void MergeCloserThan(Value distance);
   void RemoveShorterThan(Value length);
-  void Clear() { items_.clear(); }
+  void Clear() {
+    items_.clear();
+    is_apart_ = true;
+  }
 
   // ---- The same operations under the names that say which kind of list they expect
 
@@ -120,6 +126,8 @@ class BasicRangeList {
   Range StoredGap(int index) const { return {items_[index].High(), items_[index + 1].Low()}; }
 
   base::InlineVector<Range, 8> items_;
+  // The ranges are known to ascend, and neither overlap nor touch.
+  bool is_apart_ = true;
 };
 
 using CJXQDFLR_RangeList = BasicRangeList<CJXQDFLR_FloatRange>;

@@ -55,38 +55,25 @@ bool ExceedsAllowance(const Range& common, const Range& gap, const Range& probe,
   return common.Length() > std::min(width, std::min(gap.Length(), probe.Length()) * 0.5f);
 }
 
-}  // namespace
-
-// ---- Two projections
-
-bool OverlapWalk::Next() {
-  if (++index_ >= items_.Count()) return false;
-  FindPartner();
-  return true;
-}
-
-void OverlapWalk::FindPartner() {
-  const Range item = Item();
-  for (; cursor_ < others_.Count(); ++cursor_) {
-    const Range other = OtherAtCursor();
-    const bool lies_ahead = items_.forward ? other.lo >= item.hi : other.hi <= item.lo;
-    if (lies_ahead || IntervalsOverlap(item, other, touching_)) break;
+// Both lists ascend, so the gaps are looked through side by side: long columns of text are compared often.
+bool AnyWideGapLacksPartner(std::span<const Range> ranges, std::span<const Range> others, float width) {
+  size_t next = 1;  // the first gap of the others, by what follows it, that does not end before this one
+  for (size_t i = 1; i < ranges.size(); ++i) {
+    const Range gap{ranges[i - 1].hi, ranges[i].lo};
+    if (!(gap.Length() >= width)) continue;
+    while (next < others.size() && others[next].lo < gap.lo) ++next;
+    bool has_partner = false;
+    for (size_t k = next; k < others.size() && others[k - 1].hi <= gap.hi && !has_partner; ++k) {
+      const Range other{others[k - 1].hi, others[k].lo};
+      has_partner = other.IsValid() && other.Length() >= width &&
+                    ExceedsAllowance(gap.Intersection(other), other, gap, width);
+    }
+    if (!has_partner) return true;
   }
+  return false;
 }
 
-std::optional<Range> OverlapWalk::Partner() const {
-  const Range other = OtherAtCursor();
-  return IntervalsOverlap(Item(), other, touching_) ? std::optional(other) : std::nullopt;
-}
-
-void OverlapWalk::DropPartner() {
-  ++cursor_;
-  FindPartner();
-}
-
-Range OverlapWalk::OtherAtCursor() const {
-  return others_.At(items_.forward == others_.forward ? cursor_ : others_.Count() - 1 - cursor_);
-}
+}  // namespace
 
 void SetIntervalListOrder(CJXQDFLR_RangeList& list, Axis axis, WritingDirection direction) {
   if (direction == WritingDirection::kLeftToRight) list.forward = axis == Axis::X;
@@ -245,6 +232,8 @@ bool IntervalListAnyGapWiderThan(const CJXQDFLR_RangeList& list, const CJXQDFLR_
 
 bool IntervalListAnyWideGapUnfit(const CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& other, float width,
                                  BeyondEnds beyond_ends) {
+  if (beyond_ends == BeyondEnds::kIsNoGap)
+    return AnyWideGapLacksPartner(list.Stored(), other.Stored(), width);
   return std::ranges::any_of(Gaps(list), [&](const RangeGap& gap) {
     return gap.Width() >= width && !IntervalFitsInGap(other, gap.range, width, beyond_ends);
   });

@@ -5,6 +5,7 @@
 // Indices and neighbours follow the walking order. Where nothing is found an index is -1, a range null.
 
 #include <optional>
+#include <span>
 
 #include "base/axis.h"
 #include "layout/basics/range_gaps.h"
@@ -23,28 +24,52 @@ class OverlapWalk {
  public:
   OverlapWalk(const CJXQDFLR_RangeList& items, const CJXQDFLR_RangeList& others,
               Touching touching = Touching::DoesNotCount)
-      : items_(items), others_(others), touching_(touching) {}
+      : items_(items.Stored()), others_(others.Stored()), forward_(items.forward), touching_(touching) {}
 
-  bool Next();
+  bool Next() {
+    if (++index_ >= std::ssize(items_)) return false;
+    FindPartner();
+    return true;
+  }
 
   int Index() const { return index_; }
-  CJXQDFLR_FloatRange Item() const { return items_.At(index_); }
+  CJXQDFLR_FloatRange Item() const { return Walked(items_, index_); }
   // The first range of the other list that overlaps the item. It may serve the next item too.
-  std::optional<CJXQDFLR_FloatRange> Partner() const;
+  std::optional<CJXQDFLR_FloatRange> Partner() const {
+    const CJXQDFLR_FloatRange other = OtherAtCursor();
+    return IntervalsOverlap(Item(), other, touching_) ? std::optional(other) : std::nullopt;
+  }
   int PartnerIndex() const { return cursor_; }  // in the walking order of the items
 
   // Passes over the partner, for this item and for all that follow.
-  void DropPartner();
+  void DropPartner() {
+    ++cursor_;
+    FindPartner();
+  }
   // How much further than the item the partner reaches, in walking direction.
   float Overhang() const { return EndOf(OtherAtCursor()) - EndOf(Item()); }
 
  private:
-  void FindPartner();
-  CJXQDFLR_FloatRange OtherAtCursor() const;
-  float EndOf(const CJXQDFLR_FloatRange& range) const { return items_.forward ? range.hi : -range.lo; }
+  using Ranges = std::span<const CJXQDFLR_FloatRange>;
 
-  const CJXQDFLR_RangeList& items_;
-  const CJXQDFLR_RangeList& others_;
+  void FindPartner() {
+    const CJXQDFLR_FloatRange item = Item();
+    for (; cursor_ < std::ssize(others_); ++cursor_) {
+      const CJXQDFLR_FloatRange other = OtherAtCursor();
+      const bool lies_ahead = forward_ ? other.lo >= item.hi : other.hi <= item.lo;
+      if (lies_ahead || IntervalsOverlap(item, other, touching_)) break;
+    }
+  }
+  // Both lists are walked in the direction of the items. The null range behind the end.
+  CJXQDFLR_FloatRange Walked(Ranges ranges, size_t index) const {
+    if (index >= ranges.size()) return {};
+    return ranges[forward_ ? index : ranges.size() - 1 - index];
+  }
+  CJXQDFLR_FloatRange OtherAtCursor() const { return Walked(others_, cursor_); }
+  float EndOf(const CJXQDFLR_FloatRange& range) const { return forward_ ? range.hi : -range.lo; }
+
+  const Ranges items_, others_;
+  const bool forward_;
   Touching touching_;
   int index_ = -1;
   int cursor_ = 0;

@@ -54,8 +54,10 @@ bool AreRowsOfWords(ColumnContext& context, const ColumnBlock& a, const ColumnBl
   const int fewer = std::min(a.text_profile.Count(), b.text_profile.Count());
   if (fewer <= kManyLines) return false;
   const float word_gap = GetScaledGapTolerance(size, tolerance);
-  const int breaks = CountLinePairsBetweenBlocks(
-      context, a, b, [&](const CJXQDFLR_FloatRange& gap) { return gap.Length() > word_gap; });
+  const LineGapPairs pairs = CollectLinePairsAcrossGap(context, FloatRangeGapBetween(a.extent, b.extent),
+                                                       a.cross_extent.United(b.cross_extent));
+  const auto breaks = std::ranges::count_if(
+      pairs, [word_gap](const LineGapPair& pair) { return pair.Range().Length() > word_gap; });
   return breaks > 0.6f * std::max(a.text_profile.Count(), b.text_profile.Count());
 }
 

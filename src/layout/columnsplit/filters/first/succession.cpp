@@ -26,7 +26,7 @@ bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
 
 // Blocks that stand at different heights have no line in common, unless they were written in turns.
 bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
-  return a.extent.Intersects(b.extent) || !IntersectIntervalLists(a.profile, b.profile).IsEmpty() ||
+  return a.extent.Intersects(b.extent) || HaveCommonPart(a.profile, b.profile) ||
          (IntervalsOverlap(a.cross_extent, b.cross_extent) && !a.index_range.Intersects(b.index_range));
 }
 

@@ -1,6 +1,10 @@
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 
-#include <ranges>
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <map>
+#include <span>
 
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -16,13 +20,69 @@ namespace {
 
 // The gaps that the probe meets. Those of a line that it only touches count for a mere point.
 CJXQDFLR_IntRange GapsMeeting(const CJXQDFLR_RangeList& items, const CJXQDFLR_FloatRange& probe) {
-  const auto gaps = std::views::iota(0, items.GapCount());
-  int begin = *std::ranges::partition_point(gaps, [&](int i) { return items.GapAt(i).hi < probe.lo; });
-  int end = *std::ranges::partition_point(gaps, [&](int i) { return items.GapAt(i).lo <= probe.hi; });
+  if (items.GapCount() == 0) return {0, 0};
+  // The items of a line go from its start to its end.
+  const std::span<const CJXQDFLR_FloatRange> before = items.Stored().first(items.GapCount());
+  const std::span<const CJXQDFLR_FloatRange> after = items.Stored().subspan(1);
+  const auto ends_before = [&](const CJXQDFLR_FloatRange& item) { return item.lo < probe.lo; };
+  const auto starts_in_time = [&](const CJXQDFLR_FloatRange& item) { return item.hi <= probe.hi; };
+  int begin = static_cast<int>(std::ranges::partition_point(after, ends_before) - after.begin());
+  int end = static_cast<int>(std::ranges::partition_point(before, starts_in_time) - before.begin());
   if (begin < end && !items.GapAt(begin).Intersects(probe)) ++begin;
   if (begin < end && !items.GapAt(end - 1).Intersects(probe)) --end;
   return {begin, std::max(begin, end)};
 }
+
+void AppendLineGaps(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
+                    const std::optional<CJXQDFLR_FloatRange>& item_span, bool first, LineGapPairs& pairs) {
+  for (ColumnTextLine& line : lines) {
+    const CJXQDFLR_IntRange gaps = GapsMeeting(line.item_ranges, probe);
+    for (int i = 0; i < gaps.Length(); ++i) {
+      const LineGapPair pair{&line, first ? gaps.begin + i : gaps.end - 1 - i};
+      if (item_span &&
+          !(pair.Left().extent.Intersects(*item_span) && pair.Right().extent.Intersects(*item_span))) {
+        continue;
+      }
+      pairs.push_back(pair);
+      break;
+    }
+  }
+}
+
+// Bands are joined line by line, and each time all their lines are asked again how they break at the same few
+// gaps. So the breaks of long bands are kept.
+class KnownLineGaps {
+ public:
+  LineGapPairs Of(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
+                  const std::optional<CJXQDFLR_FloatRange>& item_span, bool first) {
+    constexpr size_t kMostProbes = 64;
+    const CJXQDFLR_FloatRange items = item_span.value_or(CJXQDFLR_FloatRange{kAnywhere, kAnywhere});
+    if (known_.size() >= kMostProbes) known_.clear();
+    Breaks& breaks = known_[{probe.lo, probe.hi, items.lo, items.hi, first ? 1.0f : 0.0f}];
+
+    ColumnTextLine *begin = lines.data(), *end = begin + lines.size();
+    const bool are_known = breaks.begin <= begin && end <= breaks.end;
+    if (breaks.begin != begin && !are_known) breaks = {begin, begin, {}};
+    if (breaks.end < end) {
+      AppendLineGaps({breaks.end, end}, probe, item_span, first, breaks.pairs);
+      breaks.end = end;
+    }
+    const auto at_line = [&](const ColumnTextLine* line) {
+      return std::ranges::lower_bound(breaks.pairs, line, {}, &LineGapPair::line);
+    };
+    return {at_line(begin), at_line(end)};
+  }
+
+ private:
+  static constexpr float kAnywhere = std::numeric_limits<float>::infinity();
+
+  struct Breaks {
+    ColumnTextLine *begin = nullptr, *end = nullptr;  // of the lines that have been asked
+    LineGapPairs pairs;
+  };
+
+  std::map<std::array<float, 5>, Breaks> known_;
+};
 
 // Whether most of the values stand at one place.
 bool IsEdgeSetAligned(const std::vector<float>& edges, float unit) {
@@ -51,20 +111,12 @@ bool IsWithin(const CJXQDFLR_FloatRange& range, float value) {
 LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                     const std::optional<CJXQDFLR_FloatRange>& item_span,
                                     const CJXQDFLR_FloatRange& band, bool first) {
+  constexpr size_t kLongBand = 16;
   LineGapPairs pairs;
-  if (!probe.IsValid()) return pairs;
-  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
-    const CJXQDFLR_IntRange gaps = GapsMeeting(line.item_ranges, probe);
-    for (int i = 0; i < gaps.Length(); ++i) {
-      const LineGapPair pair{&line, first ? gaps.begin + i : gaps.end - 1 - i};
-      if (item_span &&
-          !(pair.Left().extent.Intersects(*item_span) && pair.Right().extent.Intersects(*item_span))) {
-        continue;
-      }
-      pairs.push_back(pair);
-      break;
-    }
-  }
+  if (!probe.IsValid() || (item_span && !item_span->IsValid())) return pairs;
+  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+  if (lines.size() >= kLongBand) return context.Keep<KnownLineGaps>().Of(lines, probe, item_span, first);
+  AppendLineGaps(lines, probe, item_span, first, pairs);
   return pairs;
 }
 

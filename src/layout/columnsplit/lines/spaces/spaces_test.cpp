@@ -127,6 +127,29 @@ TEST(LineBreaks, AreFoundByPlace) {
   EXPECT_TRUE(CollectLineGapsAtProbe(region, middle, {}, top.extent).empty()) << "it only touches them";
 }
 
+// They are remembered while bands grow line by line, and others are asked about in between.
+TEST(LineBreaks, OfLongBandsAreThoseOfTheirLines) {
+  std::vector<std::string_view> drawing(40, "one    two");
+  for (size_t i = 0; i < drawing.size(); i += 3) drawing[i] = "it runs on";
+  TestRegion region_drawing(drawing);
+  ColumnContext& region = Prepared(region_drawing.section());
+  ASSERT_EQ(region.lines.size(), drawing.size());
+  const CJXQDFLR_FloatRange probe = region.lines[1].item_ranges.GapAt(0);
+  for (const CJXQDFLR_IntRange band : std::vector<CJXQDFLR_IntRange>{
+           {0, 20}, {0, 21}, {0, 33}, {0, 18}, {5, 33}, {5, 40}, {2, 30}, {0, 40}}) {
+    std::vector<int> expected, found;
+    for (int i = band.begin; i < band.end; ++i) {
+      if (i % 3 != 0) expected.push_back(i);
+    }
+    const CJXQDFLR_FloatRange rows =
+        region.lines[band.begin].extent.United(region.lines[band.end - 1].extent);
+    for (const LineGapPair& pair : CollectLineGapsAtProbe(region, probe, {}, rows)) {
+      found.push_back(pair.line->index);
+    }
+    EXPECT_EQ(found, expected) << band.begin << "-" << band.end;
+  }
+}
+
 TEST(LineBreaks, ShowTwoColumnsByTheOrderOfPainting) {
   const std::vector<std::string_view> drawing = {"one    two", "three  four"};
   for (const PaintingOrder order : {PaintingOrder::kLineByLine, PaintingOrder::kColumnByColumn}) {
