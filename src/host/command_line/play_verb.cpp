@@ -1,4 +1,19 @@
 // Plays the user of an application: clicks, keys and menus from a file, and prints what the engine asks for.
+//
+//   {"do": "click", "page": 1, "at": [x, y]}             also "right", "shift", "ctrl", "alt": true
+//   {"do": "click", "field": "order.total"}              in its middle; "widget": 2 for its second place
+//   {"do": "drag", "page": 1, "from": [x, y], "to": [x, y]}
+//   {"do": "wheel", "page": 1, "at": [x, y], "steps": -1}
+//   {"do": "key", "name": "Tab", "shift": true}          also "times"; names as in kKeys, or a capital letter
+//   {"do": "type", "text": "Zebu"}                       a line feed is Enter
+//   {"do": "compose", "text": "zh", "caret": 2}          what an input method shows until the text is typed
+//   {"do": "commit"}                                     leaves the field
+//   {"do": "menu", "choose": "Paste"}                    answers the next menu
+//   {"do": "clipboard", "text": "Zebu"}
+//   {"do": "clock", "year": 2024, "month": 3, "day": 7}
+//   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
+//   {"do": "close", "page": 1}
+//   {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
 
 #include <cstdio>
 #include <fstream>

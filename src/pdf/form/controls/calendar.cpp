@@ -244,6 +244,11 @@ void CPWL_Calendar::Draw(pdf::Canvas& canvas) {
   if (client.IsEmpty()) return;
   canvas.FillRect(client, pdf::GrayColor(1));
   pdf::StrokeRoundedRect(canvas, client, pdf::HexColour(0xE8E8E8), {});
+  CJXQ_FloatRect shade = client;
+  shade.Inflate(3, 3);
+  canvas.alpha = 1;  // hardly to be seen
+  pdf::PaintGradientLines(canvas, shade, 80, 220);
+  canvas.alpha = UINT8_MAX;
 
   const CJXQ_FloatRect grid = GridRect();
   for (int column = 0; column < kColumns; ++column) {
