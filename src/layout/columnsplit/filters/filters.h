@@ -22,7 +22,16 @@ GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
 GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart
+GapFilter CJXQDFLR_InlineDisperseGapFitler;       // between names, labels and signs that are set apart
+GapFilter CJXQDFLR_InlineGapFilter;               // a narrow blank at which the lines read on
 GapFilter CJXQDFLR_SucObjIdxGapFilter;            // written in order, and it looks like a known layout
+GapFilter CJXQDFLR_CatalogGapFilter;              // between the titles and page numbers of a contents page
+GapFilter CJXQDFLR_ListNorm_FOFilter;             // behind a column of numbers or bullets
+GapFilter CJXQDFLR_ListItem_FOFilter;             // in a list whose lines are indented
+GapFilter CJXQDFLR_MixListGap_LG_FOFilter;        // behind labels that count on from line to line
+GapFilter CJXQDFLR_Poem_FOFilter;                 // between the halves of Chinese verse
+GapFilter CJXQDFLR_UnderlineGapFilter;            // beside the underlined blanks of a form
+GapFilter CJXQDFLR_OptionGapFilter;               // between the options of a question
 
 // ---- second/: gaps between bands of lines
 

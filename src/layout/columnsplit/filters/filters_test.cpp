@@ -4,6 +4,7 @@
 
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/filters/chains.h"
+#include "layout/elements/tree/tree_edit.h"
 #include "testing/test_region.h"
 #include "testing/test_tree.h"
 
@@ -109,6 +110,79 @@ TEST(WrittenInOrder, ClosesOnlyKnownLayouts) {
        {"Body text of   the right one", "the left one   is written on", "goes on down   its own, too."}},
   };
   ExpectColumns(CJXQDFLR_SucObjIdxGapFilter, cases);
+}
+
+// One drawing whose gaps lie inside lines, and one that is nearly the same and has a gutter.
+TEST(FirstOrderFilters, KnowListsFromColumns) {
+  const std::vector<std::string_view> numbered = {
+      "1.   The first item of a list goes on", "     in a second line, below its text.",
+      "2.   The second item is short.", "3.   So is the third one, which ends it."};
+  const std::vector<std::string_view> words = {
+      "Anna    The first item of a list goes on", "        in a second line, below its text.",
+      "Bert    The second item is short.", "Cyril   So is the third one, which ends it."};
+  const DrawnCase labels[] = {{"numbers", PaintingOrder::kLineByLine, 1, numbered},
+                              {"no numbers", PaintingOrder::kLineByLine, 2, words}};
+  ExpectColumns(CJXQDFLR_ListNorm_FOFilter, labels);
+
+  const DrawnCase contents[] = {
+      {"titles and page numbers",
+       PaintingOrder::kLineByLine,
+       1,
+       {"Introduction ....................    5", "How it was built ................   12",
+        "What came of it .................   47"}},
+      {"two lists side by side",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Introduction .......  5      Results ............  47",
+        "Methods ............ 12      Notes .............. 58"}},
+      {"titles and words",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Introduction                     by Ann", "How it was built                 by Bob"}},
+  };
+  ExpectColumns(CJXQDFLR_CatalogGapFilter, contents);
+
+  const DrawnCase options[] = {
+      {"options in two columns",
+       PaintingOrder::kLineByLine,
+       1,
+       {"A. to the north       C. to the south", "B. to the east        D. to the west"}},
+      {"two texts",
+       PaintingOrder::kLineByLine,
+       2,
+       {"We go to the north    They stay in the", "and then to the east  south of the west"}},
+  };
+  ExpectColumns(CJXQDFLR_OptionGapFilter, options);
+
+  const DrawnCase fields[] = {
+      {"labels and values",
+       PaintingOrder::kLineByLine,
+       1,
+       {"Name:   Ann Lee", "Town:   Oslo", "Born:   1987"}},
+      {"a table", PaintingOrder::kLineByLine, 2, {"Apples    north", "Plums     south", "Pears     west"}},
+  };
+  ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
+}
+
+// Seven signs and seven; in the second drawing a line has one less.
+TEST(FirstOrderFilters, KnowVerse) {
+  for (const bool is_verse : {true, false}) {
+    test::TestPage page(400, 200);
+    for (int line = 0; line < 4; ++line) {
+      const float y = 150 - 20.0f * line;
+      page.Ideographs(u"春眠不覚暁処処", {.x = 40, .y = y, .size = 12});
+      page.Ideographs(is_verse || line < 3 ? u"聞啼鳥夜来風雨" : u"聞啼鳥夜来風",
+                      {.x = 160, .y = y, .size = 12});
+    }
+    ColumnContext& region =
+        GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+    ColumnContextPrepare(region);
+    ColumnStrips columns = GapContextStrips(region, Axis::X);
+    ASSERT_EQ(columns.Count(), 2);
+    GapRun run(region, columns.ranges, columns.items, 12);
+    CJXQDFLR_Poem_FOFilter(run);
+    EXPECT_EQ(columns.Count(), is_verse ? 1 : 2);
+  }
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "layout/columnsplit/relations/gap_questions.h"
 
+#include "layout/columnsplit/tables/header_keys.h"
+
 namespace layout::ColumnSplit {
 
 // No question has its rule yet.
@@ -8,5 +10,11 @@ bool AskAboutGap(ColumnContext&, GapQuestion, const CJXQDFLR_FloatRange&) { retu
 CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext&) { return {}; }
 
 CJXQDFLR_RangeList GetTableLineSpans(ColumnContext&) { return {}; }
+
+// The rows are not looked for yet.
+bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                          const CJXQDFLR_FloatRange& gap) {
+  return IsInHeaderKeyRange(context, band, gap);
+}
 
 }  // namespace layout::ColumnSplit

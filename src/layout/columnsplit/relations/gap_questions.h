@@ -97,5 +97,8 @@ inline bool IsAttchFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRan
 CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext& context);
 // Stretches whose lines are the rows of a table without rules.
 CJXQDFLR_RangeList GetTableLineSpans(ColumnContext& context);
+// Whether a gap between the columns of a band lies within a key, or within an inner row, of such a table.
+bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                          const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

@@ -1,0 +1,272 @@
+// In a list the labels stand in a narrow column of their own, or the texts below them are indented. The blank
+// between both looks like a gutter.
+
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/kinds/block_kinds.h"
+#include "layout/columnsplit/blocks/row_contents.h"
+#include "layout/columnsplit/context/inline_gap_tests.h"
+#include "layout/columnsplit/context/neighbour_bands.h"
+#include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/cuts/parent_columns.h"
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/lines/kinds/labels.h"
+#include "layout/columnsplit/lines/kinds/list_lines.h"
+#include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/keywords.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// ---- A column of labels
+
+class LabelColumns {
+ public:
+  explicit LabelColumns(GapRun& run)
+      : run_(run),
+        region_(run.Region()),
+        unit_(GetContextMinUnit(region_)),
+        is_column_(FollowsParentColumns(region_, run.Ranges(), run.Blocks(), /*loose=*/true)) {}
+
+  bool operator()(const Gap& gap) {
+    constexpr PerEdition<float> kNarrowText{.full = 7, .lite = 5};
+    const ColumnBlock &labels = gap.Before(), &texts = gap.After();
+    const float width = labels.extent.Length(), text_width = texts.extent.Length();
+    if (width < 0.2f * unit_ || std::min(3 * width, 300.0f) > text_width || gap.Width() > 2.5f * unit_) {
+      return false;
+    }
+    const CJXQDFLR_RangeList facing = IntervalListKeepOverlapping(labels.profile, texts.profile);
+    const bool all_face = facing.Count() == labels.profile.Count();
+    if ((width > 4 * unit_ && all_face) ||
+        !AreRowsBaselineAlignedAcrossGap(region_, gap.RowsAcross(), gap.Range())) {
+      return false;
+    }
+    if (is_column_ && text_width < kNarrowText[run_.edition()] * unit_ &&
+        (FlowJoinedPairRatio(region_, gap.Range(), GetBlocksSpan(run_.Blocks()), /*or_mixed=*/false).Share() <
+             0.66f ||
+         ParentSectionFlowJoinedRatio(region_).Share() > 0.66f)) {
+      return false;
+    }
+    const CJXQDFLR_FloatRange rows = facing.Extent();
+    if (!(width <= 2 * unit_ && text_width >= 3 * width && all_face && StandInLinesOf(labels, texts)) &&
+        !DoLabelsPass(rows, labels, IsListNumberText) &&
+        !DoLabelsPass(rows, labels, IsAllDigitsText, StringsAreConsecutiveNumbers)) {
+      return false;
+    }
+    const bool is_lite = run_.edition() == Edition::Lite;
+    const bool is_gutter_above = NeighbourColumnGapMatches(region_, run_.Ranges(), gap.Index());
+    if ((is_lite || !is_gutter_above) && IsColumnOfNumbers(labels, texts, rows)) {
+      numbered_.push_back(gap.Index());
+      return false;
+    }
+    return !is_gutter_above;
+  }
+
+  // Those behind plain numbers, which may also be a column of a table.
+  std::vector<int> GapsBehindNumberLabels() {
+    const bool is_first = numbered_.size() == 1 && numbered_[0] == 0;
+    if (run_.edition() == Edition::Lite) {
+      return is_first && IsLeadingSpanCell(region_, /*fallback=*/true) ? std::vector<int>() : numbered_;
+    }
+    return is_first && AreFirstNumbersLabels() ? numbered_ : std::vector<int>();
+  }
+
+ private:
+  using TextsTest = bool(std::span<const CJXQ_WideString>);
+
+  bool DoLabelsPass(const CJXQDFLR_FloatRange& rows, const ColumnBlock& labels,
+                    bool test(std::u16string_view), TextsTest* test_all = nullptr) {
+    return AllSpanWordsSatisfy(
+        region_, rows, labels.extent, [&](const CJXQ_WideString& text) { return test(text); },
+        [&](const std::vector<CJXQ_WideString>& texts) { return !test_all || test_all(texts); });
+  }
+
+  bool StandInLinesOf(const ColumnBlock& labels, const ColumnBlock& texts) {
+    const float shared = IntersectIntervalLists(labels.profile, texts.profile).TotalLength();
+    return shared > 0.85f * labels.profile.TotalLength() &&
+           !(is_column_ && ColumnsAgreeWithAncestor(region_, run_.Ranges(), run_.Blocks()));
+  }
+
+  // One number a line, each with its text.
+  bool IsColumnOfNumbers(const ColumnBlock& labels, const ColumnBlock& texts,
+                         const CJXQDFLR_FloatRange& rows) {
+    return labels.profile.ExtremeLength(Extreme::kLargest) < 1.2f * labels.font_size &&
+           AreBlocksLineAligned(labels, texts, 0.85f, {.same_count = true, .check_sizes = true}) &&
+           DoLabelsPass(rows, labels, IsAllDigitsText);
+  }
+
+  bool AreFirstNumbersLabels() {
+    if (!is_column_ || !FollowsParentColumns(region_, run_.Ranges(), run_.Blocks(), /*loose=*/false)) {
+      return true;
+    }
+    const ColumnBlock& labels = run_.Blocks().front();
+    return DoLabelsPass(labels.cross_extent, labels, IsAllDigitsText, StringsAreConsecutiveNumbers) &&
+           !IsGapInsideTableRows(region_, GetBlocksSpan(run_.Blocks()), run_.Ranges().GapAt(0));
+  }
+
+  GapRun& run_;
+  ColumnContext& region_;
+  const float unit_;
+  const bool is_column_;       // of several
+  std::vector<int> numbered_;  // gaps behind columns of plain numbers
+};
+
+// ---- Items with indented lines
+
+bool IsListOfItemBlocks(GapRun& run) {
+  ColumnContext& region = run.Region();
+  const float unit = GetContextMinUnit(region);
+  if (run.Blocks().empty() || IsInColumnSection(region) ||
+      run.Ranges().ExtremeGap(Extreme::kLargest) > unit) {
+    return false;
+  }
+  constexpr PerEdition<int> kFewestItems{.full = 1, .lite = 2};
+  int items = 0, others = 0;
+  CJXQDFLR_FloatRange starts, list, indented;
+  for (ColumnBlock& band :
+       CollectBlocksOverlapping(region, GetBlocksSpan(run.Blocks()), Other(run.Blocks().front().axis))) {
+    if (IsListItemBlock(region, band)) {
+      ++items;
+      starts.AddValue(band.cross_extent.lo);
+      list.Union(band.cross_extent);
+    } else if (!band.text_profile.IsEmpty() && band.extent.Length() > std::max(0.25f * unit, 3.0f)) {
+      ++others;
+      indented.Union(band.cross_extent);
+    }
+  }
+  return items >= kFewestItems[run.edition()] && starts.Length() <= 0.3f * unit && items >= others &&
+         GapWithinRange(indented, list, {unit, 2.5f * unit}, Margin::Lower);
+}
+
+// Most lines are list lines, and the gaps lie within them.
+bool IsListOfListLines(GapRun& run) {
+  constexpr int kLongestBreak = 3;  // lines that belong to the item above
+  ColumnContext& region = run.Region();
+  if (run.Blocks().empty() || FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) {
+    return false;
+  }
+  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
+  if (lines.empty()) return false;
+
+  int list_lines = 0, run_of_others = 0, longest_run = 0, with_several_labels = 0;
+  CJXQDFLR_FloatRange list, counted;
+  for (ColumnTextLine& line : lines) {
+    if (!LineHasRObjSucInlineGap(region, line) || !IsListLine(region, line)) {
+      ++run_of_others;
+      continue;
+    }
+    ++list_lines;
+    // Otherwise the count goes on: shorter breaks add up.
+    if (run_of_others > longest_run) longest_run = std::exchange(run_of_others, 0);
+    list.Union(line.cross_extent);
+    with_several_labels += line.has_several_labels;
+    if (line.has_several_labels && line.labels_count_on) counted.Union(line.cross_extent);
+  }
+  const float count = static_cast<float>(lines.size());
+  if (list_lines < std::ceil(0.5f * count)) return false;
+  const CJXQDFLR_FloatRange gaps = IntervalListGapEnvelope(run.Ranges());
+  if (with_several_labels > 0) return counted.Contains(gaps);
+  return list_lines > std::ceil(0.66f * count) && list.Contains(gaps) &&
+         std::max(longest_run, run_of_others) < kLongestBreak;
+}
+
+// ---- Labels that count on from line to line
+
+bool IsListSymbolSequence(std::span<const ColumnTextLine* const> lines, const CJXQDFLR_FloatRange& labels) {
+  int counted = 0, run = 0, longest = 0;
+  CJXQ_WideString previous;
+  for (const ColumnTextLine* line : lines.subspan(1)) {
+    CJXQ_WideString marker = ExtractListMarker(*line, labels).value_or(CJXQ_WideString());
+    if (MarkersFollow(previous, marker)) {
+      const int more = run == 0 ? 2 : 1;
+      counted += more;
+      run += more;
+      longest = std::max(longest, run);
+    } else {
+      run = 0;
+    }
+    previous = std::move(marker);
+  }
+  const float count = static_cast<float>(lines.size());
+  return counted + kEpsilon > 0.5f * count && longest > 0.3f * count;
+}
+
+bool HasListSymbolColumn(const Gap& gap) {
+  const ColumnBlock& labels = gap.Before();
+  std::vector<const ColumnTextLine*> lines;
+  int short_texts = 0;
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(gap.Region(), labels.cross_extent)) {
+    const CJXQDFLR_FloatRange text = IntervalListSpanOverlapping(line.profile, labels.extent);
+    if (!text.IsValid()) continue;
+    lines.push_back(&line);
+    short_texts += 3 * line.font_size > text.Length();
+  }
+  return short_texts > 0 && short_texts >= 0.5f * lines.size() && IsListSymbolSequence(lines, labels.extent);
+}
+
+// ---- Verse
+
+// Chinese poems have lines of five or seven characters, printed in pairs.
+bool HasLengthOfVerse(const ColumnTextLine& line, const CJXQDFLR_FloatRange& gap, int& length) {
+  int count = 0;
+  bool has_punctuation = false;
+  for (const LineItem& item : line.items) count += item.text.GetLength();
+  for (const RangeGap& blank : Gaps(line.item_ranges)) {
+    has_punctuation |= IntervalsOverlap(blank.range, gap, Touching::Counts) &&
+                       IsPunctuationOrEnclosedNumberChar(line.items[blank.index].LastChar());
+  }
+  if (length > 0 && count != length) return false;
+  length = count;
+  return has_punctuation ? count == 12 || count == 16 : count == 10 || count == 14;
+}
+
+}  // namespace
+
+void CJXQDFLR_ListNorm_FOFilter(GapRun& run) {
+  LabelColumns labels(run);
+  std::vector<int> gaps = run.Find([&](const Gap& gap) { return labels(gap); });
+  const std::vector<int> behind_numbers = labels.GapsBehindNumberLabels();
+  gaps.insert(gaps.end(), behind_numbers.begin(), behind_numbers.end());
+  run.Close(gaps);
+}
+
+void CJXQDFLR_ListItem_FOFilter(GapRun& run) {
+  if (IsListOfItemBlocks(run) || (run.edition() == Edition::Full && IsListOfListLines(run))) run.CloseAll();
+}
+
+void CJXQDFLR_MixListGap_LG_FOFilter(GapRun& run) {
+  ColumnContext& region = run.Region();
+  if (FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) return;
+  run.CloseIf([&](const Gap& gap) {
+    return AreBlocksLineAligned(gap.Before(), gap.After(), 0.7f,
+                                {.allow_unmatched = true, .profile = Profile::kText}) &&
+           !IsGapCleanAcrossLines(region, gap.RowsAcross(), gap.Range()) && HasListSymbolColumn(gap);
+  });
+}
+
+void CJXQDFLR_Poem_FOFilter(GapRun& run) {
+  ColumnContext& region = run.Region();
+  const CJXQDFLR_RangeList& halves = run.Ranges();
+  if (halves.Count() != 2 || FollowsParentColumns(region, halves, run.Blocks(), /*loose=*/true) ||
+      !AreBlocksLineAligned(run.Blocks().front(), run.Blocks().back(), 0.75f,
+                            {.same_count = run.edition() == Edition::Full, .check_sizes = true}) ||
+      0.95f * halves.ExtremeLength(Extreme::kLargest) > halves.ExtremeLength(Extreme::kSmallest)) {
+    return;
+  }
+  const CJXQDFLR_FloatRange rows = GetBlocksSpan(run.Blocks()), gap = halves.GapAt(0);
+  const float straight = 0.2f * GetContextMinUnit(region);
+  for (const CJXQDFLR_FloatRange& half : halves) {
+    if (LineEdgeAlignRatio(region, half, rows, Align::StartsAndEnds, straight).Share() + kEpsilon < 1) return;
+  }
+  if (FlowJoinedPairRatio(region, gap, rows, /*or_mixed=*/false).Share() + kEpsilon < 1) return;
+  int length = 0;
+  const bool is_verse = std::ranges::all_of(
+      CollectLinesOverlappingSpan(region, rows),
+      [&](const ColumnTextLine& line) { return line.items.empty() || HasLengthOfVerse(line, gap, length); });
+  if (is_verse) run.CloseAll();
+}
+
+}  // namespace layout::ColumnSplit
