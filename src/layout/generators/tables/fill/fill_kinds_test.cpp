@@ -4,6 +4,7 @@
 
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/ruled_fill.h"
+#include "layout/generators/tables/fill/shading/fill_columns.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
 
@@ -12,44 +13,37 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Fills {
-  std::vector<int> rows = {};  // of four, from the top
-  std::optional<int> column = std::nullopt;
-};
-
-// A frame with column lines but no row lines, and text in four rows.
-void DrawStripedTable(test::TestPage& page, const Fills& fills) {
-  constexpr float kLeft = 50.5f, kTop = 250.5f, kWidth = 80, kHeight = 40;
-  for (const int row : fills.rows) {
+// A frame with a column line in the middle but no row lines, and text in four rows, some of them shaded.
+void DrawStripedTable(test::TestPage& page, const std::vector<int>& shaded_rows) {
+  constexpr float kLeft = 50.5f, kTop = 250.5f, kWidth = 60, kHeight = 40;
+  constexpr int kColumns = 4;
+  for (const int row : shaded_rows) {
     const float top = kTop - kHeight * static_cast<float>(row);
-    page.Box({kLeft, kLeft + 3 * kWidth, top - kHeight, top}, {.fill = 0xDDDDDD});
+    page.Box({kLeft, kLeft + kColumns * kWidth, top - kHeight, top}, {.fill = 0xDDDDDD});
   }
-  if (fills.column) {
-    const float left = kLeft + kWidth * static_cast<float>(*fills.column);
-    page.Box({left, left + kWidth, kTop - 4 * kHeight, kTop}, {.fill = 0xDDDDDD});
-  }
-  page.Box({kLeft, kLeft + 3 * kWidth, kTop - 4 * kHeight, kTop}, {.fill = std::nullopt, .stroke = 0});
-  for (int column = 0; column < 3; ++column) {
+  const float right = kLeft + kColumns * kWidth, bottom = kTop - 4 * kHeight;
+  for (const float y : {kTop, bottom}) page.Line({kLeft - 0.5f, y}, {right + 0.5f, y});
+  for (const float x : {kLeft, right}) page.Line({x, bottom - 0.5f}, {x, kTop + 0.5f});
+  for (int column = 0; column < kColumns; ++column) {
     const float x = kLeft + kWidth * static_cast<float>(column);
-    if (column > 0 && !fills.column) page.Line({x, kTop - 4 * kHeight}, {x, kTop});
+    if (column == 2) page.Line({x, kTop - 4 * kHeight}, {x, kTop});
     for (int row = 0; row < 4; ++row)
-      page.Text("cell", {.x = x + 20, .y = kTop - kHeight * static_cast<float>(row) - 25});
+      page.Text("cell", {.x = x + 15, .y = kTop - kHeight * static_cast<float>(row) - 25});
   }
 }
 
 TEST(RuledFill, ShadedRowsGetLinesAtTheirEdges) {
   struct Case {
     const char* what;
-    Fills fills;
+    std::vector<int> shaded;
     size_t rows;
   };
-  const Case cases[] = {
-      {"plain", {}, 2}, {"every second row", {.rows = {0, 2}}, 5}, {"one in the middle", {.rows = {1}}, 4}};
+  const Case cases[] = {{"plain", {}, 2}, {"every second row", {0, 2}, 5}, {"one in the middle", {1}, 4}};
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
       SCOPED_TRACE(c.what);
       test::TestPage page(400, 300, edition);
-      DrawStripedTable(page, c.fills);
+      DrawStripedTable(page, c.shaded);
       test::PageTable table(page);
       ASSERT_TRUE(ExtractRulingLines(table.region));
       const std::vector<int> columns = table.region.rulings.columns();
@@ -60,23 +54,41 @@ TEST(RuledFill, ShadedRowsGetLinesAtTheirEdges) {
   }
 }
 
+// The cells between two columns are shaded, row by row, and half of the table with them.
+TEST(FillColumns, AreFoundWhereCellsAreShaded) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    for (int row = 0; row < 3; ++row) {
+      const float bottom = 90.5f + 40 * static_cast<float>(row);
+      page.Box({110.5f, 240.5f, bottom, bottom + 39}, {.fill = 0xDDDDDD});
+    }
+    DrawStripedTable(page, {});
+    test::PageTable table(page);
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    const Fill fill(table.region);
+    const FillBandMap columns = FindFillColumns(fill);
+    ASSERT_EQ(columns.size(), 1u);
+    EXPECT_EQ(columns.begin()->first, (CJXQDFLR_IntRange{12, 38}));
+  }
+}
+
 // Strokes, grounds and frames draw the table. A symbol in a cell and text are content, once each.
 TEST(RegionContent, IsToldFromWhatDrawsTheTable) {
   for (const Edition edition : kEditions) {
     test::TestPage page(400, 300, edition);
-    DrawStripedTable(page, {.rows = {1}});
+    DrawStripedTable(page, {1});
     page.Box({60, 80, 95, 115}, {.fill = 0xFFFFFF});
     test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region));
     Fill fill(table.region);
     ASSERT_TRUE(BuildElementRowMap(fill));
     const ElementList content = fill.content.ElementsIn({0, table.region.height()});
-    EXPECT_EQ(content.size(), 12u);
+    EXPECT_EQ(content.size(), 16u);
     EXPECT_TRUE(std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsText));
     EXPECT_EQ(fill.shaded_areas.size(), 1u);
     // The strokes have told where their lines are.
     ASSERT_TRUE(fill.lines.PagePosition(kColumnLines, fill.lines.Separators(kColumnLines)[1]));
-    EXPECT_NEAR(*fill.lines.PagePosition(kColumnLines, fill.lines.Separators(kColumnLines)[1]), 130.5f,
+    EXPECT_NEAR(*fill.lines.PagePosition(kColumnLines, fill.lines.Separators(kColumnLines)[1]), 170.5f,
                 0.01f);
   }
 }

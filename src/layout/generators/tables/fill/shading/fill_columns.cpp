@@ -121,7 +121,7 @@ FillBandMap FindFillColumns(const Fill& fill, std::optional<CJXQDFLR_IntRange> b
   std::optional<CJXQDFLR_RangeList> text_rows = CollectTextRows(region, slack);
   if (!text_rows) return {};
   std::vector<ShadedFill> fills = CollectFillPathColours(region);
-  std::erase_if(fills, [slack](const ShadedFill& area) { return area.box.y < slack; });
+  std::erase_if(fills, [slack](const ShadedFill& area) { return area.is_rule || area.box.y < slack; });
   LineRuns shaded = BuildFillMaskRowMap(region, fills, band ? band->begin : 0);
   std::vector<int> rows;
   for (const auto& line : shaded) rows.push_back(line.first);

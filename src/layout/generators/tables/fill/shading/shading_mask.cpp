@@ -14,7 +14,7 @@ std::vector<ShadedFill> CollectFillPathColours(const TableRegion& region) {
     if (!path || !path->IsFilledPath() || !path->link()) continue;
     const std::optional<Argb> colour = GetPathFillColor(*path->link());
     for (const ElementMark& mark : entry.marks) {
-      if (colour) fills.push_back({*colour, mark.place.box});
+      if (colour) fills.push_back({*colour, mark.place.box, mark.IsRule()});
     }
   }
   return fills;

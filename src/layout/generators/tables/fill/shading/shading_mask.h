@@ -11,6 +11,7 @@ namespace layout {
 struct ShadedFill {
   Argb colour;
   PixelRect box;
+  bool is_rule = false;  // it draws a line
 };
 // In drawing order. Also known as CollectFilledPathRects.
 std::vector<ShadedFill> CollectFillPathColours(const TableRegion& region);
