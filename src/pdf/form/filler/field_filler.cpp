@@ -184,15 +184,15 @@ void CFFL_FormFiller::NotifyHostDataChanged() const {
 
 void CFFL_FormFiller::OnMouseEnter(CPDFSDK_ViewPage& view) {
   CPWL_Wnd* const window = FindWindow(&view);
-  if (!window || window->GetAppearanceState() != ControlState::Normal) return;
-  window->SetAppearanceState(ControlState::Hovered);
+  if (window && window->GetAppearanceState() != ControlState::Normal) return;
+  if (window) window->SetAppearanceState(ControlState::Hovered);
   RepaintViewBox(view);
 }
 
 void CFFL_FormFiller::OnMouseExit(CPDFSDK_ViewPage& view) {
   CPWL_Wnd* const window = FindWindow(&view);
-  if (!window || window->GetAppearanceState() != ControlState::Hovered) return;
-  window->SetAppearanceState(ControlState::Normal);
+  if (window && window->GetAppearanceState() != ControlState::Hovered) return;
+  if (window) window->SetAppearanceState(ControlState::Normal);
   RepaintViewBox(view);
 }
 
@@ -316,6 +316,7 @@ bool CFFL_FormFiller::CommitValue(CPDFSDK_ViewPage& view, EventFlags flags) {
     const CFFL_IFormFiller::Verdict verdict = (form_filler.*ask)(widget_, view, flags);
     if (verdict.exit) return true;
     if (verdict.accepted) continue;
+    RepaintViewBox(view);  // with a calendar or a list that is open
     RebuildWindow(view, /*keep_typed_value=*/false);
     RepaintViewBox(view);
     return true;

@@ -265,7 +265,10 @@ void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJ
     widget.DrawWidgetAppearance(device, matrix, pdf::AppearanceMode::Normal);
   }
   if (!has_focus && ShowsOnState(widget)) widget.DrawCheckFallbackMark(device, matrix);
-  if (!IsWidgetReadOnly(widget) && IsWidgetFillable(widget)) widget.DrawHighlight(device, matrix);
+  if (IsWidgetReadOnly(widget) || !IsWidgetFillable(widget)) return;
+  widget.DrawHighlight(device, matrix);
+  if (view.GetHoveredAnnot() == &widget && !IsPressed(widget.GetFieldType()))
+    widget.DrawButtonFrame(device, matrix);  // buttons draw their own
 }
 
 // ---- Events ----

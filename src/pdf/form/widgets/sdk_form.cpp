@@ -27,7 +27,7 @@ CPDFSDK_InterForm::CPDFSDK_InterForm(CPDFSDK_FormFillDoc& document)
       form_(std::make_unique<CJXQPDF_InterForm>(
           document.GetPDFDocument(), [this](CJXQPDF_FormControl& control) { RenewAppearance(control); })) {
   form_->InterFormSetNotify(this);
-  form_->InterFormLoadFields();
+  if (form_->GetFormDict()) form_->InterFormLoadFields();  // else each page brings its own
 }
 
 CPDFSDK_InterForm::~CPDFSDK_InterForm() = default;

@@ -106,6 +106,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   bool DrawWidgetAppearance(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, pdf::AppearanceMode mode,
                             const CJXQPDF_RenderOptions* options = nullptr);
   void DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
+  // While the mouse is over it.
   void DrawButtonFrame(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
   void DrawHighlight(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 

@@ -47,7 +47,7 @@ void CPDFSDK_Widget::DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ
                   {.rule = pdf::FillRule::Winding});
 }
 
-// Around a button that the mouse is over: blue, with a soft grey shadow.
+// Blue, with a soft grey shadow around buttons.
 void CPDFSDK_Widget::DrawButtonFrame(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
   constexpr float kWidth = 0.75f;
   constexpr pdf::Argb kBlue = 0xFF3B7CEB;
@@ -56,10 +56,11 @@ void CPDFSDK_Widget::DrawButtonFrame(CJXQ_RenderDevice& device, const CJXQ_Matri
   const bool is_button =
       type == FieldType::PushButton || type == FieldType::CheckBox || type == FieldType::RadioButton;
   CJXQ_FloatRect rect = GetRect();
-  if (!is_button || rect.IsEmpty()) return;
+  if (rect.IsEmpty()) return;
   CJXQ_StrokeStyleData line;
   line.line_width = kWidth;
   device.DrawPath(PathOfRect(FloatRectDeflatedCopy(rect, kWidth / 2)), &matrix, &line, {}, kBlue, {});
+  if (!is_button) return;
   line.line_width = 1;
   rect.Inflate(0.5f, 0.5f);
   for (const pdf::Argb grey : kShadow) {
