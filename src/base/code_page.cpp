@@ -1,8 +1,10 @@
 #include "base/code_page.h"
 
+#include <iconv.h>
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_cb.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "base/numbers.h"
@@ -25,7 +27,13 @@ void WriteQuestionMark(const void*, UConverterToUnicodeArgs* arguments, const ch
 
 Converter OpenConverter(int code_page, Unconvertible policy) {
   UErrorCode status = U_ZERO_ERROR;
-  Converter converter(ucnv_open(("windows-" + std::to_string(code_page)).c_str(), &status));
+  const std::string number = std::to_string(code_page);
+  Converter converter;
+  for (const std::string& name : {"windows-" + number, "cp" + number}) {
+    if (converter) break;
+    status = U_ZERO_ERROR;
+    converter.reset(ucnv_open(code_page == base::kMacintoshCodePage ? "macintosh" : name.c_str(), &status));
+  }
   if (policy == Unconvertible::Refuse) {
     ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
     ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
@@ -52,11 +60,32 @@ std::optional<Result> Convert(int code_page, Unconvertible policy, View source, 
   return result;
 }
 
+// ICU does not know this one.
+std::optional<CJXQ_WideString> DecodeJohab(Unconvertible policy, std::string_view bytes) {
+  const iconv_t converter = iconv_open("UTF-16LE", "JOHAB");
+  if (converter == iconv_t(-1)) return std::nullopt;
+  const base::ScopeExit close([&] { iconv_close(converter); });
+  CJXQ_WideString text(bytes.size(), 0);
+  char* from = const_cast<char*>(bytes.data());
+  char* to = reinterpret_cast<char*>(text.data());
+  size_t left = bytes.size(), room = text.size() * sizeof(char16_t);
+  while (iconv(converter, &from, &left, &to, &room) == size_t(-1)) {
+    if (policy == Unconvertible::Refuse) return std::nullopt;
+    ++from;
+    --left;
+    to = std::copy_n("?", sizeof(char16_t), to);
+    room -= sizeof(char16_t);
+  }
+  text.resize(text.size() - room / sizeof(char16_t));
+  return text;
+}
+
 std::optional<CJXQ_WideString> Decode(int code_page, Unconvertible policy, std::string_view bytes) {
   if (code_page == base::kSystemCodePage) {
     if (base::IsValidUtf8(bytes)) return CJXQ_WideString::FromUTF8(bytes);
     code_page = base::kWesternCodePage;
   }
+  if (code_page == base::kJohabCodePage) return DecodeJohab(policy, bytes);
   return Convert<CJXQ_WideString>(code_page, policy, bytes, ucnv_toUChars);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Text in Windows code pages (932, 936, 949, 950, 874, 1250 to 1258, ...).
+// Text in code pages of Windows (932, 936, 949, 950, 874, 1250 to 1258, ...) and DOS (437, 850, ...).
 
 #include <optional>
 #include <string_view>
@@ -16,6 +16,8 @@ inline constexpr int kGbkCodePage = 936;
 inline constexpr int kKoreanCodePage = 949;
 inline constexpr int kBig5CodePage = 950;
 inline constexpr int kWesternCodePage = 1252;
+inline constexpr int kJohabCodePage = 1361;  // Korean
+inline constexpr int kMacintoshCodePage = 10000;
 
 // Nothing when the code page is unknown or the bytes are not text in it.
 std::optional<CJXQ_WideString> DecodeExactly(int code_page, std::string_view bytes);
