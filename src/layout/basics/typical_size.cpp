@@ -22,19 +22,37 @@ float TrimmedMeanOfValues(std::vector<float> values, float keep) {
 }
 
 std::optional<float> Typical(std::vector<float> samples) {
+  std::vector<WeightedSample> weighted;
+  weighted.reserve(samples.size());
+  for (const float sample : samples) weighted.push_back({sample, 1});
+  return Typical(std::move(weighted));
+}
+
+std::optional<float> Typical(std::vector<WeightedSample> samples) {
   // How far the middle between the extremes may lie from the mean, as a share of the mean.
   constexpr float kLopsided = 0.25f;
-  std::erase_if(samples, [](float sample) { return !(sample >= kEpsilon) || std::isinf(sample); });
+  std::erase_if(samples, [](const WeightedSample& sample) {
+    return !(sample.value >= kEpsilon) || std::isinf(sample.value) || sample.weight <= 0;
+  });
   if (samples.empty()) return std::nullopt;
 
-  std::ranges::sort(samples);
-  std::vector<float> sums(samples.size());
-  std::partial_sum(samples.begin(), samples.end(), sums.begin());
+  struct Total {
+    float sum = 0;
+    int64_t count = 0;
+  };
+  std::ranges::sort(samples, {}, &WeightedSample::value);
+  std::vector<Total> totals;  // of each sample and all smaller ones
+  totals.reserve(samples.size());
+  Total total;
+  for (const auto& [value, weight] : samples) {
+    total = {total.sum + value * static_cast<float>(weight), total.count + weight};
+    totals.push_back(total);
+  }
   for (size_t count = samples.size();;) {
-    const float mean = sums[count - 1] / static_cast<float>(count);
-    const float largest = samples[count - 1];
-    if (!(std::fabs((samples.front() + largest) / 2 - mean) > kLopsided * mean)) return mean;
-    count = std::ranges::lower_bound(samples, largest) - samples.begin();
+    const float mean = totals[count - 1].sum / static_cast<float>(totals[count - 1].count);
+    const float largest = samples[count - 1].value;
+    if (!(std::fabs((samples.front().value + largest) / 2 - mean) > kLopsided * mean)) return mean;
+    count = std::ranges::lower_bound(samples, largest, {}, &WeightedSample::value) - samples.begin();
     if (count == 0) return mean;
   }
 }

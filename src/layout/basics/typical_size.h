@@ -14,6 +14,12 @@ float TrimmedMeanOfValues(std::vector<float> values, float keep = 0.7f);
 // The usual size among samples such as the widths of characters: their mean, after the largest have been
 // dropped for as long as they make the spread lopsided. Nothing when no sample has a size.
 std::optional<float> Typical(std::vector<float> samples);
+// The same where one sample stands for many.
+struct WeightedSample {
+  float value;
+  int weight;
+};
+std::optional<float> Typical(std::vector<WeightedSample> samples);
 inline std::optional<float> EstimateUniformSpacing(std::vector<float> samples) {
   return Typical(std::move(samples));
 }

@@ -39,7 +39,7 @@ Area::Measured& Area::Fresh() const {
   return *measured.back();
 }
 
-const std::vector<int>& Area::Lines(Axis axis) const {
+const std::vector<int>& Area::Lines(Axis axis) const& {
   return Keep(Fresh().lines[axis], [&] { return CollectLinesInRect(*lines_, axis, box_); });
 }
 
@@ -82,13 +82,13 @@ Area Area::After(Axis line_axis, int position) const {
 bool Area::IsEmpty() const {
   return Keep(Fresh().is_empty, [&] { return MeasureIsEmpty(*this); });
 }
-const CJXQDFLR_RangeList& Area::Content(Axis axis) const {
+const CJXQDFLR_RangeList& Area::Content(Axis axis) const& {
   return Keep(Fresh().content[axis], [&] { return MeasureContent(*this, axis); });
 }
-const TextRows& Area::Text() const {
+const TextRows& Area::Text() const& {
   return Keep(Fresh().text, [&] { return MeasureTextRows(*this); });
 }
-const TextRows& Area::ContentRows() const {
+const TextRows& Area::ContentRows() const& {
   return Keep(Fresh().content_rows, [&] { return MeasureContentRows(*this); });
 }
 std::optional<CharSize> Area::Characters() const {

@@ -2,7 +2,8 @@
 
 // A rectangle of a table, and all that may be asked about it: which lines run through it, where its content
 // lies, what its lines of text are. It measures when it is first asked and keeps the answer until a line is
-// added to the table; what it has handed out stays valid for as long as the area itself.
+// added to the table; what it has handed out stays valid for as long as the area itself. (A temporary hands
+// out copies.)
 //
 //   const std::vector<Area> columns = strip.Columns();
 //   return columns.size() > 1 && columns.front().Text().size() == strip.Rows().size();
@@ -42,7 +43,8 @@ class Area {
   // ---- Lines
 
   // Where lines run through it, its own sides included.
-  const std::vector<int>& Lines(Axis axis) const;
+  const std::vector<int>& Lines(Axis axis) const&;
+  std::vector<int> Lines(Axis axis) && { return Lines(axis); }
   // Its parts between these lines, from the top and from the left.
   std::vector<Area> Rows() const { return Between(kRowLines); }
   std::vector<Area> Columns() const { return Between(kColumnLines); }
@@ -70,10 +72,13 @@ class Area {
   bool IsEmpty() const;
   // What its content covers along an axis: Axis::X gives the columns that it makes. Also known as
   // CollectContentProjection and CollectRowProjection.
-  const CJXQDFLR_RangeList& Content(Axis axis) const;
+  const CJXQDFLR_RangeList& Content(Axis axis) const&;
+  CJXQDFLR_RangeList Content(Axis axis) && { return Content(axis); }
   // Its lines of text, and those of all content. Also known as BuildTextRowBands, BuildCellLineBands.
-  const TextRows& Text() const;
-  const TextRows& ContentRows() const;
+  const TextRows& Text() const&;
+  const TextRows& ContentRows() const&;
+  TextRows Text() && { return Text(); }
+  TextRows ContentRows() && { return ContentRows(); }
   // The typical size of its characters. Also known as EstimateCellCharSize, MeasureTextMetrics.
   std::optional<CharSize> Characters() const;
 

@@ -5,7 +5,7 @@
 namespace layout {
 
 CJXQDFLR_BorderInfoData::CJXQDFLR_BorderInfoData(TableRegion& region)
-    : region_(region), rulings_(region.rulings) {
+    : region_(region), probe_(region.section_pixel_size()), rulings_(region.rulings) {
   // The region marks lines whose place is not known.
   constexpr float kNoPlace = -1;
   for (const Axis axis : base::kAxes) {

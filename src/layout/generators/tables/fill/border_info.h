@@ -10,6 +10,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "layout/generators/tables/fill/measure/char_size.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
@@ -53,6 +54,8 @@ class CJXQDFLR_BorderInfoData {
   float region_pixel() const { return region_.pixel_size(); }
   float section_pixel() const { return region_.section_pixel_size(); }
   int LineCount(Axis axis) const { return layout::LineCount(region_.picture(), axis); }
+  // Measures the characters of its text.
+  const TextMetricsProbe& probe() const { return probe_; }
   // From the picture's corner to the last line each way.
   PixelRect TableBox() const;
 
@@ -100,6 +103,7 @@ class CJXQDFLR_BorderInfoData {
 
  private:
   TableRegion& region_;
+  TextMetricsProbe probe_;
   RulingGrid rulings_;
   mutable PerAxis<LineRuns> line_runs_;
   PerAxis<std::map<int, float>> coordinates_;

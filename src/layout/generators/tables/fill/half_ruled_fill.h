@@ -3,7 +3,7 @@
 // What a table with few rules has but nobody drew: the lines between its columns and rows, and the rows that
 // its text stands in.
 
-#include "layout/generators/tables/fill/measure/grid_band.h"
+#include "layout/generators/tables/fill/measure/element_lines.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
@@ -24,10 +24,8 @@ bool FillShadedTable(TableRegion& region);
 // shows them.
 bool FillBorderlessTable(TableRegion& region);
 
-// ---- Rows of text, from the top
+// ---- Rows of text; measure/element_lines.h makes them
 
-inline std::vector<TableGridBand> BuildRowBandsFromElements(ElementSpan) { return {}; }
-inline std::vector<TableGridBand> BuildRowBandsFromTextElements(ElementSpan) { return {}; }
 // Whether the rows begin with the caption of a table.
 inline bool IsTableCaptionBand(std::span<const TableGridBand>) { return false; }
 // Whether two rows say the same.

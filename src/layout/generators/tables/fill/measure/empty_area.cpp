@@ -1,15 +1,8 @@
-// What is not yet measured of an area. Whoever writes the measure takes it out here.
-
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/area.h"
 
 namespace layout {
-
-TextRows MeasureTextRows(const Area&) { return {}; }
-TextRows MeasureContentRows(const Area&) { return {}; }
-CJXQDFLR_RangeList MeasureContent(const Area&, Axis) { return {}; }
-std::optional<CharSize> MeasureCharacters(const Area&) { return std::nullopt; }
 
 bool MeasureIsEmpty(const Area& area) {
   const std::optional<CJXQDFLR_Rect> page = area.PageBox();
