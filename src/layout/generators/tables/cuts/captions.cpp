@@ -3,6 +3,7 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_factory.h"
 #include "layout/generators/tables/cuts/band_scans.h"
+#include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/region_queries.h"
 

@@ -30,9 +30,5 @@ bool FillBorderlessTable(TableRegion& region);
 inline bool IsTableCaptionBand(std::span<const TableGridBand>) { return false; }
 // Whether two rows say the same.
 inline bool AreBandsTextEqual(const TableGridBand&, const TableGridBand&) { return false; }
-// Whether the gaps between the words of two rows stand below each other.
-inline bool AreIntervalListsAligned(const CJXQDFLR_RangeList&, const CJXQDFLR_RangeList&, float) {
-  return false;
-}
 
 }  // namespace layout

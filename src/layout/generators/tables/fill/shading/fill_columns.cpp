@@ -5,7 +5,7 @@
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/content/region_content.h"
-#include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"

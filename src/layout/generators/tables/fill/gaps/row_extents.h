@@ -1,0 +1,21 @@
+#pragma once
+
+// What several lines of text have in common.
+
+#include <span>
+
+#include "layout/generators/tables/fill/area.h"
+
+namespace layout {
+
+// What all of them cover, from left to right or, with `along_extents`, from bottom to top.
+CJXQDFLR_RangeList UniteExtents(std::span<const TableGridBand> rows,
+                                CJXQDFLR_RangeList TableGridBand::*extents = &TableGridBand::cross_extents);
+
+// Their usual characters. Nothing when none of them was measured.
+std::optional<CharSize> TypicalCharacters(std::span<const TableGridBand> rows);
+
+// The gaps of a projection that share a point with `range`, in walking order.
+std::vector<RangeGap> GapsMeeting(const CJXQDFLR_RangeList& list, const CJXQDFLR_FloatRange& range);
+
+}  // namespace layout

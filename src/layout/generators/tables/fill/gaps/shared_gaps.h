@@ -1,0 +1,23 @@
+#pragma once
+
+// Is a gap wide enough to part columns, and does it go on through other lines?
+
+#include <span>
+
+#include "layout/generators/tables/fill/measure/grid_band.h"
+
+namespace layout {
+
+// No gap runs through all of the lines that is clearly wider than a character. False also for lines that were
+// not measured. Also known as BandsLackColumnSeparator, RowBandsHaveNoColumnGap.
+bool HasNoCommonClearGap(std::span<const TableGridBand> rows);
+
+// The gaps of `a` that are at least `width` wide do not go on in `b`, or there are none. Also known as
+// WideGapsUnmatched, PieceGapsAgree (which says the opposite of what it is).
+bool LacksSharedWideGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width);
+
+// Where several gaps fall just short of a threshold, the threshold that lets them pass; else the same. Also
+// known as AdjustGapThreshold.
+float RelaxGapThreshold(const CJXQDFLR_RangeList& list, float threshold);
+
+}  // namespace layout
