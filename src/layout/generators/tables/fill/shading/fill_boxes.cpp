@@ -27,12 +27,13 @@ class FillBoxMerger {
  public:
   // Boxes that are further apart, in pixels, never join.
   FillBoxMerger(const PixelRect& area, size_t count, float reach, Joins joins)
-      : grid_(PixelsAsBox(area), count), reach_(reach), joins_(joins) {}
+      : area_(PixelsAsBox(area)), count_(count), grid_(area_, count), reach_(reach), joins_(joins) {}
 
   void Add(FillBox box) {
     for (int next = 0; next >= 0;) next = Swallow(box, next);
     grid_.Add(PixelsAsBox(box.pixels));
     boxes_.push_back(box);
+    if (swallowed_ > kFew && swallowed_ > static_cast<int>(boxes_.size()) / 2) ForgetSwallowed();
   }
   FillBoxes Take() const {
     FillBoxes all;
@@ -52,15 +53,29 @@ class FillBoxMerger {
       box.pixels.Union(boxes_[i]->pixels);
       box.page.Union(boxes_[i]->page);
       boxes_[i].reset();
-      return i + 1;
+      ++swallowed_;
+      return i + 1 < grid_.Count() ? i + 1 : -1;
     }
     return -1;
   }
 
+  // Else a box that has grown large would meet all that it has swallowed, again and again.
+  void ForgetSwallowed() {
+    std::erase_if(boxes_, [](const std::optional<FillBox>& box) { return !box; });
+    grid_ = BoxGrid(area_, count_);
+    for (const std::optional<FillBox>& box : boxes_) grid_.Add(PixelsAsBox(box->pixels));
+    swallowed_ = 0;
+  }
+
+  static constexpr int kFew = 64;
+
+  CJXQDFLR_Rect area_;
+  size_t count_;
   BoxGrid grid_;
   float reach_;
   Joins joins_;
   std::vector<std::optional<FillBox>> boxes_;
+  int swallowed_ = 0;
 };
 
 // Whether what was merged fills the box, at least from side to side.
