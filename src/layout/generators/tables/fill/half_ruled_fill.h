@@ -4,6 +4,7 @@
 // its text stands in.
 
 #include "layout/generators/tables/fill/measure/element_lines.h"
+#include "layout/generators/tables/fill/text/captions.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
@@ -24,10 +25,8 @@ bool FillShadedTable(TableRegion& region);
 // shows them.
 bool FillBorderlessTable(TableRegion& region);
 
-// ---- Rows of text; measure/element_lines.h makes them
+// ---- Rows of text: measure/element_lines.h makes them, text/ reads them
 
-// Whether the rows begin with the caption of a table.
-inline bool IsTableCaptionBand(std::span<const TableGridBand>) { return false; }
 // Whether two rows say the same.
 inline bool AreBandsTextEqual(const TableGridBand&, const TableGridBand&) { return false; }
 

@@ -49,7 +49,7 @@ bool HasSliceWithCentredLargeRows(const Area& box);
 // The box without empty strips at its edges. Also known as TrimTableRect, RefineTableBox.
 PixelRect TrimCellEdgeSlices(const Area& table);
 
-// Its only line of text is a caption with a number. Also known as IsCaptionStrip.
+// Its only line of text is a caption with a number. (text/) Also known as IsCaptionStrip.
 bool IsTableCaptionRow(const Area& row);
 // All lines of text of these cells have the same columns. Also known as TestFillRectPair.
 bool DoCellRowsShareColumns(std::span<const Area> cells);

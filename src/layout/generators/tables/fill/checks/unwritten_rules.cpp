@@ -14,7 +14,6 @@ bool IsUndividedCell(const Area&) { return false; }
 bool HasContentsSlice(const Area&) { return false; }
 bool HasSliceWithCentredLargeRows(const Area&) { return false; }
 PixelRect TrimCellEdgeSlices(const Area& table) { return table.box(); }
-bool IsTableCaptionRow(const Area&) { return false; }
 bool DoCellRowsShareColumns(std::span<const Area>) { return false; }
 bool IsSingleColumnCell(const Area&) { return true; }
 

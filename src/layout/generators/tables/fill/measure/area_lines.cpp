@@ -7,6 +7,7 @@
 #include "layout/generators/tables/fill/measure/content_boxes.h"
 #include "layout/generators/tables/fill/measure/line_bands.h"
 #include "layout/generators/tables/fill/measure/wrapped_labels.h"
+#include "layout/generators/tables/fill/text/word_joining.h"
 
 namespace layout {
 namespace {
@@ -89,6 +90,7 @@ class AreaLines {
       band.char_height = Typical(std::move(metrics.heights)).value_or(0);
     }
     TakeExtents(std::move(metrics), band);
+    if (taken_ == Taken::kText) RefineBandIfModelPresent(lines_.region().context(), band);
     return !band.cross_extents.IsEmpty();
   }
 

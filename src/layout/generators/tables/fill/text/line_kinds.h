@@ -1,0 +1,30 @@
+#pragma once
+
+// What kind of line is it, by its words? Each test takes one line of text of a table. Pieces are what stands
+// at least two characters apart.
+
+#include "layout/generators/tables/fill/measure/grid_band.h"
+
+namespace layout {
+
+// Fills the room between a label and its value: dots, dashes, a dotted line. Also text without characters.
+bool IsLeaderElement(const CJXQDFLR_ContentElement* element);
+
+// "第三章" or "姓名": a heading and not a row. Also known as IsChapterOrNameHeadingBand.
+bool IsChapterOrNameLabelBand(const TableGridBand& line);
+// (a)   (b)   (c)
+bool AreBandPiecesParenthesised(const TableGridBand& line);
+// Whether the columns below are audited.
+bool AreBandPiecesUnauditedLabels(const TableGridBand& line);
+// (in millions of dollars), in Chinese.
+bool AreBandPiecesMillionsNotes(const TableGridBand& line);
+// 2020   2021年   2022年12月31日. Also known as IsDateBand.
+bool IsBandDateRow(const TableGridBand& line);
+
+// The whole line is a number. Also known as IsBandTextAllNumbers, BandTextAllInCharGroup,
+// IsLineTextClassGroup19.
+bool IsBandTextAllDigits(const TableGridBand& line);
+// Also known as IsBandTextOneCharacter.
+bool IsBandTextSingleChar(const TableGridBand& line);
+
+}  // namespace layout

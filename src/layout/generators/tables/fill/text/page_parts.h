@@ -1,0 +1,17 @@
+#pragma once
+
+// Lines of text in a frame that are no rows of a table.
+
+#include <span>
+
+#include "layout/generators/tables/fill/measure/grid_band.h"
+
+namespace layout {
+
+// Lines that end in dots, up to a common edge; or the first line says so. Also known as IsTableOfContents.
+bool IsTableOfContentsRegion(std::span<const TableGridBand> lines);
+
+// Titles among text: centred, in clearly larger type, and set apart.
+bool HasCentredLargeTextRows(std::span<const TableGridBand> lines);
+
+}  // namespace layout

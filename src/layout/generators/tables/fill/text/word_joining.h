@@ -1,0 +1,29 @@
+#pragma once
+
+// Where a language model is at hand, characters that stand apart and belong to one word, number or bracket
+// close the gap between them, so that it does not look like one between columns. Without a model, nothing
+// here changes anything.
+
+#include "base/wide_string.h"
+#include "layout/framework/fwd.h"
+#include "layout/generators/tables/fill/measure/grid_band.h"
+
+namespace layout {
+
+class CJXQDF_LM_Module;
+
+// Only lines that hold nothing but text. Also known as RefineTextBandExtents.
+void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line);
+// Also known as JoinBandRangesByText.
+void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line);
+
+// The text is one word of two or more characters.
+bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
+// Where its second and later words begin; nothing when the model does not know, or there is one word.
+std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
+// The text with blanks between its words. With `only_known`, a character that the model does not know leaves
+// it as it is.
+CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& context, CJXQ_WideString text,
+                                             bool only_known);
+
+}  // namespace layout
