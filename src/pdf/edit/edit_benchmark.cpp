@@ -53,6 +53,22 @@ BENCHMARK_CAPTURE(Keystroke, rich_paragraphs, u"some words ", 1000, true)->Unit(
 BENCHMARK_CAPTURE(Keystroke, one_paragraph, u"some words ", 1'000'000, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(Keystroke, hebrew, u"שלום 12 ", 1'000'000, true)->Unit(benchmark::kMicrosecond);
 
+// As a list box has one for each of its options.
+void SmallTexts(benchmark::State& state) {
+  SameWidth fonts;
+  for (auto _ : state) {
+    std::vector<std::unique_ptr<CJXQ_Edit>> edits;
+    for (int i = 0; i < 20'000; ++i) {
+      CJXQ_Edit& edit = *edits.emplace_back(CreateEditEngine());
+      edit.SetProvider(&fonts);
+      edit.SetFontSize(10);
+      edit.Initialize();
+      edit.SetText(u"One of the options");
+    }
+  }
+}
+BENCHMARK(SmallTexts)->Unit(benchmark::kMillisecond);
+
 void Paste(benchmark::State& state) {
   const std::u16string text = LongText(100'000, 1000, u"some words ");
   for (auto _ : state) {
