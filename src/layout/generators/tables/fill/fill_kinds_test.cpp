@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "layout/generators/tables/fill/content/region_content.h"
+#include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/ruled_fill.h"
-#include "layout/generators/tables/fill/shading/fill_columns.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
 
@@ -54,21 +54,21 @@ TEST(RuledFill, ShadedRowsGetLinesAtTheirEdges) {
   }
 }
 
-// The cells between two columns are shaded, row by row, and half of the table with them.
-TEST(FillColumns, AreFoundWhereCellsAreShaded) {
+// Below a shaded header the cells of two columns are shaded in turn. Their edges are rows.
+TEST(RuledFill, CellsShadedInTurnGetLinesAtTheirEdges) {
   for (const Edition edition : kEditions) {
     test::TestPage page(400, 300, edition);
-    for (int row = 0; row < 3; ++row) {
-      const float bottom = 90.5f + 40 * static_cast<float>(row);
-      page.Box({110.5f, 240.5f, bottom, bottom + 39}, {.fill = 0xDDDDDD});
+    for (int row = 1; row < 4; ++row) {
+      const float top = 250.5f - 40 * static_cast<float>(row), left = row == 2 ? 170.5f : 50.5f;
+      page.Box({left, left + 120, top - 40, top}, {.fill = 0xDDDDDD});
     }
-    DrawStripedTable(page, {});
+    DrawStripedTable(page, {0});
     test::PageTable table(page);
     ASSERT_TRUE(ExtractRulingLines(table.region));
-    const Fill fill(table.region);
-    const FillBandMap columns = FindFillColumns(fill);
-    ASSERT_EQ(columns.size(), 1u);
-    EXPECT_EQ(columns.begin()->first, (CJXQDFLR_IntRange{12, 38}));
+    Fill fill(table.region);
+    EXPECT_TRUE(RunGridPass(fill));
+    EXPECT_THAT(fill.lines.Separators(kRowLines), ElementsAre(0, 8, 16, 24, 32));
+    EXPECT_THAT(fill.lines.Separators(kColumnLines), ElementsAre(0, 24, 48));
   }
 }
 
