@@ -319,4 +319,20 @@ TEST(Edit, ASecretCannotBeUndone) {
   EXPECT_FALSE(edit.CanUndo());
 }
 
+// Scripts of a form may answer every change with a text of their own.
+TEST(Edit, AnOwnerMaySetTheTextWhileItIsUndone) {
+  struct Owner : IJXQ_Edit_Notify {
+    void OnContentRect(const CJXQ_FloatRect&) override { edit->SetText(u"own"); }
+    CJXQ_Edit* edit;
+  } owner;
+  TestEdit edit(200);
+  edit.InsertText(u"typed");
+  owner.edit = &edit;
+  edit.SetNotify(&owner);
+  EXPECT_TRUE(edit.Undo());
+  EXPECT_EQ(edit.GetText(), u"own");
+  EXPECT_FALSE(edit.CanUndo());
+  EXPECT_TRUE(edit.IsModified());
+}
+
 }  // namespace

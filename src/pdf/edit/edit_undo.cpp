@@ -31,20 +31,22 @@ IJXQ_Edit_UndoItem& CJXQ_Edit_Undo::AddItem(std::unique_ptr<IJXQ_Edit_UndoItem> 
 }
 
 void CJXQ_Edit_Undo::Reset() {
-  if (done_ > 0) is_complete_ = false;
+  if (!items_.empty()) is_complete_ = false;
   items_.clear();
   done_ = 0;
 }
 
 bool CJXQ_Edit_Undo::Undo() {
   if (!CanUndo()) return false;
-  items_[--done_]->Undo();
+  const std::shared_ptr<IJXQ_Edit_UndoItem> item = items_[--done_];
+  item->Undo();
   return true;
 }
 
 bool CJXQ_Edit_Undo::Redo() {
   if (!CanRedo()) return false;
-  items_[done_++]->Redo();
+  const std::shared_ptr<IJXQ_Edit_UndoItem> item = items_[done_++];
+  item->Redo();
   return true;
 }
 

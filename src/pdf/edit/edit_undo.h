@@ -52,9 +52,11 @@ class CJXQ_Edit_Undo {
   bool IsModified() const { return done_ > 0 || !is_complete_; }
 
  private:
-  std::deque<std::unique_ptr<IJXQ_Edit_UndoItem>> items_;  // the oldest first
-  size_t done_ = 0;                                        // those behind have been undone
-  bool is_complete_ = true;                                // it goes back to the first text
+  // The oldest first. An item at work outlives a Reset(): owners may set the text when they are told of a
+  // change.
+  std::deque<std::shared_ptr<IJXQ_Edit_UndoItem>> items_;
+  size_t done_ = 0;          // those behind have been undone
+  bool is_complete_ = true;  // it goes back to the first text
 };
 
 namespace pdf {
