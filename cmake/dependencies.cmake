@@ -26,3 +26,10 @@ engine_dependency(tiff libtiff-4)
 engine_dependency(tinyxml tinyxml)
 engine_dependency(zlib zlib)
 target_compile_definitions(PkgConfig::zlib INTERFACE ZLIB_CONST)  # zlib then promises not to write into its input
+
+# V8 comes with Debian's Node.js: see script/setup.
+find_path(V8_INCLUDE_DIR v8.h HINTS /opt/libnode-dev/usr/include/node PATH_SUFFIXES node REQUIRED NO_CACHE)
+find_library(V8_LIBRARY libnode.so.108 HINTS /opt/libnode-dev/usr/lib/${CMAKE_LIBRARY_ARCHITECTURE} REQUIRED NO_CACHE)
+add_library(Dep::v8 INTERFACE IMPORTED GLOBAL)
+target_include_directories(Dep::v8 INTERFACE ${V8_INCLUDE_DIR})
+target_link_libraries(Dep::v8 INTERFACE ${V8_LIBRARY})

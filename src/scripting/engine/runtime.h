@@ -1,0 +1,111 @@
+#pragma once
+
+// Runs the scripts of one document.
+//
+//   CJS_Runtime runtime(environment, {.classes = kClasses});
+//   runtime.Run(u"event.value = 2 * event.value", {.type = ..., .data = &data, .target = &field});
+
+#include <v8-array-buffer.h>
+#include <v8-context.h>
+#include <v8-persistent-handle.h>
+#include <v8-template.h>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/interaction/script_host.h"
+#include "scripting/engine/event.h"
+#include "scripting/engine/native_classes.h"
+
+namespace pdf {
+class FormEnvironment;
+}
+
+namespace scripting {
+
+class RunLimits;
+
+struct RuntimeOptions {
+  std::span<const NativeClass* const> classes = {};
+
+  // What one run may use. A document that goes beyond either gets no more scripts.
+  double seconds = 3;  // of the processor
+  size_t heap_bytes = size_t{256} << 20;
+  size_t buffer_bytes = size_t{64} << 20;
+
+  std::function<void(std::u16string_view message)> on_error = {};
+  // Told once when a document's scripts are switched off.
+  std::function<void(std::u16string_view message)> on_switched_off = {};
+  // Some operations of the engine can't be interrupted. Called from another thread, or in the midst of the
+  // engine, when only the end of the process helps; if it returns, one waits on or the process is aborted.
+  std::function<void(std::u16string_view message)> on_stuck = {};
+};
+
+}  // namespace scripting
+
+class CJS_Runtime final : public pdf::ScriptRuntime {
+ public:
+  // The engine must have been started: see engine_loader.h.
+  CJS_Runtime(pdf::FormEnvironment& environment, scripting::RuntimeOptions options);
+  ~CJS_Runtime() override;
+
+  // Refuses an event of a field that is being handled already.
+  pdf::ScriptResult Run(std::u16string_view script, const pdf::ScriptEvent& event) override;
+  // Only whether it can be compiled.
+  bool CheckScript(std::u16string_view script);
+
+  pdf::FormEnvironment& GetEnvironment() const { return environment_; }
+  // Of the innermost script that is running. Null outside scripts.
+  CJS_EventHandler* GetEventHandler() const { return events_.empty() ? nullptr : events_.back(); }
+
+  // While the application asks the user something, timers pass over their scripts.
+  bool IsBlocking() const { return is_blocking_; }
+  void SetBlocking(bool blocking) { is_blocking_ = blocking; }
+
+  // ---- For native operations, inside a ScriptScope ----
+  // A new object of a dynamic class. T is its native half.
+  template <class T>
+  T& NewObjectOfClass(const scripting::NativeClass& object_class) {
+    return static_cast<T&>(NewObject(object_class));
+  }
+  CJS_ScriptValue GetGlobalThis() const;
+
+  CJS_ScriptValue GetGlobalValue(std::u16string_view name) const;
+  void SetGlobalValue(std::u16string_view name, const CJS_ScriptValue& value);
+
+  v8::Isolate* GetIsolate() const { return isolate_; }
+  v8::Local<v8::Context> GetScriptContext() const;
+
+  bool IsNativeObject(v8::Local<v8::Value> value) const;
+
+ private:
+  void SetUpContext();
+  v8::Local<v8::FunctionTemplate> DefineClass(const scripting::NativeClass& object_class);
+  void AddMembers(const scripting::NativeClass& object_class, v8::Local<v8::ObjectTemplate> instance,
+                  v8::Local<v8::Signature> signature);
+  v8::Local<v8::Object> MakeInstance(const scripting::NativeClass& object_class);
+  CJS_EmbedObj* BindObject(v8::Local<v8::Object> object, const scripting::NativeClass& object_class);
+  CJS_EmbedObj& NewObject(const scripting::NativeClass& object_class);
+  bool CompileAndRun(std::u16string_view script);
+  pdf::ScriptResult SwitchOff(std::u16string_view message);
+
+  pdf::FormEnvironment& environment_;
+  const scripting::RuntimeOptions options_;
+  const std::unique_ptr<v8::ArrayBuffer::Allocator> buffers_;
+  v8::Isolate* isolate_ = nullptr;
+  std::unique_ptr<scripting::RunLimits> limits_;
+  v8::Global<v8::FunctionTemplate> native_template_;
+  std::map<const scripting::NativeClass*, v8::Global<v8::FunctionTemplate>> templates_;
+  v8::Global<v8::Context> context_;
+  std::unordered_map<CJS_EmbedObj*, std::unique_ptr<CJS_EmbedObj>> objects_;
+  std::vector<CJS_EmbedObj*> collected_;   // their script objects are gone
+  std::vector<CJS_EventHandler*> events_;  // the innermost last
+  bool is_blocking_ = false;
+  bool is_switched_off_ = false;
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+// Values on their way between scripts and native code.
+
+#include <v8-forward.h>
+#include <v8-local-handle.h>
+#include <v8-value.h>
+
+#include <concepts>
+#include <cstddef>
+#include <string_view>
+#include <vector>
+
+#include "base/wide_string.h"
+
+class CJS_EmbedObj;
+
+namespace scripting {
+
+enum class JSValueKind {
+  None = 0,
+  String = 1,
+  Number = 2,
+  Boolean = 3,
+  Date = 4,
+  Object = 5,
+  Null = 7,
+  Undefined = 8
+};
+
+}  // namespace scripting
+
+// Lasts until the native operation ends that has got or made it. Conversions never throw: where the script's
+// own rules have no answer, it is 0, false or nothing.
+class CJS_ScriptValue {
+ public:
+  CJS_ScriptValue() = default;  // undefined
+  CJS_ScriptValue(v8::Local<v8::Value> handle) : handle_(handle) {}
+  CJS_ScriptValue(std::nullptr_t);  // null
+  CJS_ScriptValue(std::same_as<bool> auto value) : CJS_ScriptValue(FromBool(value)) {}
+  CJS_ScriptValue(int value);
+  CJS_ScriptValue(double value);
+  CJS_ScriptValue(const std::convertible_to<std::u16string_view> auto& text)
+      : CJS_ScriptValue(FromText(std::u16string_view(text))) {}
+  CJS_ScriptValue(const std::vector<CJS_ScriptValue>& elements);  // an array
+  static CJS_ScriptValue FromDate(double milliseconds);
+  static CJS_ScriptValue NewObject();  // an empty one
+
+  scripting::JSValueKind GetType() const;
+  bool IsUndefined() const { return GetType() == scripting::JSValueKind::Undefined; }
+  bool IsString() const { return GetType() == scripting::JSValueKind::String; }
+  bool IsArrayObject() const;
+
+  int ToInt() const;
+  double ToNumber() const;  // undefined is no number (NaN)
+  bool ToBool() const;
+  CJXQ_WideString ToWideString() const;
+  // Nothing unless the value is an array. Stops at `most` elements.
+  std::vector<CJS_ScriptValue> ToArray(size_t most = 100'000) const;
+  // The native half of an object; null if it has none, or one of another class.
+  template <class T>
+  T* ToNativeObject() const {
+    return dynamic_cast<T*>(FindNativeObject());
+  }
+
+  // Undefined if there is no such property, or no object.
+  CJS_ScriptValue GetProperty(std::u16string_view name) const;
+  void PutValue(std::u16string_view name, const CJS_ScriptValue& value) const;
+
+  v8::Local<v8::Value> GetHandle() const { return handle_; }
+
+ private:
+  static CJS_ScriptValue FromBool(bool value);
+  static CJS_ScriptValue FromText(std::u16string_view text);
+  CJS_EmbedObj* FindNativeObject() const;
+
+  v8::Local<v8::Value> handle_;
+};
+
+namespace scripting {
+
+// What a native operation is called with. Arguments that were not given are undefined.
+class Arguments {
+ public:
+  explicit Arguments(const v8::FunctionCallbackInfo<v8::Value>& info) : info_(info) {}
+  int size() const;
+  CJS_ScriptValue operator[](int index) const;
+
+ private:
+  const v8::FunctionCallbackInfo<v8::Value>& info_;
+};
+
+}  // namespace scripting

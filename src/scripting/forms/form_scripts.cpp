@@ -1,0 +1,26 @@
+#include "scripting/forms/form_scripts.h"
+
+#include "scripting/engine/engine_loader.h"
+#include "scripting/engine/runtime.h"
+#include "scripting/forms/classes.h"
+
+namespace scripting {
+namespace {
+
+constexpr const NativeClass* kFormClasses[] = {
+    &kConsoleClass,
+};
+
+}  // namespace
+
+std::unique_ptr<pdf::ScriptRuntime> MakeFormScripts(pdf::FormEnvironment& environment,
+                                                    FormScriptListener listener) {
+  if (!InitJSEngine()) return nullptr;
+  return std::make_unique<CJS_Runtime>(environment,
+                                       RuntimeOptions{.classes = kFormClasses,
+                                                      .on_error = std::move(listener.on_error),
+                                                      .on_switched_off = std::move(listener.on_switched_off),
+                                                      .on_stuck = std::move(listener.on_stuck)});
+}
+
+}  // namespace scripting

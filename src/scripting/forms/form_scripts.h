@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "pdf/interaction/script_host.h"
+
+namespace pdf {
+class FormEnvironment;
+}
+
+namespace scripting {
+
+struct FormScriptListener {
+  std::function<void(std::u16string_view message)> on_error = {};
+  // See RuntimeOptions.
+  std::function<void(std::u16string_view message)> on_switched_off = {};
+  std::function<void(std::u16string_view message)> on_stuck = {};
+};
+
+// For FormHost::MakeScriptRuntime. Null if this computer has no script engine; forms are then filled without
+// scripts.
+std::unique_ptr<pdf::ScriptRuntime> MakeFormScripts(pdf::FormEnvironment& environment,
+                                                    FormScriptListener listener = {});
+
+}  // namespace scripting
