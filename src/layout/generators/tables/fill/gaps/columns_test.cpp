@@ -2,6 +2,7 @@
 
 #include "layout/generators/tables/fill/gaps/column_agreement.h"
 #include "layout/generators/tables/fill/gaps/gap_places.h"
+#include "layout/generators/tables/fill/gaps/row_pairs.h"
 #include "layout/generators/tables/fill/gaps/separator_agreement.h"
 #include "testing/typed_rows.h"
 
@@ -59,6 +60,15 @@ TEST(ColumnAgreement, FollowsTheFirstRow) {
       {"Name    Price   Stock", "all sold out by now..", "Miller  12      7", "Smith   9       11"});
   EXPECT_FALSE(RowsFollowFirstRowDivision(whole, late, std::vector<bool>(4)));
   EXPECT_TRUE(RowsFollowFirstRowDivision(whole, late, std::vector<bool>(4, true)));
+}
+
+// Few rows are all compared with each other; of many, neighbours, and each with the first.
+TEST(RowPairs, StayFewInLongTables) {
+  for (const size_t rows : {3, 500, 20'000}) {
+    size_t pairs = 0;
+    EXPECT_TRUE(AllPairsPass(rows, [&](size_t i, size_t k) { return ++pairs, i < k; }));
+    EXPECT_EQ(pairs, rows <= 500 ? rows * (rows - 1) / 2 : 2 * rows - 3);
+  }
 }
 
 TEST(SeparatorAgreement, ClosesGapsThatNoColumnExplains) {

@@ -24,22 +24,39 @@ bool LiesInSpan(const CJXQDFLR_FloatRange& span, const CJXQDFLR_FloatRange& rang
   return common.HasLength() && common.lo - range.lo <= tolerance && range.hi - common.hi <= tolerance;
 }
 
+// How many pieces of content there are in all stretches between two of the edges.
+int64_t CountPieces(const std::vector<CoveredRows>& covered, const std::vector<int>& edges) {
+  int64_t count = 0;
+  for (const CoveredRows& item : covered) {
+    count +=
+        std::ranges::lower_bound(edges, item.rows.end) - std::ranges::lower_bound(edges, item.rows.begin);
+  }
+  return count;
+}
+
 // Things that touch in a row count as one there, and are in the area together or not at all.
 CJXQDFLR_RangeList UniteByRows(std::vector<CoveredRows> covered, const CJXQDFLR_FloatRange& span) {
+  // Beyond that, each piece is judged by itself. A table of a thousand rows has some ten thousand.
+  constexpr int64_t kMostPieces = 1'000'000;
   CJXQDFLR_RangeList all;
-  const bool sticks_out = std::ranges::any_of(covered, [&](const CoveredRows& item) {
-    return std::ranges::any_of(item.columns, [&](const auto& range) { return !span.Contains(range); });
-  });
-  if (!sticks_out) {
-    for (const CoveredRows& item : covered) all.AddAll(item.columns);
-    return all;
-  }
-
+  const auto add = [&](const CJXQDFLR_RangeList& columns) {
+    for (const CJXQDFLR_FloatRange& range : columns) {
+      if (LiesInSpan(span, range)) all.InsertRange(range);
+    }
+  };
   // Between two of these rows, all rows hold the same.
   std::vector<int> edges;
   for (const CoveredRows& item : covered) edges.insert(edges.end(), {item.rows.begin, item.rows.end});
   std::ranges::sort(edges);
   edges.erase(std::ranges::unique(edges).begin(), edges.end());
+  const bool sticks_out = std::ranges::any_of(covered, [&](const CoveredRows& item) {
+    return std::ranges::any_of(item.columns, [&](const auto& range) { return !span.Contains(range); });
+  });
+  if (!sticks_out || CountPieces(covered, edges) > kMostPieces) {
+    for (const CoveredRows& item : covered) add(item.columns);
+    return all;
+  }
+
   std::ranges::stable_sort(covered, {}, [](const CoveredRows& item) { return item.rows.begin; });
   std::vector<const CoveredRows*> here;
   auto next = covered.begin();
@@ -47,10 +64,10 @@ CJXQDFLR_RangeList UniteByRows(std::vector<CoveredRows> covered, const CJXQDFLR_
     std::erase_if(here, [row](const CoveredRows* item) { return item->rows.end <= row; });
     for (; next != covered.end() && next->rows.begin <= row; ++next) here.push_back(&*next);
     CJXQDFLR_RangeList in_row;
-    for (const CoveredRows* item : here) in_row.AddAll(item->columns);
-    for (const CJXQDFLR_FloatRange& range : in_row) {
-      if (LiesInSpan(span, range)) all.InsertRange(range);
+    for (const CoveredRows* item : here) {
+      for (const CJXQDFLR_FloatRange& range : item->columns) in_row.InsertRange(range);
     }
+    add(in_row);
   }
   return all;
 }

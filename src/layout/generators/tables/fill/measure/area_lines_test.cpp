@@ -101,6 +101,26 @@ TEST(AreaLines, LeadersMakeALineOfTheirOwn) {
   EXPECT_THAT((std::vector{rows[0].key, rows[1].key, rows[2].key}), ElementsAre(1, 2, 3));
 }
 
+// What touches in a row is one thing, and lies in a cell as a whole or not at all.
+TEST(AreaContent, TouchingShapesStayTogether) {
+  test::TestPage page(400, 300);
+  page.Box({50, 350, 50, 250}, {.fill = std::nullopt, .stroke = 0});
+  page.Line({150, 50}, {150, 250});
+  page.Box({110, 149, 100, 120});
+  page.Box({149, 175, 100, 120});
+  test::PageTable table(page);
+  ASSERT_TRUE(ExtractRulingLines(table.region));
+  const CJXQDFLR_BorderInfoData lines(table.region);
+  const ElementSpan elements = Content(table.section);
+  const auto columns_in_first_cell = [&](CJXQDFLR_IntRange rows, CJXQDFLR_IntRange next_rows) {
+    const RowContent content({{elements[2], rows}, {elements[3], next_rows}});
+    return Area(lines, content, lines.TableBox()).Columns().at(0).Content(Axis::X).Count();
+  };
+  EXPECT_EQ(columns_in_first_cell({10, 14}, {10, 14}), 0);
+  EXPECT_EQ(columns_in_first_cell({10, 14}, {14, 18}), 1);
+  EXPECT_EQ(columns_in_first_cell({10, 14}, {12, 18}), 1) << "alone in the first rows";
+}
+
 TEST(BelongsTo, LettersGoByTheirMiddleAndHairlinesStayOutside) {
   const CJXQDFLR_Rect cell{0, 100, 0, 20};
   struct Case {

@@ -8,7 +8,7 @@
 namespace layout {
 
 // Of text, and of drawings in which characters were recognised. An element that is taller than usual does not
-// unite two lines that it only just reaches into.
+// unite two lines that it only just reaches into. Also known as BuildBandsFromElements.
 std::vector<TableGridBand> BuildRowBandsFromElements(ElementSpan elements);
 // Also known as BuildBandsFromTextElements. All must be text.
 std::vector<TableGridBand> BuildRowBandsFromTextElements(ElementSpan elements);

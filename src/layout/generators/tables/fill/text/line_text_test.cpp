@@ -105,7 +105,6 @@ TEST(RowNumbers, CountUpAtTheStartOfRows) {
       {"only at the top", {"1   a", "2   b", "3   c", "x", "x", "x", "x", "x", "x", "x"}, false, false},
       {"too long for a number", {"99999999997   a", "99999999998   b", "99999999999   c"}, false, false},
   };
-  // Also where the origin lies right of the text.
   for (const Case& c : cases) {
     const TypedLines page(c.lines);
     EXPECT_EQ(AreRowsLetterNumbered(page.rows).count_up, c.letters) << c.what;
@@ -125,14 +124,21 @@ TEST(PageParts, ContentsAndTitlesAreNoTable) {
   const Case cases[] = {
       {"dots", {"Introduction ........ 1", "Means ............... 4", "Ends ................ 9"}, true},
       {"its title", {"TableOfContents"}, true},
+      {"dots up to one edge, with text between",
+       {"Introduction ........ 1", "of the whole", "Means ............... 4", "and tools",
+        "Ends ................ 9"},
+       true},
       {"short dots",
        {"Introduction          .. 1", "Means                 .. 4", "Ends                  .. 9"},
        false},
       {"a table", {"Introduction          1", "Means                 4", "Ends                  9"}, false},
       {"two lines", {"Introduction ........ 1", "Means ............... 4"}, false},
   };
-  for (const Case& c : cases)
-    EXPECT_EQ(IsTableOfContentsRegion(TypedLines(c.lines).rows), c.is_contents) << c.what;
+  // Wherever the origin is.
+  for (const float x : {20.0f, -400.0f}) {
+    for (const Case& c : cases)
+      EXPECT_EQ(IsTableOfContentsRegion(TypedLines(c.lines, x).rows), c.is_contents) << c.what << " at " << x;
+  }
 
   for (const float size : {20.0f, 13.0f}) {
     test::TestPage page(600, 800);
@@ -178,6 +184,8 @@ TEST(WordJoining, ClosesGapsInsideWords) {
     RefineBandIfModelPresent(context, line);
     EXPECT_EQ(line.cross_extents.Count(), c.pieces) << c.what;
   }
+  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,ef"), ElementsAre(2, 4, 5));
+  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,"), ElementsAre());
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
+#include "layout/framework/characters/char_tables.h"
 #include "layout/framework/model_modules.h"
 #include "layout/generators/tables/fill/text/cell_texts.h"
 #include "layout/generators/tables/fill/text/line_text.h"
@@ -103,6 +104,18 @@ CJXQDFLR_RangeList InkOfChars(PlacedChars characters) {
   return ink;
 }
 
+// Where the second and later words begin. The sort of the text is that of `letters`.
+std::vector<int> FindWords(CJXQDF_LM_Module& model, std::u16string_view text, std::u16string_view letters) {
+  if (text.size() < 2 || !std::ranges::all_of(text, [&](char16_t c) { return model.KnowsChar(c); }))
+    return {};
+  const auto second_sort =
+      std::ranges::count_if(letters, [&](char16_t c) { return model.IsOfSecondSort(c); });
+  const bool is_pure = second_sort == 0 || (second_sort == std::ssize(letters) && text.size() > 3);
+  if (!is_pure || std::ranges::all_of(text, [&](char16_t c) { return c == text.front(); })) return {};
+  std::optional<CJXQDF_LM_Module::Segmentation> words = model.Segment(text);
+  return words && words->is_sure ? std::move(words->breaks) : std::vector<int>();
+}
+
 // Joins the characters of each word, unless a gap in it is one between columns.
 void JoinLanguageModelWords(CJXQDF_LM_Module& model, std::u16string_view text, PlacedChars characters,
                             float width, CJXQDFLR_RangeList& extents) {
@@ -151,13 +164,29 @@ bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text) {
 }
 
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text) {
-  if (text.size() < 2 || !std::ranges::all_of(text, [&](char16_t c) { return model.KnowsChar(c); }))
-    return {};
-  const auto second_sort = std::ranges::count_if(text, [&](char16_t c) { return model.IsOfSecondSort(c); });
-  const bool is_pure = second_sort == 0 || (second_sort == std::ssize(text) && text.size() > 3);
-  if (!is_pure || std::ranges::all_of(text, [&](char16_t c) { return c == text.front(); })) return {};
-  std::optional<CJXQDF_LM_Module::Segmentation> words = model.Segment(text);
-  return words && words->is_sure ? std::move(words->breaks) : std::vector<int>();
+  return FindWords(model, text, text);
+}
+
+std::vector<int> SplitTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text) {
+  std::vector<int> places;
+  size_t begin = 0;
+  const auto add_words = [&](size_t end) {
+    const std::u16string_view run = text.substr(begin, end - begin);
+    // Full stops and commas are of both sorts.
+    std::u16string letters(run);
+    std::erase_if(letters, [](char16_t c) { return GetLabelPunctuationSet()(c); });
+    for (const int start : FindWords(model, run, letters)) places.push_back(static_cast<int>(begin) + start);
+  };
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (model.KnowsChar(text[i])) continue;
+    add_words(i);
+    places.push_back(static_cast<int>(i));
+    begin = i + 1;
+  }
+  if (begin == text.size()) return {};
+  if (begin > 0) places.push_back(static_cast<int>(begin));
+  add_words(text.size());
+  return places;
 }
 
 CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& context, CJXQ_WideString text,
