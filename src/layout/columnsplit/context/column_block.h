@@ -76,6 +76,7 @@ struct ColumnBlock {
   // ---- What rules have found out
 
   Answers<BlockKind> kinds;
+  CJXQDFLR_FloatRange figure_range;  // for which kFigureFragment was answered
   LocalAnswers local_answers;
   std::optional<CJXQDFLR_RangeList> merged_gaps;  // see BlockMergedIntervals
   bool block_filters_done = false;

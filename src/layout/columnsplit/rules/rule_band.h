@@ -25,6 +25,9 @@ struct RuleBand {
   CJXQDFLR_FloatRange element_extent;  // of its elements alone
   ElementList elements;
   CJXQDFLR_RangeList profile;  // what these cover across the axis
+  // The rules across them at which these begin and end; null where they end freely.
+  const RuleBand* leading = nullptr;
+  const RuleBand* trailing = nullptr;
 };
 
 std::span<const RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);

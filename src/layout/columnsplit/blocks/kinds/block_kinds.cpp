@@ -1,34 +1,55 @@
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 
-#include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/lines/text_line.h"
-#include "layout/framework/characters/character_sets.h"
+#include "layout/columnsplit/blocks/kinds/kind_tests.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
-// One line that begins with a number: "3. Results".
-bool IsListItem(ColumnContext& context, const ColumnBlock& block) {
-  const float size = block.font_size;
-  if (block.axis != Axis::Y || block.extent.Length() > 1.2f * size || block.profile.CoverageRatio() < 0.7f ||
-      block.profile.ExtremeGap(Extreme::kLargest) > size) {
-    return false;
+BlockTest* TestForKind(BlockKind kind) {
+  switch (kind) {
+    case BlockKind::kInspectionDiagram:
+      return IsLineDiagram;
+    case BlockKind::kPhrase:
+      return IsDispersedPhrases;
+    case BlockKind::kFooter:
+      return IsPageFooter;
+    case BlockKind::kBarCode:
+      return IsBarCodeBand;
+    case BlockKind::kMusicChords:
+      return IsSheetMusic;
+    case BlockKind::kSeparateHeader:
+      return IsHeaderApart;
+    case BlockKind::kListItem:
+      return IsNumberedLine;
+    case BlockKind::kTableHeader:
+      return IsHeaderOfTableSection;
+    case BlockKind::kFormula:
+      return HoldsFormula;
+    case BlockKind::kSpacedTextLine:
+      return IsSpacedTitle;
+    case BlockKind::kBorderedTable:
+      return IsInRuledTable;
+    case BlockKind::kPureWhite:
+      return IsWhiteOnly;
+    case BlockKind::kParallelColumn:
+      return HasParallelColumns;
+    case BlockKind::kOtherWritingMode:
+      return IsWrittenTheOtherWay;
+    case BlockKind::kLooseTableRow:
+      return IsRowBetweenRules;
+    case BlockKind::kAloneInItsBand:
+      return IsInWideTextFlow;
+    case BlockKind::kFigureFragment:  // depends on a range too: see IsFragFigureBlock
+      break;
   }
-  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
-  return line && !line->items.empty() && IsNumberingChar(line->items.front().FirstChar());
+  return nullptr;
 }
 
 }  // namespace
 
 bool TestBlockType(ColumnContext& context, ColumnBlock& block, BlockKind kind) {
-  return AskOnce(block.kinds, kind, [&] {
-    switch (kind) {
-      case BlockKind::kListItem:
-        return IsListItem(context, block);
-      default:
-        return false;  // the other kinds have no test yet
-    }
-  });
+  BlockTest* test = TestForKind(kind);
+  return test && AskOnce(block.kinds, kind, [&] { return test(context, block); });
 }
 
 }  // namespace layout::ColumnSplit

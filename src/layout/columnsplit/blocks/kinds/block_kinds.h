@@ -8,6 +8,9 @@ namespace layout::ColumnSplit {
 
 bool TestBlockType(ColumnContext& context, ColumnBlock& block, BlockKind kind);
 
+// Whether the blocks that share one of the `figures`, ranges on the block's axis, are pieces of one figure.
+bool IsFragFigureBlock(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures);
+
 inline bool IsInspDiagramBlock(ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kInspectionDiagram);
 }

@@ -4,6 +4,7 @@
 // Gap filters ask such questions again and again for neighbouring places, so a block remembers which ranges
 // were judged, and how.
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -68,22 +69,44 @@ class LocalAnswers {
   CJXQDFLR_RangeList icons;
   std::vector<Highlight> highlights;
 
+  // Joins it with all that it meets.
+  void AddHighlight(Highlight added) {
+    const auto meets = [&](const Highlight& other) {
+      return other.box.HasArea() && other.box.Intersects(added.box);
+    };
+    for (auto found = std::ranges::find_if(highlights, meets); found != highlights.end();
+         found = std::ranges::find_if(highlights, meets)) {
+      added.box.Union(found->box);
+      added.colour |= found->colour;
+      highlights.erase(found);
+    }
+    highlights.push_back(added);
+  }
+
  private:
   struct Entry {
     LocalQuestion question;
     LocalAnswer answer;
   };
 
+  template <class Block, class Test>
+  friend bool AskAt(Block& block, LocalQuestion question, const CJXQDFLR_FloatRange& range, Test test);
+
   std::vector<Entry> entries_;
+  uint8_t in_progress_ = 0;  // a bit for each question
 };
 
 // Runs `test(range)`, which gives a LocalAnswer, unless the block has the answer. It has nothing to say about
-// what lies beside it.
+// what lies beside it. A question asked in a circle answers no.
 template <class Block, class Test>
 bool AskAt(Block& block, LocalQuestion question, const CJXQDFLR_FloatRange& range, Test test) {
   if (!IntervalsOverlap(block.cross_extent, range, Touching::DoesNotCount)) return false;
   if (const std::optional<bool> known = block.local_answers.Find(question, range)) return *known;
+  const auto bit = static_cast<uint8_t>(1 << static_cast<int>(question));
+  if (block.local_answers.in_progress_ & bit) return false;
+  block.local_answers.in_progress_ |= bit;
   const LocalAnswer answer = test(range);
+  block.local_answers.in_progress_ &= ~bit;
   block.local_answers.Keep(question, answer);
   return answer.found;
 }

@@ -1,19 +1,41 @@
 #include "layout/columnsplit/blocks/local/local_contents.h"
 
+#include "layout/columnsplit/blocks/local/local_tests.h"
 #include "layout/columnsplit/blocks/local/shared_baselines.h"
-#include "layout/columnsplit/context/column_block.h"
 
 namespace layout::ColumnSplit {
+namespace {
+
+LocalTest* TestForQuestion(LocalQuestion question) {
+  switch (question) {
+    case LocalQuestion::kBarCode:
+      return FindBarCodeAt;
+    case LocalQuestion::kIconBesideText:
+      return FindIconsAt;
+    case LocalQuestion::kTextReadsOn:
+      return FindRunningTextAt;
+    case LocalQuestion::kFormula:
+      return FindFormulaAt;
+    case LocalQuestion::kHighlight:
+      return FindHighlightAt;
+    case LocalQuestion::kSharedBaselines:
+      return FindSharedBaselines;
+    case LocalQuestion::kInlineFigure:
+      return FindInlineFigureAt;
+    case LocalQuestion::kFiguresRunOn:
+      return FindRunningFiguresAt;
+  }
+  return nullptr;
+}
+
+}  // namespace
 
 bool Recognize(ColumnContext& context, ColumnBlock& block, LocalQuestion question,
                const CJXQDFLR_FloatRange& range) {
+  if (block.axis == Axis::X) return false;
   return AskAt(block, question, range, [&](const CJXQDFLR_FloatRange& probe) {
-    switch (question) {
-      case LocalQuestion::kSharedBaselines:
-        return FindSharedBaselines(context, block, probe);
-      default:
-        return LocalAnswer();  // the other questions have no test yet
-    }
+    AnalyzeBlockContentOnce(context, block);
+    return TestForQuestion(question)(context, block, probe);
   });
 }
 

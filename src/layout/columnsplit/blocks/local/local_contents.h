@@ -5,7 +5,7 @@
 
 namespace layout::ColumnSplit {
 
-// Whether that is what the block has at `range`, a place across its axis.
+// Whether that is what a band of lines has at `range`, a place along them. No for columns.
 bool Recognize(ColumnContext& context, ColumnBlock& block, LocalQuestion question,
                const CJXQDFLR_FloatRange& range);
 

@@ -1,0 +1,65 @@
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/blocks/kinds/kind_tests.h"
+#include "layout/columnsplit/blocks/kinds/stacked_text.h"
+#include "layout/columnsplit/context/element_runs.h"
+#include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/flow/reading_flow.h"
+#include "layout/columnsplit/lines/line_building.h"
+#include "layout/columnsplit/lines/text_line.h"
+
+namespace layout::ColumnSplit {
+
+bool IsWrittenTheOtherWay(ColumnContext& context, ColumnBlock& block) {
+  constexpr float kMostCharacters = 0.66f;
+  if (block.text_elements.empty()) return false;
+  const ElementGroups runs = GroupElementsByIndexRuns(
+      block.text_elements, [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
+        return AreRangesJoinedInFlow(context, a, b);
+      });
+  CJXQDFLR_RangeList down, across;
+  int chars = 0, chars_of_stacked = 0;
+  for (const ElementList& run : runs) {
+    if (const std::optional<StackedText> stacked = CollectStackedGlyphRuns(context, run)) {
+      chars += stacked->char_count;
+      chars_of_stacked += stacked->char_count;
+      down.AddAll(stacked->down);
+      across.AddAll(stacked->across);
+      continue;
+    }
+    for (const CJXQDFLR_ContentElement* element : run) {
+      ForEachCharBox(context, *element, [&](const CJXQDFLR_Rect& glyph, int) { chars += glyph.HasArea(); });
+    }
+  }
+  const float filled = across.Count() == 1 ? 0.55f : 0.6f;
+  return chars_of_stacked > 0 && chars_of_stacked >= kMostCharacters * chars &&
+         down.Extent().Length() >= 0.6f * ExtentAcrossLines(block).Length() &&
+         across.Extent().Length() >= filled * ExtentAlongLines(block).Length();
+}
+
+bool IsInWideTextFlow(ColumnContext& context, ColumnBlock& block) {
+  constexpr BlockKind kKind = BlockKind::kAloneInItsBand;
+  if (context.edition() == Edition::Lite) return false;
+  const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, ExtentAcrossLines(block));
+  if (text.Count() != 1) return false;
+  const std::optional<CJXQDFLR_Rect> flow = FindGapFlowItem(context, ExtentAcrossLines(block), text.Front());
+  if (!flow || Across(*flow, block.axis).Length() < 0.85f * GetContextBoxExtent(context, block.axis)) {
+    return false;
+  }
+
+  // The other blocks of the text are what this one is. When it has columns, each is asked for itself.
+  const std::span<ColumnBlock> blocks =
+      CollectBlocksOverlapping(context, Along(*flow, block.axis), block.axis);
+  if (blocks.empty()) return false;
+  const auto for_others = [&](auto change) {
+    for (ColumnBlock& other : blocks) {
+      if (&other != &block) change(other.kinds);
+    }
+  };
+  for_others([](Answers<BlockKind>& kinds) { kinds.Set(kKind, false); });
+  const bool has_columns = !MergeBlocksIntervalsInto(context, blocks).IsEmpty();
+  for_others([&](Answers<BlockKind>& kinds) { has_columns ? kinds.Forget(kKind) : kinds.Set(kKind, true); });
+  return !has_columns;
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "layout/columnsplit/rules/rule_band.h"
+
+namespace layout::ColumnSplit {
+
+// Gaps between the rules of a band that are narrower belong to the rules, as in dashes. `unit` is the font
+// size that counts there.
+float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axis axis, float unit);
+
+// The rules among the elements in bands on `axis`: for Y, each band holds the rules at one height.
+std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elements, Axis axis, float unit);
+
+}  // namespace layout::ColumnSplit
