@@ -52,14 +52,14 @@ using enum Chains;
 
 // Between columns, and between the pieces of a block.
 constexpr ChainRow kFirstOrder[] = {
-    {"outline headings", nullptr},
-    {"keys of a table", nullptr},
-    {"arrows of a flow chart", nullptr, kAll, kFullOnly},
-    {"words of a page", nullptr, kFull, kFullOnly},
+    {"outline headings", CJXQDFLR_MultHeader_Outline_FOFilter},
+    {"keys of a table", CJXQDFLR_NBTBKey_FOFilter},
+    {"keys of a flow chart", nullptr, kAll, kFullOnly},
+    {"page number", CJXQDFLR_PageWord_FOFilter, kFull, kFullOnly},
     {"narrow gap", CJXQDFLR_NoSence_FOFilter},
     {"raised and lowered pieces", CJXQDFLR_GroupRect_FOFilter},
     {"written across", CJXQDFLR_RltspRObjIdxSuccess_FOFilter},
-    {"turned text", nullptr},
+    {"turned text", CJXQDFLR_MixWMPriority_FOFilter},
     {"one line", CJXQDFLR_OneLineNorm_FOFilter, kAll, kBothEditions, IsNoSpreadLine},
     {"narrow piece in one line", CJXQDFLR_OneLineMidPriority_FOFilter, kAll, kBothEditions, IsNoSpreadLine},
     {"row of a table", CJXQDFLR_OneLineOfTBRow_FOFilter},
@@ -89,9 +89,9 @@ constexpr ChainRow kFirstOrder[] = {
     {"bar code", nullptr, kFull},
     {"inseparable blocks", nullptr, kFull},
     {"options", CJXQDFLR_OptionGapFilter, kFullAndBlock, kBothEditions, nullptr, 1},
-    {"head over columns", nullptr, kFull},
-    {"grid", nullptr, kFull, kFullOnly},
-    {"shared baselines", nullptr, kFull, kFullOnly},
+    {"head over columns", CJXQDFLR_BugleNBTB_FOFilter, kFull},
+    {"grid", CJXQDFLR_GridPriority_FOFilter, kFull, kFullOnly},
+    {"shared baselines", CJXQDFLR_BaseLinePriority_FOFilter, kFull, kFullOnly},
 };
 
 // Between bands of lines.

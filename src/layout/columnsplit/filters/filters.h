@@ -11,9 +11,13 @@ using GapFilter = void(GapRun& run);
 
 // ---- first/: gaps between columns, and between the pieces of a block
 
+GapFilter CJXQDFLR_MultHeader_Outline_FOFilter;   // in one of several headings of the outline
+GapFilter CJXQDFLR_NBTBKey_FOFilter;              // in a column of a table that has been found
+GapFilter CJXQDFLR_PageWord_FOFilter;             // in a row that ends in a page number
 GapFilter CJXQDFLR_NoSence_FOFilter;              // too narrow to mean anything
 GapTest CJXQDFLR_GroupRect_FOFilter;              // between a text and what is raised or lowered in it
 GapFilter CJXQDFLR_RltspRObjIdxSuccess_FOFilter;  // the page was written across the gap
+GapFilter CJXQDFLR_MixWMPriority_FOFilter;        // beside text that runs otherwise
 GapFilter CJXQDFLR_OneLineNorm_FOFilter;          // the region is no higher than a line
 GapFilter CJXQDFLR_OneLineMidPriority_FOFilter;   // beside a dash or bullet between two texts
 GapFilter CJXQDFLR_OneLineOfTBRow_FOFilter;       // in the head of a table, but not between its keys
@@ -32,6 +36,9 @@ GapFilter CJXQDFLR_MixListGap_LG_FOFilter;        // behind labels that count on
 GapFilter CJXQDFLR_Poem_FOFilter;                 // between the halves of Chinese verse
 GapFilter CJXQDFLR_UnderlineGapFilter;            // beside the underlined blanks of a form
 GapFilter CJXQDFLR_OptionGapFilter;               // between the options of a question
+GapFilter CJXQDFLR_BugleNBTB_FOFilter;            // between a short text and the columns beside and below it
+GapFilter CJXQDFLR_GridPriority_FOFilter;         // between texts and the cells or frames of their rows
+GapFilter CJXQDFLR_BaseLinePriority_FOFilter;     // the texts on both sides share their baselines
 
 // ---- second/: gaps between bands of lines
 

@@ -56,15 +56,21 @@ TEST(GapRun, LeavesClaimedGapsAlone) {
 
 // ---- Drawn regions: how many of their columns does a filter leave?
 
-int ColumnsAfter(GapFilter* filter, const std::vector<std::string_view>& drawing, PaintingOrder order,
-                 Edition edition) {
-  test::TestRegion drawn(drawing, {.edition = edition, .order = order});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
+int ColumnsAfter(GapFilter* filter, CJXQDFLR_StructureElement& section) {
+  ColumnContext& region = GetOrCreateColumnContext(section);
   ColumnContextPrepare(region);
   ColumnStrips columns = GapContextStrips(region, Axis::X);
   GapRun run(region, columns.ranges, columns.items, GetContextMinUnit(region));
   filter(run);
   return columns.Count();
+}
+int ColumnsAfter(GapFilter* filter, test::TestPage& page) {
+  return ColumnsAfter(filter, NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+}
+int ColumnsAfter(GapFilter* filter, const std::vector<std::string_view>& drawing, PaintingOrder order,
+                 Edition edition) {
+  test::TestRegion drawn(drawing, {.edition = edition, .order = order});
+  return ColumnsAfter(filter, drawn.section());
 }
 
 struct DrawnCase {
@@ -174,15 +180,78 @@ TEST(FirstOrderFilters, KnowVerse) {
       page.Ideographs(is_verse || line < 3 ? u"聞啼鳥夜来風雨" : u"聞啼鳥夜来風",
                       {.x = 160, .y = y, .size = 12});
     }
-    ColumnContext& region =
-        GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-    ColumnContextPrepare(region);
-    ColumnStrips columns = GapContextStrips(region, Axis::X);
-    ASSERT_EQ(columns.Count(), 2);
-    GapRun run(region, columns.ranges, columns.items, 12);
-    CJXQDFLR_Poem_FOFilter(run);
-    EXPECT_EQ(columns.Count(), is_verse ? 1 : 2);
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_Poem_FOFilter, page), is_verse ? 1 : 2);
   }
+}
+
+// ---- The whole region
+
+TEST(FirstOrderFilters, LeaveThePageNumberApart) {
+  for (const bool is_number : {true, false}) {
+    test::TestPage page(400, 400);
+    page.Ideographs(u"文档", {.x = 40, .y = 20, .size = 12});
+    page.Ideographs(u"说明", {.x = 84, .y = 20, .size = 12});
+    page.Ideographs(is_number ? u"第五页" : u"第五章", {.x = 300, .y = 20, .size = 12});
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_PageWord_FOFilter, page), is_number ? 2 : 3);
+  }
+}
+
+TEST(FirstOrderFilters, JoinWhatSharesBaselines) {
+  // The third column has its lines between those of the others, or with them: then the gaps say nothing.
+  for (const float offset : {5, 0}) {
+    test::TestPage page(400, 200);
+    for (int column = 0; column < 3; ++column) {
+      for (int line = 0; line < 5; ++line) {
+        page.Text("(Apple)",
+                  {.x = 20 + 100.0f * column, .y = 150 - 14.0f * line - (column == 2 ? offset : 0)});
+      }
+    }
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_BaseLinePriority_FOFilter, page), offset > 0 ? 2 : 3) << offset;
+  }
+}
+
+TEST(FirstOrderFilters, JoinTextsWithTheirPictures) {
+  const DrawnCase cases[] = {
+      {"a picture for each row of text",
+       PaintingOrder::kColumnByColumn,
+       3,
+       {"####   the first    ####   one", "####   of the rows  ####   more",
+        "####   and so on    ####   text", "", "", "####   the second   ####   two",
+        "####   of the rows  ####   more", "####   and so on    ####   text", "", "",
+        "####   the third    ####   six", "####   of the rows  ####   more",
+        "####   and so on    ####   text"}},
+      {"one picture for all",
+       PaintingOrder::kColumnByColumn,
+       4,
+       {"####   the first    ####   one", "####   of the rows  ####   more",
+        "####   and so on    ####   text", "####                 ####", "####                 ####",
+        "####   the second   ####   two", "####   of the rows  ####   more",
+        "####   and so on    ####   text", "####                 ####", "####                 ####",
+        "####   the third    ####   six", "####   of the rows  ####   more",
+        "####   and so on    ####   text"}},
+  };
+  for (const DrawnCase& c : cases) {
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_GridPriority_FOFilter, c.drawing, c.order, Edition::Full), c.columns)
+        << c.what;
+  }
+}
+
+TEST(FirstOrderFilters, JoinAShortColumnWithThoseUnderOneHead) {
+  const DrawnCase cases[] = {
+      {"a head over two columns",
+       PaintingOrder::kLineByLine,
+       1,
+       {"        A head over both", "", "Name    north         12", "Rank    south         14",
+        "Born    west          17", "Died    east          19", "Seen    north         23",
+        "Left    south         29"}},
+      {"columns that begin level",
+       PaintingOrder::kLineByLine,
+       2,
+       {"Data    A head over both", "", "Name    north         12", "Rank    south         14",
+        "Born    west          17", "Died    east          19", "Seen    north         23",
+        "Left    south         29"}},
+  };
+  ExpectColumns(CJXQDFLR_BugleNBTB_FOFilter, cases);
 }
 
 }  // namespace
