@@ -51,7 +51,8 @@ std::string PdfBuilder::Build() const {
     file << i + 1 << " 0 obj\n" << objects[i] << "\nendobj\n";
   }
   const auto table_offset = file.tellp();
-  file << table.str() << "trailer\n<</Root 1 0 R/Size " << objects.size() + 1 << ">>\nstartxref\n"
+  file << table.str() << "trailer\n<</Root 1 0 R/Size " << objects.size() + 1 << trailer_entries_
+       << ">>\nstartxref\n"
        << table_offset << "\n%%EOF\n";
   return file.str();
 }

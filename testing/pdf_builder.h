@@ -26,6 +26,7 @@ class PdfBuilder {
   std::string NextReference(int skipped = 0) const;
 
   void AddToCatalog(std::string_view entries) { catalog_entries_ += entries; }
+  void AddToTrailer(std::string_view entries) { trailer_entries_ += entries; }
 
   std::string Build() const;
 
@@ -33,6 +34,7 @@ class PdfBuilder {
   std::vector<std::string> objects_;
   std::vector<std::string> pages_;
   std::string catalog_entries_;
+  std::string trailer_entries_;
 };
 
 }  // namespace test

@@ -21,7 +21,7 @@
 namespace pdf {
 
 // How a document may reach beyond itself.
-enum class OutsideAccess { OpenUrl, ReadFile, Download, Post, Upload, Launch };
+enum class OutsideAccess { OpenUrl, ReadFile, Download, Post, Upload, Launch, Mail, Print };
 
 enum class NewWindow { No = 0, Yes = 1, AsUserPrefers = 2 };
 
@@ -51,6 +51,12 @@ struct PrintJob {
   bool as_image = false, in_reverse = false, with_annotations = false;
 };
 
+struct MailRequest {
+  bool shows_dialog = true;
+  std::u16string to, cc, bcc, subject, message;
+  std::string data = {};  // the form as FDF, or nothing
+};
+
 class FormHost : public HostEntries {
  public:
   // Asked before every access, with its target, which the user must be shown.
@@ -75,6 +81,7 @@ class FormHost : public HostEntries {
   virtual std::u16string Ask(const Question&) { return {}; }
   virtual std::vector<std::u16string> ChooseFiles(const FileDialog&) { return {}; }
   virtual void Print(const PrintJob&) {}
+  virtual void SendMail(const MailRequest&) {}
 
   // Actions of links, bookmarks and fields. What leads outside is only called once it is permitted.
   virtual void ExecuteNamedAction(std::string_view /*name*/) {}

@@ -63,39 +63,39 @@ void CPDFSDK_Annot::SetAppState(std::string_view name) {
   GetAnnotDict()->MarkChanged();
 }
 
-CPWL_BorderStyle CPDFSDK_Annot::SDKAnnotGetBorderStyle() const {
-  if (const CJXQPDF_Dictionary* const style = GetAnnotDict()->GetDictFor("BS")) {
+CPWL_BorderStyle pdf::GetBorderStyle(const CJXQPDF_Dictionary& annotation) {
+  if (const CJXQPDF_Dictionary* const style = annotation.GetDictFor("BS")) {
     const auto known = std::ranges::find(kBorderStyleNames, style->GetConstStringForOr("S", "S"));
     if (known != std::end(kBorderStyleNames))
       return static_cast<CPWL_BorderStyle>(known - std::begin(kBorderStyleNames));
   }
-  const CJXQPDF_Array* const border = GetAnnotDict()->GetArrayFor("Border");
+  const CJXQPDF_Array* const border = annotation.GetArrayFor("Border");
   const CJXQPDF_Array* const dashes = border ? border->GetArrayAt(3) : nullptr;
   return dashes && !dashes->empty() ? CPWL_BorderStyle::Dashed : CPWL_BorderStyle::Solid;
 }
 
-void CPDFSDK_Annot::SetBorderStyle(CPWL_BorderStyle style) {
-  CJXQPDF_Dictionary* const border = GetAnnotDict()->GetOrCreateDictFor("BS");
+void pdf::SetBorderStyle(CJXQPDF_Dictionary& annotation, CPWL_BorderStyle style) {
+  CJXQPDF_Dictionary* const border = annotation.GetOrCreateDictFor("BS");
   if (!border) return;
   border->SetNameFor("S", kBorderStyleNames[static_cast<size_t>(style)]);
   border->MarkChanged();
-  GetAnnotDict()->MarkChanged();
+  annotation.MarkChanged();
 }
 
-int CPDFSDK_Annot::SDKAnnotGetBorderWidth() const {
-  if (const CJXQPDF_Dictionary* const style = GetAnnotDict()->GetDictFor("BS"))
+int pdf::GetBorderWidth(const CJXQPDF_Dictionary& annotation) {
+  if (const CJXQPDF_Dictionary* const style = annotation.GetDictFor("BS"))
     return style->GetIntegerForOr("W", 1);
-  const CJXQPDF_Array* const border = GetAnnotDict()->GetArrayFor("Border");
+  const CJXQPDF_Array* const border = annotation.GetArrayFor("Border");
   return border ? border->GetIntegerAt(2) : 1;
 }
 
-void CPDFSDK_Annot::SetBorderWidth(int width) {
-  GetAnnotDict()->MarkChanged();
-  if (CJXQPDF_Array* const border = GetAnnotDict()->GetArrayFor("Border")) {
+void pdf::SetBorderWidth(CJXQPDF_Dictionary& annotation, int width) {
+  annotation.MarkChanged();
+  if (CJXQPDF_Array* const border = annotation.GetArrayFor("Border")) {
     while (border->size() < 3) border->AddInteger(0);
     border->SetAt(2, std::make_unique<CJXQPDF_Number>(width));
     border->MarkChanged();
-  } else if (CJXQPDF_Dictionary* const style = GetAnnotDict()->GetOrCreateDictFor("BS")) {
+  } else if (CJXQPDF_Dictionary* const style = annotation.GetOrCreateDictFor("BS")) {
     style->SetIntegerFor("W", width);
     style->MarkChanged();
   }

@@ -14,6 +14,16 @@
 class CJXQ_RenderDevice;
 struct CJXQPDF_RenderOptions;
 
+namespace pdf {
+
+// Of an annotation's dictionary.
+CPWL_BorderStyle GetBorderStyle(const CJXQPDF_Dictionary& annotation);
+void SetBorderStyle(CJXQPDF_Dictionary& annotation, CPWL_BorderStyle style);
+int GetBorderWidth(const CJXQPDF_Dictionary& annotation);
+void SetBorderWidth(CJXQPDF_Dictionary& annotation, int width);
+
+}  // namespace pdf
+
 class CPDFSDK_Annot : public pdf::Removable {
  public:
   // `annot` is null for the widget of an XFA form only.
@@ -44,10 +54,10 @@ class CPDFSDK_Annot : public pdf::Removable {
   CJXQ_WideString GetAnnotName() const;
   CJXQ_ByteString GetAppState() const;
   void SetAppState(std::string_view name);  // empty: none
-  CPWL_BorderStyle SDKAnnotGetBorderStyle() const;
-  void SetBorderStyle(CPWL_BorderStyle style);
-  int SDKAnnotGetBorderWidth() const;
-  void SetBorderWidth(int width);
+  CPWL_BorderStyle SDKAnnotGetBorderStyle() const { return pdf::GetBorderStyle(*GetAnnotDict()); }
+  void SetBorderStyle(CPWL_BorderStyle style) { pdf::SetBorderStyle(*GetAnnotDict(), style); }
+  int SDKAnnotGetBorderWidth() const { return pdf::GetBorderWidth(*GetAnnotDict()); }
+  void SetBorderWidth(int width) { pdf::SetBorderWidth(*GetAnnotDict(), width); }
   int GetAnnotFlags() const;
   void SDKAnnotSetFlags(int flags);
   bool SDKAnnotIsVisible() const;

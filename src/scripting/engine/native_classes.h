@@ -74,7 +74,7 @@ enum class ObjectKind {
   Dynamic,    // made by native code: CJS_Runtime::NewObjectOfClass
   Static,     // one for each runtime, under the name of the class
   Global,     // the members are global names of every script
-  Functions,  // no class: global functions and constants
+  Functions,  // no class: global functions, and constants that scripts can't change
 };
 
 struct ClassMember {
@@ -84,6 +84,7 @@ struct ClassMember {
   v8::AccessorNameSetterCallback set = nullptr;
   double number = 0;  // of a constant without text
   const char16_t* text = nullptr;
+  std::span<const char16_t* const> texts = {};  // an array; only for ObjectKind::Functions
 };
 
 struct NativeClass {
@@ -189,7 +190,9 @@ template <auto kGet>
 constexpr ClassMember ReadOnly(const char* name) {
   return {.name = name, .get = &JSPropertyGetter<kGet>, .set = &RefuseToSet};
 }
-constexpr ClassMember Constant(const char* name, double number) { return {.name = name, .number = number}; }
+constexpr ClassMember Constant(const char* name, int number) {
+  return {.name = name, .number = static_cast<double>(number)};
+}
 constexpr ClassMember Constant(const char* name, const char16_t* text) {
   return {.name = name, .text = text};
 }

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "base/scope_exit.h"
+#include "pdf/interaction/event_scope.h"
 #include "scripting/engine/array_buffers.h"
 #include "scripting/engine/engine_loader.h"
 #include "scripting/engine/messages.h"
@@ -200,6 +201,12 @@ void CJS_Runtime::SetUpContext() {
                                                                                    native);
   }
   for (const NativeClass* const object_class : options_.classes) {
+    for (const scripting::ClassMember& member : object_class->members) {
+      if (member.texts.empty()) continue;
+      const std::vector<CJS_ScriptValue> texts(member.texts.begin(), member.texts.end());
+      const v8::Local<v8::String> name = scripting::NameOf(isolate_, member.name);
+      global_this->DefineOwnProperty(context, name, CJS_ScriptValue(texts).GetHandle(), v8::ReadOnly).Check();
+    }
     if (object_class->kind != scripting::ObjectKind::Static) continue;
     const v8::Local<v8::Object> object = MakeInstance(*object_class);
     BindObject(object, *object_class);
@@ -241,9 +248,10 @@ void CJS_Runtime::AddMembers(const NativeClass& object_class, v8::Local<v8::Obje
       instance->Set(name, v8::FunctionTemplate::New(isolate_, member.call, data, signature), v8::ReadOnly);
     } else if (member.get) {
       instance->SetAccessor(name, member.get, member.set, data);
-    } else {
-      instance->Set(
-          name, (member.text ? CJS_ScriptValue(member.text) : CJS_ScriptValue(member.number)).GetHandle());
+    } else if (member.texts.empty()) {
+      instance->Set(name,
+                    (member.text ? CJS_ScriptValue(member.text) : CJS_ScriptValue(member.number)).GetHandle(),
+                    signature.IsEmpty() ? v8::ReadOnly : v8::None);
     }
   }
 }
@@ -295,6 +303,7 @@ CJS_ScriptValue CJS_Runtime::GetGlobalThis() const {
 // ---- Running ----
 
 pdf::ScriptResult CJS_Runtime::Run(std::u16string_view script, const pdf::ScriptEvent& event) {
+  const pdf::EventScope removals;
   if (is_switched_off_) return {.message = JSGetMessage(MessageId::Stopped)};
   CJS_EventHandler handler(event);
   const auto is_same = [&](const CJS_EventHandler* running) {
@@ -304,6 +313,7 @@ pdf::ScriptResult CJS_Runtime::Run(std::u16string_view script, const pdf::Script
 
   const bool is_outermost = events_.empty();
   events_.push_back(&handler);
+  ++run_count_;
   if (is_outermost) limits_->Begin();
   const base::ScopeExit end([&] {
     events_.pop_back();

@@ -64,6 +64,9 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   // Of the innermost script that is running. Null outside scripts.
   CJS_EventHandler* GetEventHandler() const { return events_.empty() ? nullptr : events_.back(); }
 
+  // Grows with each run.
+  int GetRunCount() const { return run_count_; }
+
   // While the application asks the user something, timers pass over their scripts.
   bool IsBlocking() const { return is_blocking_; }
   void SetBlocking(bool blocking) { is_blocking_ = blocking; }
@@ -106,6 +109,7 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   std::unordered_map<CJS_EmbedObj*, std::unique_ptr<CJS_EmbedObj>> objects_;
   std::vector<CJS_EmbedObj*> collected_;   // their script objects are gone
   std::vector<CJS_EventHandler*> events_;  // the innermost last
+  int run_count_ = 0;
   bool is_blocking_ = false;
   bool is_switched_off_ = false;
 };

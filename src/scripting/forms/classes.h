@@ -7,5 +7,20 @@
 namespace scripting {
 
 extern const NativeClass kConsoleClass;
+extern const NativeClass kDocumentClass;
+extern const NativeClass kFieldClass;
+extern const NativeClass kIconClass;
+extern const NativeClass kPrintParamsClass;
+
+extern const NativeClass kBorderClass;
+extern const NativeClass kDisplayClass;
+extern const NativeClass kFontClass;
+extern const NativeClass kHighlightClass;
+extern const NativeClass kPositionClass;
+extern const NativeClass kScaleHowClass;
+extern const NativeClass kScaleWhenClass;
+extern const NativeClass kStyleClass;
+extern const NativeClass kZoomTypeClass;
+extern const NativeClass kTextConstants;
 
 }  // namespace scripting

@@ -1,5 +1,6 @@
 #include "scripting/forms/form_scripts.h"
 
+#include "pdf/sdk/environment.h"
 #include "scripting/engine/engine_loader.h"
 #include "scripting/engine/runtime.h"
 #include "scripting/forms/classes.h"
@@ -8,14 +9,16 @@ namespace scripting {
 namespace {
 
 constexpr const NativeClass* kFormClasses[] = {
-    &kConsoleClass,
+    &kDocumentClass, &kFieldClass,     &kIconClass,  &kPrintParamsClass, &kConsoleClass,
+    &kBorderClass,   &kDisplayClass,   &kFontClass,  &kHighlightClass,   &kPositionClass,
+    &kScaleHowClass, &kScaleWhenClass, &kStyleClass, &kZoomTypeClass,    &kTextConstants,
 };
 
 }  // namespace
 
 std::unique_ptr<pdf::ScriptRuntime> MakeFormScripts(pdf::FormEnvironment& environment,
                                                     FormScriptListener listener) {
-  if (!InitJSEngine()) return nullptr;
+  if (!dynamic_cast<CPDFDoc_Environment*>(&environment) || !InitJSEngine()) return nullptr;
   return std::make_unique<CJS_Runtime>(environment,
                                        RuntimeOptions{.classes = kFormClasses,
                                                       .on_error = std::move(listener.on_error),

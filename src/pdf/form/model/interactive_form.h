@@ -73,6 +73,10 @@ class CJXQPDF_InterForm : public CJXQ_PrivateData {
   const std::vector<CJXQPDF_FormField*>& GetFields();
   int InterFormCountFields(std::u16string_view prefix = {});
   CJXQPDF_FormField* InterFormGetField(int index, std::u16string_view prefix = {});
+  std::vector<CJXQPDF_FormField*> GetFieldsUnder(std::u16string_view prefix) {
+    GetFields();
+    return FieldsBelow(prefix);
+  }
   CJXQPDF_FormField* GetFieldByName(std::u16string_view full_name);
   bool InterFormContainsField(const CJXQPDF_FormField* field);
   CJXQPDF_FormField* InterFormGetFieldByDict(const CJXQPDF_Dictionary* field);
