@@ -1,7 +1,8 @@
 #include "layout/generators/tables/cuts/repeated_headers.h"
 
 #include "layout/generators/tables/cuts/band_scans.h"
-#include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/fill/measure/element_lines.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 #include "layout/generators/tables/region_queries.h"
 
 namespace layout {

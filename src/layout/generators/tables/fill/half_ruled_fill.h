@@ -25,9 +25,4 @@ bool FillShadedTable(TableRegion& region);
 // shows them.
 bool FillBorderlessTable(TableRegion& region);
 
-// ---- Rows of text: measure/element_lines.h makes them, text/ reads them
-
-// Whether two rows say the same.
-inline bool AreBandsTextEqual(const TableGridBand&, const TableGridBand&) { return false; }
-
 }  // namespace layout

@@ -49,14 +49,14 @@ bool AnyLineInside(const LineRuns& runs, CJXQDFLR_IntRange between, Visit visit)
 
 bool IsNear(int a, int b) { return std::abs(a - b) <= 1; }
 
-}  // namespace
-
-std::vector<int> CollectRulingPositionsInSpan(const CJXQDFLR_BorderInfoData& lines, Axis axis,
-                                              CJXQDFLR_IntRange span) {
+// Only those within a stretch across them.
+std::vector<int> CollectRulingsBetween(const CJXQDFLR_BorderInfoData& lines, Axis axis,
+                                       CJXQDFLR_IntRange span, int first, int last) {
   const std::vector<int>& all = lines.Separators(axis);
   if (!span.HasLength() || all.empty()) return {};
   std::vector<int> found;
   for (const int position : all) {
+    if (position < first || position > last) continue;
     if (position == all.front() || position == all.back() || RunsAlong(lines, axis, position, span))
       found.push_back(position);
   }
@@ -65,11 +65,17 @@ std::vector<int> CollectRulingPositionsInSpan(const CJXQDFLR_BorderInfoData& lin
   return found;
 }
 
+}  // namespace
+
+std::vector<int> CollectRulingPositionsInSpan(const CJXQDFLR_BorderInfoData& lines, Axis axis,
+                                              CJXQDFLR_IntRange span) {
+  return CollectRulingsBetween(lines, axis, span, std::numeric_limits<int>::min(),
+                               std::numeric_limits<int>::max());
+}
+
 std::vector<int> CollectLinesInRect(const CJXQDFLR_BorderInfoData& lines, Axis axis, const PixelRect& box) {
-  std::vector<int> found = CollectRulingPositionsInSpan(lines, axis, Along(box, axis));
   const CJXQDFLR_IntRange across = Along(box, Other(axis));
-  std::erase_if(found, [&](int position) { return position < across.begin || position > across.end; });
-  return found;
+  return CollectRulingsBetween(lines, axis, Along(box, axis), across.begin, across.end);
 }
 
 std::vector<int> CollectSpanRulings(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span) {

@@ -2,6 +2,7 @@
 
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"
+#include "layout/generators/tables/fill/gaps/row_pairs.h"
 
 namespace layout {
 
@@ -24,6 +25,19 @@ bool AreGroupedRowsColumnConsistent(std::span<const std::vector<TableGridBand>> 
     if (!rows.empty()) lists.push_back(UniteExtents(rows, &TableGridBand::along_extents));
   }
   return AreRowListsConsistent(lists, least_cells, least_lines);
+}
+
+bool AreBandGroupDivisionsCompatible(std::span<const std::vector<TableGridBand>> cells) {
+  if (cells.size() < 2 || cells.front().empty()) return false;
+  std::vector<CJXQDFLR_RangeList> lists;
+  for (const std::vector<TableGridBand>& rows : cells)
+    lists.push_back(UniteExtents(rows, &TableGridBand::along_extents));
+  const int all = UnionOf(lists).Count(), first = lists.front().Count();
+  const auto keeps = [&](size_t i, size_t k) {
+    return lists[k].Count() == all || IsDivisionCompatible(lists[i], lists[k]);
+  };
+  return first >= 2 && std::abs(all - first) <= 1 &&
+         AllPairsPass(lists.size(), [&](size_t i, size_t k) { return keeps(i, k) && keeps(k, i); });
 }
 
 }  // namespace layout

@@ -17,5 +17,9 @@ bool AreRowListsConsistent(std::span<const CJXQDFLR_RangeList> lists, int least_
 // ColumnsShareLines.
 bool AreGroupedRowsColumnConsistent(std::span<const std::vector<TableGridBand>> cells, int least_cells = 2,
                                     int least_lines = 2);
+// The same for cells with lines in all of them: together these make at most one line more or less than those
+// of the first cell, and no two cells divide their height in other ways. Also known as RowCellLinesAgree,
+// ColumnLinesCorrespond.
+bool AreBandGroupDivisionsCompatible(std::span<const std::vector<TableGridBand>> cells);
 
 }  // namespace layout

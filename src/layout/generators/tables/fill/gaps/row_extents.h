@@ -4,6 +4,7 @@
 
 #include <span>
 
+#include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/area.h"
 
 namespace layout {

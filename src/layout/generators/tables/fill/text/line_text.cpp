@@ -75,4 +75,16 @@ bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines) {
   return count >= 2 && std::ssize(lines) / 3 <= count;
 }
 
+bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b) {
+  constexpr float kAsHigh = 0.95f;
+  const float first = a.extent.Length(), second = b.extent.Length();
+  if (a.cross_extents.Count() != b.cross_extents.Count() || second * kAsHigh > first ||
+      second < first * kAsHigh) {
+    return false;
+  }
+  CJXQDFLR_RangeList both = a.cross_extents;
+  both.AddAll(b.cross_extents);
+  return both.Count() == a.cross_extents.Count() && GetBandText(a) == GetBandText(b);
+}
+
 }  // namespace layout

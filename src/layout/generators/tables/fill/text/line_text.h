@@ -46,7 +46,10 @@ inline CJXQ_WideString GetBandText(const TableGridBand& line) {
 // Puts the elements in reading order, if all are text.
 void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 
-// ---- The characters of several lines
+// ---- Several lines
+
+// Both say the same, in the same columns, as a header does that is repeated. Also known as AreLinesRepeated.
+bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
 // Also known as IsMostlyLatin1Text and IsMostlyLatin1Elements.
 bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines);

@@ -1,0 +1,27 @@
+#include "layout/generators/tables/fill/checks/cell_content.h"
+
+#include "layout/elements/element_factory.h"
+#include "layout/elements/text_element.h"
+#include "layout/generators/tables/fill/measure/content_boxes.h"
+
+namespace layout {
+
+CJXQDFLR_RangeList CellContent::ColumnsIn(const CJXQDFLR_Rect& cell) {
+  CharMetrics metrics;
+  for (const RowContent::Entry& entry : entries_) {
+    if (const CJXQDFLR_TextElement* const text = AsTextElement(entry.element)) {
+      metrics.widths.clear();
+      lines_.probe().CollectCharMetrics(*text, cell, metrics);
+      for (const float width : metrics.widths) widths_.push_back({width, entry.rows.Length()});
+    } else if (const CJXQDFLR_Rect box = ContentBoxOf(lines_, *entry.element); cell.Contains(box)) {
+      metrics.extents[Axis::X].InsertRange(box.Horizontal());
+    }
+  }
+  return std::move(metrics.extents[Axis::X]);
+}
+
+std::optional<float> CellContent::CharacterWidth() const {
+  return widths_.empty() ? std::optional(lines_.region_pixel()) : Typical(widths_);
+}
+
+}  // namespace layout

@@ -1,0 +1,49 @@
+#pragma once
+
+// Does the text of a part of the table run in rows and columns? In a real table the text of a cell stands in
+// its middle, and the rows of the columns line up.
+
+#include "layout/generators/tables/fill/area.h"
+
+namespace layout {
+
+// ---- Columns with the same rows
+
+// All neighbouring columns divide their height alike. With `rows`, they must have just these lines of text,
+// and a rule must run between two of them. Also known as AllColumnsShareRows, ColumnLinesAlign.
+bool DoColumnsShareRowDivision(const Area& part, const CJXQDFLR_RangeList* rows = nullptr);
+// The same where every second column is empty, as between double lines, and where one at the side is. Also
+// known as HasAlternatingEmptyColumns, BoxTableTestC; HasEmptyEdgeColumn, EdgeColumnEmptyRowsAgree.
+bool AreAlternatingColumnsAligned(const Area& part);
+bool AreColumnsAlignedBesideEmptyEdge(const Area& part);
+
+// All lines of text stand at the height of those of the first column. There must be so many columns, and
+// lines in the first. Also known as ColumnRowsMatchFirstColumn, ColumnsShareRowLayout.
+bool DoStripsShareLines(const Area& part, int least_columns = 2, int least_lines = 2);
+// The same, but other columns may go on further down. Also known as ColumnRowsAlign,
+// ColumnsFollowFirstColumnRows.
+bool AreStripLinesAligned(const Area& part);
+
+// ---- Rows with the same columns
+
+// Each row has one line of text at most, and all leave a gap at the same place. Not below a caption. Also
+// known as HasAlignedSingleLineRows, BoxTableTestA.
+bool HasClearColumnGapAcrossRows(const Area& part);
+// Two projections have the same pieces in most columns of the part. Also known as CompareLineProjections,
+// CompareTwoTextBands.
+bool AreListsAlignedPerStrip(const Area& part, const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
+                             float tolerance);
+
+// ---- Text in the middle of its cells
+
+// A single row, in which some columns are divided and filled, and the others centred. Also known as
+// RowCellsCentred, SingleRowStripTest.
+bool IsRowOfCentredCells(const Area& row);
+// Most rows have one label in the middle beside several lines. Also known as HasCentredRowLabels,
+// BoxTableTestD.
+bool HasCentredLabelRows(const Area& part);
+// Columns that line up below a low header. Also known as ColumnsShareRowStructure, HasUniformColumnRows,
+// BoxTableTestB.
+bool IsHeaderedColumnGrid(const Area& part);
+
+}  // namespace layout
