@@ -1,0 +1,115 @@
+#include "scripting/formats/masks.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/ascii.h"
+
+namespace scripting {
+namespace {
+
+constexpr size_t kDigitsWithAreaCode = 10;
+
+bool IsLetterOrDigit(char16_t c) { return base::IsAsciiLetter(c) || base::IsAsciiDigit(c); }
+
+bool FitsMask(char16_t c, char16_t mask) {
+  return mask == u'9' ? base::IsAsciiDigit(c) : mask == u'A' ? base::IsAsciiLetter(c) : IsLetterOrDigit(c);
+}
+
+bool MaskAcceptsChar(char16_t c, char16_t mask) {
+  switch (mask) {
+    case u'9':
+      return base::IsAsciiDigit(c);
+    case u'A':
+      return base::IsAsciiLetter(c);
+    case u'O':
+      return IsLetterOrDigit(c);
+    case u'X':
+      return true;
+    default:
+      return c == mask;
+  }
+}
+
+bool IsMaskLetter(char16_t mask) {
+  return std::u16string_view(u"9AOX").find(mask) != std::u16string_view::npos;
+}
+
+}  // namespace
+
+CJXQ_WideString ApplyMask(std::u16string_view mask, std::u16string_view source) {
+  CJXQ_WideString rest(source), result;
+  size_t next = 0;
+  for (const char16_t c : mask) {
+    if (next >= rest.size()) break;
+    switch (c) {
+      case u'?':
+        result += rest[next++];
+        break;
+      case u'9':
+      case u'A':
+      case u'X':
+        while (next < rest.size() && !FitsMask(rest[next], c)) ++next;
+        if (next < rest.size()) result += rest[next++];
+        break;
+      case u'*':
+        result.append(rest, next);
+        next = rest.size() - 1;
+        break;
+      case u'<':
+        rest.MakeLower();
+        break;
+      case u'>':
+        rest.MakeUpper();
+        break;
+      case u'=':
+      case u'\\':
+        break;
+      default:
+        result += c;
+    }
+  }
+  return result;
+}
+
+CJXQ_WideString FormatSpecial(int kind, std::u16string_view value) {
+  constexpr std::u16string_view kMasks[] = {u"99999", u"99999-9999", u"999-9999", u"999-99-9999"};
+  if (kind < 0 || kind >= std::ssize(kMasks)) return {};
+  const bool has_area_code = kind == 2 && std::ranges::count_if(value, [](char16_t c) {
+                                            return base::IsAsciiDigit(c);
+                                          }) >= std::ptrdiff_t{kDigitsWithAreaCode};
+  return ApplyMask(has_area_code ? u"(999) 999-9999" : kMasks[kind], value);
+}
+
+std::u16string_view SpecialKeystrokeMask(int kind, size_t length) {
+  constexpr size_t kDigitsWithoutAreaCode = 7;
+  constexpr std::u16string_view kMasks[] = {u"99999", u"999999999", u"9999999999", u"999999999"};
+  if (kind < 0 || kind >= std::ssize(kMasks)) return {};
+  return kMasks[kind].substr(
+      0, kind == 2 && length <= kDigitsWithoutAreaCode ? kDigitsWithoutAreaCode : kDigitsWithAreaCode);
+}
+
+MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view mask) {
+  if (mask.empty() || (event.will_commit ? event.value : event.change).empty()) return MaskAnswer::Accepted;
+  if (event.will_commit) {
+    return std::ranges::equal(event.value, mask, MaskAcceptsChar) ? MaskAnswer::Accepted
+                                                                  : MaskAnswer::Invalid;
+  }
+
+  const std::ptrdiff_t selected = std::ptrdiff_t{event.selection_end} - event.selection_start;
+  const size_t start = static_cast<size_t>(std::max(event.selection_start, 0));
+  if (std::ssize(event.value) + std::ssize(event.change) - selected > std::ssize(mask) ||
+      start + event.change.size() > mask.size()) {
+    return MaskAnswer::TooLong;
+  }
+  CJXQ_WideString change = event.change;
+  for (size_t i = 0; i < change.size(); ++i) {
+    const char16_t expected = mask[start + i];
+    if (!IsMaskLetter(expected)) change[i] = expected;
+    if (!MaskAcceptsChar(change[i], expected)) return MaskAnswer::Refused;
+  }
+  event.change = change;
+  return MaskAnswer::Accepted;
+}
+
+}  // namespace scripting
