@@ -26,14 +26,19 @@ bool ShouldFillWholeTable(Fill& fill, const Area& table);
 // Rows that are numbered 1, 2, 3 or a, b, c in the first column.
 bool AddRowRulingsFromFirstColumn(Fill& fill, const Area& table);
 
-// Parts the lines of text that begin a row from those that go on in it. False when there are too few of them.
+// Parts the lines of text that begin a row from those that go on in it. Also known as CollectColumnLineBands,
+// BuildBandGrid.
 struct RowStarts {
-  TextRows starts, others;
-};
-std::optional<RowStarts> SplitSpanningBands(Fill& fill, const Area& part);
+  explicit operator bool() const { return are_clear; }
 
-// Proposes the rows of a strip between two lines.
-void BuildStripRowSeparators(Fill& fill, const Area& strip);
+  TextRows starts, others;
+  bool are_clear = false;  // there are enough that begin one
+};
+RowStarts SplitSpanningBands(Fill& fill, const Area& part);
+
+// Proposes the rows of a strip between two lines. A strip may turn out to be one row but for its last column:
+// then the answer is the part that still has to be filled, and the strip is to be finished after that.
+std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip);
 
 // ---- Tables that are ruled both ways but for some rows
 

@@ -1,0 +1,172 @@
+#include <gmock/gmock.h>
+
+#include "layout/generators/tables/fill/content/region_content.h"
+#include "layout/generators/tables/fill/row_rules.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/test_table.h"
+
+namespace layout {
+namespace {
+
+using testing::ElementsAre;
+using Drawing = std::vector<std::string_view>;
+
+struct FillTable {
+  explicit FillTable(const Drawing& drawing, Edition edition, TableKind kind = TableKind::kHalfRuled)
+      : table(drawing, {.edition = edition}, kind) {
+    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
+    fill.emplace(table.region);
+    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
+    fill->table_box = fill->fill_box = fill->pass_box = fill->lines.TableBox();
+  }
+  Area All() { return fill->At(fill->table_box); }
+  // How many lines of the drawing each row takes.
+  std::vector<int> RowHeights() {
+    std::vector<int> heights;
+    for (const Area& row : All().Rows()) heights.push_back((row.Height() + 1) / 2);
+    return heights;
+  }
+
+  test::TestTable table;
+  std::optional<Fill> fill;
+};
+
+struct RowCase {
+  const char* what;
+  Drawing drawing;
+  size_t rows;
+};
+
+TEST(FillRows, ARowIsARecordAndNotALineOfText) {
+  const RowCase cases[] = {
+      {"a line each",
+       {"+----------+-------+------+",  //
+        "| Bolt     |  12   |  M8  |",  //
+        "|          |       |      |",  //
+        "| Nut      |   7   |  M9  |",  //
+        "|          |       |      |",  //
+        "| Washer   |  31   |  M8  |",  //
+        "+----------+-------+------+"},
+       3},
+      {"wrapped text, and room between the rows",
+       {"+----------+-------+------+",  //
+        "| Bolt in  |  12   |  M8  |",  //
+        "| steel    |       |      |",  //
+        "|          |       |      |",  //
+        "| Nut      |   7   |  M9  |",  //
+        "|          |       |      |",  //
+        "| Washer   |  31   |  M8  |",  //
+        "| of brass |       |      |",  //
+        "|          |       |      |",  //
+        "| Screw    |  14   |  M4  |",  //
+        "+----------+-------+------+"},
+       4},
+      {"wrapped text, and no room",
+       {"+----------+-------+------+",  //
+        "| Bolt in  |  12   |  M8  |",  //
+        "| steel    |       |      |",  //
+        "| Nut      |   7   |  M9  |",  //
+        "| Washer   |  31   |  M8  |",  //
+        "| of tin   |       |      |",  //
+        "| Screw    |  14   |  M4  |",  //
+        "+----------+-------+------+"},
+       4},
+      {"numbers in front",
+       {"+---+------------+-------+",  //
+        "| 1 | Bolt in    |  12   |",  //
+        "|   | steel      |       |",  //
+        "| 2 | Nut        |   7   |",  //
+        "| 3 | Washer     |  31   |",  //
+        "|   | of brass   |       |",  //
+        "+---+------------+-------+"},
+       3},
+      {"a label beside a block of text",
+       {"+-----------+--------------+",  //
+        "| Address   | 14 Mill Lane |",  //
+        "|           | Leeds        |",  //
+        "|           | England      |",  //
+        "+-----------+--------------+"},
+       1},
+  };
+  for (const Edition edition : kEditions) {
+    for (const RowCase& c : cases) {
+      SCOPED_TRACE(c.what);
+      FillTable table(c.drawing, edition);
+      FillRows(*table.fill, table.All());
+      EXPECT_EQ(table.All().Rows().size(), c.rows);
+    }
+  }
+}
+
+// A ruled table in which some lines between rows are missing.
+TEST(CompleteRulings, TextsSideBySideShowTheRowsOfARuledTable) {
+  const RowCase cases[] = {
+      {"two rows in one strip",
+       {"+--------+-------+------+",  //
+        "| Name   | Price | Size |",  //
+        "+--------+-------+------+",  //
+        "| Bolt   |  12   |  M8  |",  //
+        "|        |       |      |",  //
+        "| Nut    |   7   |  M9  |",  //
+        "+--------+-------+------+",  //
+        "| Screw  |  14   |  M4  |",  //
+        "+--------+-------+------+",  //
+        "| Washer |  31   |  M8  |",  //
+        "+--------+-------+------+"},
+       5},
+      {"wrapped text",
+       {"+--------+-------+------+",  //
+        "| Name   | Price | Size |",  //
+        "+--------+-------+------+",  //
+        "| Bolt   |  12   |  M8  |",  //
+        "| of tin |       |      |",  //
+        "+--------+-------+------+",  //
+        "| Screw  |  14   |  M4  |",  //
+        "+--------+-------+------+",  //
+        "| Washer |  31   |  M8  |",  //
+        "+--------+-------+------+"},
+       4},
+  };
+  for (const Edition edition : kEditions) {
+    for (const RowCase& c : cases) {
+      SCOPED_TRACE(c.what);
+      FillTable table(c.drawing, edition, TableKind::kRuled);
+      CompleteRulings(*table.fill);
+      EXPECT_EQ(table.All().Rows().size(), c.rows);
+    }
+  }
+}
+
+// A tax invoice: buyer, items, sum, seller. The items have no lines between them.
+TEST(CompleteRulings, ItemsOfAnInvoiceGetRows) {
+  constexpr std::array<float, 5> kRows{250, 210, 110, 80, 40};
+  constexpr std::array<int, 4> kColumns{4, 8, 2, 4};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    for (const float y : kRows) page.Line({39.5f, y}, {360.5f, y});
+    for (size_t row = 0; row < kColumns.size(); ++row) {
+      for (int i = 0; i <= kColumns[row]; ++i) {
+        // Column lines do not go on from row to row.
+        const float inner = i > 0 && i < kColumns[row] ? 7.0f * static_cast<float>(row % 2) : 0;
+        const float x = 40 + 320 * static_cast<float>(i) / static_cast<float>(kColumns[row]) + inner;
+        page.Line({x, kRows[row + 1]}, {x, kRows[row]});
+      }
+    }
+    page.Ideographs(u"纳税人识别号", {.x = 45, .y = 230, .size = 8});
+    for (int item = 0; item < 4; ++item) {
+      for (int i = 0; i < 8; ++i) {
+        const float x = 56 + 40 * static_cast<float>(i), y = 114 + 29 * static_cast<float>(item);
+        page.Text("12", {.x = x, .y = y, .size = 9});
+      }
+    }
+    test::PageTable table(page);
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    Fill fill(table.region);
+    const size_t drawn = fill.lines.Separators(kRowLines).size();
+    EXPECT_FALSE(CompleteRulings(fill));
+    EXPECT_EQ(fill.lines.Separators(kRowLines).size(), drawn + 3);
+  }
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,143 @@
+#include "layout/generators/tables/fill/rows/strip_rows.h"
+
+#include "layout/generators/tables/fill/checks/cell_checks.h"
+#include "layout/generators/tables/fill/checks/column_checks.h"
+#include "layout/generators/tables/fill/gaps/gap_places.h"
+#include "layout/generators/tables/fill/proposals.h"
+#include "layout/generators/tables/fill/row_rules.h"
+
+namespace layout {
+namespace {
+
+// A low strip at the top of a part that goes on for more than one and a half of its height.
+bool IsThinHeader(const Fill& fill, const Area& strip) {
+  constexpr int kThinHeader = 14;
+  const PixelRect &box = strip.box(), &part = fill.pass_box;
+  const bool is_open_table =
+      fill.IsBorderless() && box.y == 0 && !fill.lines.Lengths(kRowLines).contains(box.Rows().end);
+  return box.height <= kThinHeader && !part.IsEmpty() && box.y == part.y && !is_open_table &&
+         2 * (part.height - box.height) > 3 * box.height;
+}
+
+struct LineGaps {
+  int count = 0;
+  float typical = 0;
+};
+
+// The gaps between lines of text, without those that are much wider than most. `narrow` ones do not count.
+LineGaps MeasureLineGaps(const StripRows& rows, float narrow, bool skips_narrow) {
+  constexpr float kLopsided = 0.25f;
+  constexpr int kFewPixelRows = 9;
+  std::vector<float> sizes;
+  float sum = 0;
+  for (const RangeGap& gap : Gaps(rows.lines)) {
+    const float shorter = std::min(gap.before.Length(), gap.after.Length());
+    if (gap.Width() < narrow && (skips_narrow || shorter < narrow)) continue;
+    sizes.push_back(gap.Width());
+    sum += gap.Width();
+  }
+  if (sizes.empty()) return {};
+  std::ranges::sort(sizes);
+  const float least = sizes.front();
+  const auto mean = [&] { return sum / static_cast<float>(sizes.size()); };
+  float typical = mean();
+  while (std::fabs((least + sizes.back()) / 2 - typical) > kLopsided * typical) {
+    for (const float most = sizes.back(); !sizes.empty() && sizes.back() == most; sizes.pop_back())
+      sum -= most;
+    if (sizes.empty()) break;
+    typical = mean();
+  }
+  if (sizes.size() == 2) {
+    const float most = sizes.back();
+    if (most > 2 * least) typical = least;
+    CJXQDFLR_IntRangeSet covered;
+    for (const RowContent::Entry& entry : rows.strip.content().Entries()) covered.Insert(entry.rows);
+    if (covered.TotalLength() <= kFewPixelRows && rows.strip.Width() > 4 * rows.strip.Height() &&
+        least < rows.character.height && most > 1.5f * least) {
+      typical = most;
+    }
+  }
+  return {static_cast<int>(sizes.size()), typical};
+}
+
+// The lines stand as close as those of a paragraph.
+bool AreLinesTight(const StripRows& rows, const LineGaps& gaps) {
+  const CharSize& character = rows.character;
+  const float least = ExceedsRatio135(character.height, character.width) ? 0.15f : 0.25f;
+  return (gaps.count == 1 && gaps.typical < 0.67f * character.height) ||
+         gaps.typical < least * character.height;
+}
+
+// From now on only lines that begin a row count as such. Answers those that lie between them; below the last row,
+// the room between lines is remembered as no place for a separator.
+std::vector<CJXQDFLR_FloatRange> TakeRowStarts(Fill& fill, const RowStarts& starts, StripRows& rows) {
+  rows.lines.Clear();
+  for (const TableGridBand& line : starts.starts) rows.lines.InsertRange(line.along_extents.Extent());
+  std::vector<CJXQDFLR_FloatRange> continuations;
+  float foot = rows.lines.Extent().lo;
+  for (const TableGridBand& line : starts.others) {
+    const CJXQDFLR_FloatRange extent = line.along_extents.Extent();
+    if (extent.hi < foot) {
+      const float between = extent.hi + (foot - extent.hi) / 2;
+      fill.shading_lines[kRowLines][rows.strip.Span(Axis::X)].insert(between);
+      foot = extent.lo;
+    } else {
+      continuations.push_back(extent);
+    }
+  }
+  return continuations;
+}
+
+}  // namespace
+
+std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
+  constexpr float kNoSize = 1e-6f;
+  const auto finish = [&]() -> std::optional<Area> {
+    Finish(fill, kRowLines, strip);
+    return std::nullopt;
+  };
+  if (AddRowRulingsFromFirstColumn(fill, strip)) return std::nullopt;
+  StripGate gate = PreCheckStrip(fill, strip);
+  if (gate.narrower) return std::move(gate.narrower);
+  if (gate.answer == StripAnswer::kFinished) return finish();
+  if (gate.answer == StripAnswer::kLeft) return std::nullopt;
+  if (!CheckStripAgainstRuledStrips(fill, strip))
+    return fill.edition() == Edition::Lite ? finish() : std::nullopt;
+
+  const std::optional<CharSize> character = strip.Characters();
+  if (!character || std::min(character->width, character->height) < kNoSize) return std::nullopt;
+  StripRows rows{strip, strip.Content(Axis::Y), *character};
+  if (rows.lines.Count() < 2) return std::nullopt;
+  if (rows.lines.Count() == 2 && IsThinHeader(fill, strip)) {
+    finish();
+    if (strip.box().x != fill.pass_box.x || !IsNumberOverLatinWordRow(strip)) return std::nullopt;
+  }
+
+  const std::optional<ColumnHints> hints = AssessStripColumns(rows);
+  if (!hints) return std::nullopt;
+  const bool skips_narrow = !hints->have_all_rows && !fill.IsBorderless();
+  const float least_gap = std::max(0.25f * fill.lines.section_pixel(), 0.1f * character->height);
+  const LineGaps gaps = MeasureLineGaps(rows, least_gap, skips_narrow);
+  if (gaps.typical == 0) return std::nullopt;
+  if (skips_narrow && AreLinesTight(rows, gaps)) return finish();
+  rows.line_gap = gaps.typical;
+
+  if (!hints->have_all_rows && BuildRowGridFromColumnBands(fill, rows)) return std::nullopt;
+  if (hints->has_finer_first && BuildRowsFromSubTable(fill, rows, least_gap)) return std::nullopt;
+  const std::optional<CJXQDFLR_Rect> box = strip.PageBox();
+  if (!box) return std::nullopt;
+
+  GapSearch search{.box = *box, .skips_narrow = skips_narrow};
+  if (const RowStarts starts = SplitSpanningBands(fill, strip))
+    search.continuations = TakeRowStarts(fill, starts, rows);
+  search.checks_drawn_lines = !DoColumnsShareRowDivision(strip, &rows.lines);
+  std::vector<float> places = ProposeRowSeparators(fill, rows, search);
+  CompleteRowSeparators(rows, fill.edition(), places);
+  std::ranges::sort(places);
+  if (places.empty() || (!hints->has_finer_first && !AcceptStripRowSeparators(fill, strip, places)))
+    return finish();
+  ProposeNewRows(fill, strip, places, rows.line_gap, "gaps between lines of text");
+  return std::nullopt;
+}
+
+}  // namespace layout

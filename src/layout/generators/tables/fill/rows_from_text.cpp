@@ -1,0 +1,118 @@
+// A ruled table may leave out lines between rows. Where the texts of all columns stand side by side, each
+// line of text is a row:
+//
+//   +-----+--------+-------+
+//   | 1   | Bolt   |    12 |
+//   | 2   | Nut    |     7 |
+//   +-----+--------+-------+
+
+#include "base/numbers.h"
+#include "layout/generators/tables/fill/add_separator.h"
+#include "layout/generators/tables/fill/checks/line_checks.h"
+#include "layout/generators/tables/fill/gaps/column_agreement.h"
+#include "layout/generators/tables/fill/gaps/edge_alignment.h"
+#include "layout/generators/tables/fill/row_rules.h"
+#include "layout/generators/tables/fill/ruling_completion.h"
+
+namespace layout {
+namespace {
+
+// Most lines are as long as the first one, or begin much further right.
+bool IsRunningText(const TextRows& lines, size_t column_lines) {
+  constexpr float kLong = 0.9f;
+  constexpr int kFewCharacters = 6;
+  const TableGridBand& first = lines.front();
+  const CJXQDFLR_FloatRange extent = first.cross_extents.Extent();
+  const float length = kLong * extent.Length();
+  int long_lines = 1, short_lines = 0;
+  for (const TableGridBand& line : std::span(lines).subspan(1)) {
+    const CJXQDFLR_FloatRange own = line.cross_extents.Extent();
+    if (!own.IsValid() || own.lo - extent.lo > 2 * first.char_width) return true;
+    ++(own.Length() <= kLong * length ? short_lines : long_lines);
+  }
+  return base::CeilToInt(length / first.char_width) > kFewCharacters && short_lines < long_lines &&
+         (column_lines < 5 || !AreBandsAlignedAtTableEdge(lines, TextEnd::kStart, InnerGaps::kRefused));
+}
+
+// The first column leaves a tall gap that others fill: its texts span several rows.
+bool HasSpanningTitles(const CJXQDFLR_RangeList& first, const CJXQDFLR_RangeList& all) {
+  if (first.Count() == all.Count()) return false;
+  const float tall = 1.5f * all.TotalLength() / static_cast<float>(all.Count());
+  for (const RangeGap& gap : Gaps(first)) {
+    if (gap.Width() < tall) return false;
+    const auto line = std::ranges::lower_bound(all.Stored(), gap.range.lo, {}, &CJXQDFLR_FloatRange::lo);
+    if (line != all.Stored().end() && gap.range.Contains(*line)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool AddRowsBetweenLines(Fill& fill, const Area& part, const CJXQDFLR_RangeList& lines) {
+  constexpr float kWide = 3;  // times the height of both lines: then there is an empty row
+  std::vector<CJXQDFLR_FloatRange> continuations;
+  for (const TableGridBand& line : SplitSpanningBands(fill, part).others)
+    continuations.push_back(line.along_extents.Extent());
+  std::ranges::sort(continuations, {}, &CJXQDFLR_FloatRange::lo);
+  const auto goes_on = [&](const CJXQDFLR_FloatRange& line) {
+    const auto same = std::ranges::lower_bound(continuations, line.lo - 1e-6f, {}, &CJXQDFLR_FloatRange::lo);
+    return same != continuations.end() && same->NearlyEqual(line);
+  };
+
+  std::map<int, float> found;  // places on the page by their pixel line
+  for (const RangeGap& gap : Gaps(lines)) {
+    const float lower = gap.before.Length(), upper = gap.after.Length();
+    std::vector<float> places;
+    if (gap.Width() > kWide * (lower + upper)) {
+      places = {gap.range.lo + 0.5f * lower, gap.range.hi - 0.5f * upper};
+    } else if (!goes_on(gap.before)) {
+      places = {gap.range.Center()};
+    }
+    for (const float place : places) {
+      const std::optional<int> position = PixelLineAt(fill.lines, kRowLines, place);
+      if (!position) return false;
+      found.emplace(*position, place);
+    }
+  }
+  for (const auto& [position, place] : found)
+    AddRow(fill, position, place, part.Span(Axis::X), "lines of text side by side");
+  fill.lines.SortLines();
+  return !found.empty();
+}
+
+bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard) {
+  constexpr int kLeastHeight = 8;  // pixels
+  if (part.Height() < kLeastHeight) return false;
+  std::vector<Area> columns = part.Columns();
+  while (!columns.empty() && columns.front().Text().empty()) {
+    if (part.box().y == 0 || columns.size() < 5) return false;
+    columns.erase(columns.begin());
+    guard = true;
+  }
+  if (columns.size() < 2) return false;
+  const Area& first = columns.front();
+  const Area region = part.Part(Axis::X, {first.box().x, columns.back().Span(Axis::X).end});
+
+  const TextRows& texts = first.Text();
+  if (AreTextBandsWrappedParagraph(fill.lines, texts, &first.box()) ||
+      (texts.size() == 2 && !AreBandsSimilarSeparateLines(texts[0], texts[1])) ||
+      texts.front().cross_extents.IsEmpty() || (guard && IsRunningText(texts, columns.size() + 1))) {
+    return false;
+  }
+  std::vector<CJXQDFLR_RangeList> lists;
+  std::vector<int> counts;
+  for (const Area& column : columns) {
+    const CJXQDFLR_RangeList& lines = column.Content(Axis::Y);
+    counts.push_back(lines.Count());
+    if (!lines.IsEmpty()) lists.push_back(lines);
+  }
+  const CJXQDFLR_RangeList all = UnionOf(lists);
+  if (lists.empty() || (guard && !AreRowListsColumnConsistent(all, lists, counts))) return false;
+  if (HasSpanningTitles(lists.front(), all)) {
+    FillRows(fill, region);
+    return true;
+  }
+  return AddRowsBetweenLines(fill, region, all);
+}
+
+}  // namespace layout
