@@ -56,10 +56,8 @@ bool IsParagraph(const CJXQDFLR_BorderInfoData& table, std::span<const TableGrid
   for (size_t i = 1; i < lines.size(); ++i) {
     if (!MayGoOn(lines[i - 1], lines[i], extent.hi)) continue;
     const std::optional<CJXQ_WideString> first = text_of(lines[i - 1]), second = text_of(lines[i]);
-    if (!first || !second || *first == *second ||
-        TextSimilarityByModel(*first, *second, model).value_or(0) > kSure) {
-      continue;
-    }
+    // Lines that repeat each other are entries of a list.
+    if (!first || !second || TextSimilarityByModel(*first, *second, model).value_or(0) > kSure) continue;
     if (TextSimilarityByModelTrimmed(*first, *second, model).value_or(0) > kSure) return true;
   }
   return false;

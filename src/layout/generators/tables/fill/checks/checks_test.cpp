@@ -1,11 +1,14 @@
 #include <gmock/gmock.h>
 
+#include "layout/framework/model_modules.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
+#include "layout/generators/tables/fill/checks/line_checks.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
+#include "testing/typed_rows.h"
 
 namespace layout {
 namespace {
@@ -157,7 +160,7 @@ TEST(RegionChecks, ScatteredStrokesMakeNoGrid) {
     for (const int y : {0, 39}) rows[y] = std::string(60, '#');
     for (int y = 0; y < 40; ++y) rows[y][0] = rows[y][59] = '#';
     for (const int x : {10, 22, 35, 48}) {
-      for (int y = 15; y < 15 + height; ++y) rows[y][x] = '#';
+      for (int y = 3; y < 3 + height; ++y) rows[y][x] = '#';
     }
     test::TestMarks marks(rows, {}, TableKind::kHalfRuled);
     if (!ExtractRulingLines(marks.region, {.accept_single_lines = true}))
@@ -166,6 +169,7 @@ TEST(RegionChecks, ScatteredStrokesMakeNoGrid) {
     return IsPlausibleRuledGrid(fill.At(fill.lines.TableBox()));
   };
   EXPECT_FALSE(plausible(16));
+  EXPECT_TRUE(plausible(34)) << "column lines";
 }
 
 // ---- Columns and rows
@@ -228,6 +232,45 @@ TEST(ColumnChecks, OneGapThroughAllRows) {
   };
   ExpectAnswers(HasClearColumnGapAcrossRows, {{"a gap", rows("| Bolt      12    |"), true},
                                               {"text across it", rows("| sold out today  |"), false}});
+}
+
+TEST(LineChecks, TitlesAreCentredLines) {
+  struct Case {
+    const char* what;
+    std::vector<std::string_view> lines;
+    bool answer;
+  };
+  const Case cases[] = {
+      {"title", {"  Annual report  ", "   of the firm   ", "     in 2024     "}, true},
+      {"one aside", {"  Annual report  ", "of the firm      ", "     in 2024     "}, false},
+      {"all as wide", {"Annual report", "of the firm  x", "in two years x"}, false},
+      {"one line", {"Annual report"}, false},
+  };
+  TypedTable table(kPlainTable);
+  for (const Case& c : cases)
+    EXPECT_EQ(AreBandsCentredLines(table.fill->lines, test::TypedRows(c.lines)), c.answer) << c.what;
+}
+
+// Only a model can tell that a line goes on in the next.
+TEST(LineChecks, AParagraphGoesOnInTheNextLine) {
+  struct Model : CJXQDF_ReadingOrderModel_Module {
+    std::optional<float> Similarity(std::u16string_view, std::u16string_view) override { return 0; }
+    std::optional<ModelVerdict> PairScore(std::u16string_view, std::u16string_view second) override {
+      return ModelVerdict{kFollows, second.starts_with(u"here") ? 0.95f : 0.1f};
+    }
+  };
+  Model model;
+  ModelModules models{.reading_order = &model};
+  for (const std::string_view second : {"| here are fewer     |", "| Bolts and nuts     |"}) {
+    SCOPED_TRACE(second);
+    TypedTable table({"+--------------------+", "| some of many words |", "|                    |", second,
+                      "+--------------------+"});
+    const TextRows lines = table.All().Text();
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_FALSE(AreBandsWrappedParagraph(table.fill->lines, lines));
+    table.fill->region().context().options.models = &models;
+    EXPECT_EQ(AreBandsWrappedParagraph(table.fill->lines, lines), second.starts_with("| here"));
+  }
 }
 
 // ---- Neighbours

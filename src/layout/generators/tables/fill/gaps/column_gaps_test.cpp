@@ -86,6 +86,16 @@ TEST(RowGap, ColumnsTellWhichLinesAreOneRow) {
   }
 }
 
+// A line that begins further left than the one above it begins a row.
+TEST(RowGap, IndentedLinesGoOnInTheirRow) {
+  const TextRows description = test::TypedRows({"      of iron", "Nut, made", "      of brass"});
+  const List lines = UniteExtents(description, &TableGridBand::along_extents);
+  const std::vector<TextRows> rows{{}, description};
+  const std::vector<List> columns{lines, lines};
+  EXPECT_EQ(SelectSeparatorGap({rows, columns, lines, /*character=*/12, /*line_gap=*/8}, {950, 990}),
+            lines.GapAt(1));
+}
+
 TEST(OuterGap, BlankLinesConfirmNarrowOnes) {
   const List content{{0, 20}, {26, 50}, {60, 80}, {100, 120}}, columns{{55, 85}, {95, 120}};
   const auto rows = [](int with_blank) {
