@@ -36,6 +36,14 @@ struct Question {
   bool is_password = false;
 };
 
+// Why a script has refused what was typed. Empty texts do not apply.
+struct RefusedValue {
+  enum class Kind { Number = 0, Date = 1, FormattedNumber = 2, Percentage = 3, Range = 4 };
+  Kind kind = Kind::Number;
+  std::u16string date_format = {};
+  std::u16string least = {}, most = {};
+};
+
 struct WebRequest {
   std::u16string_view url{}, data{}, content_type{}, encoding{}, header{};
 };
@@ -79,6 +87,8 @@ class FormHost : public HostEntries {
     return 0;
   }
   virtual std::u16string Ask(const Question&) { return {}; }
+  virtual void OnValueRefused(const RefusedValue&) {}
+  virtual void ShowScriptMenu(const std::vector<std::u16string>& /*items*/) {}
   virtual std::vector<std::u16string> ChooseFiles(const FileDialog&) { return {}; }
   virtual void Print(const PrintJob&) {}
   virtual void SendMail(const MailRequest&) {}

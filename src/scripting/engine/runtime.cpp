@@ -227,9 +227,10 @@ v8::Local<v8::FunctionTemplate> CJS_Runtime::DefineClass(const NativeClass& obje
   instance->SetImmutableProto();
   AddMembers(object_class, instance, v8::Signature::New(isolate_, constructor));
   if (object_class.has_named_properties) {
+    const std::string setter = std::string(object_class.name) + ".PutProperty";  // only it can fail
     instance->SetHandler(v8::NamedPropertyHandlerConfiguration(
         scripting::GetNamedProperty, scripting::SetNamedProperty, nullptr, scripting::DeleteNamedProperty,
-        scripting::ListNamedProperties, scripting::NameOf(isolate_, object_class.name),
+        scripting::ListNamedProperties, scripting::NameOf(isolate_, setter.c_str()),
         v8::PropertyHandlerFlags::kOnlyInterceptStrings));
   }
   templates_.emplace(&object_class, v8::Global<v8::FunctionTemplate>(isolate_, constructor));

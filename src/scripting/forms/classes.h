@@ -12,6 +12,14 @@ extern const NativeClass kFieldClass;
 extern const NativeClass kIconClass;
 extern const NativeClass kPrintParamsClass;
 
+extern const NativeClass kAppClass;
+extern const NativeClass kTimerClass;
+extern const NativeClass kEventClass;
+extern const NativeClass kColorClass;
+extern const NativeClass kGlobalClass;
+extern const NativeClass kUtilClass;
+extern const NativeClass kFormatFunctions;
+
 extern const NativeClass kBorderClass;
 extern const NativeClass kDisplayClass;
 extern const NativeClass kFontClass;
