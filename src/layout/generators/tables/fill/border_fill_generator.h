@@ -99,6 +99,7 @@ class CJXQDFLR_BorderFillGenerator {
   // The top of the part whose columns are sought. Set beyond the search that has set it: strips that follow
   // count on it.
   int pass_top_row = -1;
+  int column_searches = 0;  // that run inside each other
 
   CJXQDFLR_IntRange matched_band;  // rows of a header that its lines set apart; they are not divided
   CJXQDFLR_IntRange header_band;   // rows of the header whose cells are being divided

@@ -2,9 +2,7 @@
 
 // Missing columns. Rules that know a layout claim a strip; else the gaps in its text propose separators, its
 // rows vote, and what is left is committed. A rule that claims answers yes, and the strip is settled.
-//
-// A rule without a file of its own stands in columns/unwritten_rules.cpp and stays silent: write the file,
-// and take the rule out there.
+// The rules stand in columns/.
 
 #include "layout/generators/tables/fill/border_fill_generator.h"
 
@@ -24,7 +22,8 @@ void SplitFirstColumn(Fill& fill, const Area& table);
 bool SplitTallColumnAtSharedGap(Fill& fill, const Area& strip);
 bool SplitLeftColumnAtSharedGap(Fill& fill, const Area& strip);
 // Group titles above column titles, with a line between them or without.
-bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip);
+// `part` is the part of the table that the strip was cut from.
+bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part);
 bool SplitSpanningHeaderLine(Fill& fill, const Area& strip);
 // "12a  Bolt, galvanised" is one column.
 bool IsNumberedItemStrip(Fill& fill, const Area& strip);
@@ -48,13 +47,17 @@ std::optional<HeaderCells> BuildHeaderCellList(Fill& fill, const Area& header, b
 // What is known of the lines and gaps of a strip with a header band.
 struct HeaderGaps {
   const TextRows& rows;
-  CJXQDFLR_Rect header_cell;
-  const CJXQDFLR_RangeList &all, &header, &body;
+  CJXQDFLR_Rect header_box;
+  CJXQDFLR_RangeList& all;  // of header and body; only gaps beside the titles stay open
+  const CJXQDFLR_RangeList &header, &body;
   float character_width;
-  bool has_ruled_header = false;
 };
 // The places of separators, from the gaps that header and body share.
-std::vector<float> ProposeHeaderSeparators(Fill& fill, const HeaderGaps& gaps);
+std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& gaps);
+
+// Remembers that the text of the cell has a row of its own, and answers with the content without it. All
+// stays when it overlaps another such cell of the same columns. Also known as RecordFinishedSection.
+RowContent RecordLineCut(Fill& fill, const Area& cell);
 
 // A cell of the part has a gap that runs through all its lines, along the axis of the missing line.
 bool HasSplittableCell(Fill& fill, const Area& part, Axis axis, bool is_top_level = true);

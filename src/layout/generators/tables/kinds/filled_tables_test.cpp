@@ -59,7 +59,8 @@ TEST(ShadedTables, NeedSeveralFillsAndColumns) {
       {{.what = "head and first column", .shaded_cells = head}, 12},
       {{.what = "one cell", .shaded_cells = {4}}, 0},
       {{.what = "two columns", .rows = 6, .columns = 2, .shaded_cells = head}, 0},
-      {{.what = "most rulings of one colour", .shaded_cells = head, .odd_rulings = {2}}, 9},
+      // The rule of another colour is none of the table's, but its text shows that a line is missing there.
+      {{.what = "most rulings of one colour", .shaded_cells = head, .odd_rulings = {2}}, 12},
   };
   for (const auto& [drawing, cells] : cases) {
     for (const Edition edition : kEditions) {
