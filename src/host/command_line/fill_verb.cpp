@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <nlohmann/json.hpp>
 #include <string>
@@ -6,14 +7,19 @@
 
 #include "host/command_line/form_values.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "host/file_writer.h"
+#include "host/session/scripted_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/interaction/event_scope.h"
+#include "pdf/sdk/sdk_document.h"
 
 namespace host {
 namespace {
@@ -40,46 +46,42 @@ Texts TextsOf(const Json& value) {
   return texts;
 }
 
+// All of these are false if a script refuses the value, and a Failure if the field can't have it.
+
 // Check boxes and radio buttons take the name of an appearance state.
-void SetState(CJXQPDF_FormField& field, std::u16string_view state) {
+bool SetState(CJXQPDF_FormField& field, std::u16string_view state) {
   const std::vector<CJXQPDF_FormControl*>& controls = field.GetControls();
   for (CJXQPDF_FormControl* const control : controls) {
     if (control->FormControlGetOnState().empty()) pdf::RegenerateAppearance(*control);
   }
-  if (state == u"Off") {
-    field.FormFieldSetCheckValue(state, pdf::Notify::Yes);
-    return;
-  }
+  if (state == u"Off") return field.FormFieldSetCheckValue(state, pdf::Notify::Yes), true;
   const auto control = std::ranges::find_if(controls, [&](const CJXQPDF_FormControl* candidate) {
     return std::u16string_view(TextOf(CJXQPDF_Name(candidate->FormControlGetOnState()))) == state;
   });
   if (control == controls.end()) throw Failure("it has no such state");
   field.FormFieldCheckControl(static_cast<int>(control - controls.begin()), true, pdf::Notify::Yes);
+  return true;
 }
 
-void SetChoices(CJXQPDF_FormField& field, const Texts& texts) {
+bool SetChoices(CJXQPDF_FormField& field, const Texts& texts) {
   std::vector<int> options = field.FindOptionValues(texts);
   if (texts.size() == 1 && texts[0].empty() && options[0] < 0) options.clear();  // no choice
   if (std::ranges::count(options, -1) > 0) throw Failure("it has no such option");
-  if (!field.SetSelection(std::move(options), pdf::Notify::Yes)) throw Failure("it takes one option only");
+  if (options.size() > 1 && !field.HasFlag(pdf::field_flag::kMultiSelect))
+    throw Failure("it takes one option only");
+  return field.SetSelection(std::move(options), pdf::Notify::Yes);
 }
 
-void SetValue(CJXQPDF_FormField& field, const Texts& texts) {
+bool SetValue(CJXQPDF_FormField& field, const Texts& texts) {
   const pdf::FieldType type = field.FormFieldGetPublicType();
-  if (type == pdf::FieldType::ListBox) {
-    SetChoices(field, texts);
-    return;
-  }
+  if (type == pdf::FieldType::ListBox) return SetChoices(field, texts);
   if (texts.size() != 1) throw Failure("it takes one text only");
-  if (field.IsCheckable()) {
-    SetState(field, texts[0]);
-    return;
-  }
+  if (field.IsCheckable()) return SetState(field, texts[0]);
   if (type != pdf::FieldType::Text && type != pdf::FieldType::ComboBox) throw Failure("it takes no value");
   const int most_chars = type == pdf::FieldType::Text ? field.FormFieldGetMaxLen() : 0;
   if (most_chars > 0 && texts[0].GetLength() > most_chars)
     throw Failure("it takes at most " + std::to_string(most_chars) + " characters");
-  field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
+  return field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
 }
 
 }  // namespace
@@ -87,16 +89,23 @@ void SetValue(CJXQPDF_FormField& field, const Texts& texts) {
 void RunFill(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
   CJXQPDF_Document& document = opened.Document();
-  CJXQPDF_InterForm form(document, [](CJXQPDF_FormControl& control) { pdf::RegenerateAppearance(control); });
-
   const Json values = ReadValues(arguments.Operands()[1]);
-  for (const auto& [name, value] : values.items()) {
-    CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
-    if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
-    try {
-      SetValue(*field, TextsOf(value));
-    } catch (const Failure& failure) {
-      throw Failure("field \"" + name + "\": " + failure.what());
+  {
+    ScriptedHost host(document);
+    AllowScripts(host);
+    host.OpenDocument();
+    CJXQPDF_InterForm& form =
+        host.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+    for (const auto& [name, value] : values.items()) {
+      const pdf::EventScope event;
+      CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
+      if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
+      try {
+        if (!SetValue(*field, TextsOf(value)))
+          std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
+      } catch (const Failure& failure) {
+        throw Failure("field \"" + name + "\": " + failure.what());
+      }
     }
   }
   pdf::AddedFonts::Of(document).Refresh();

@@ -108,4 +108,43 @@ TEST(FormVerbs, BadEventsLeaveNoFile) {
   }
 }
 
+std::string FormWithDocumentScript(const std::string& script) {
+  test::PdfBuilder pdf;
+  const std::string field = pdf.Add(
+      "<</T(name)/FT/Tx/V(old)/Subtype/Widget/Rect[10 10 90 30]/DA(/F 9 Tf)/AA<</V<</S/JavaScript/JS("
+      "if \\(getField\\('name'\\).value == 'old'\\) throw 'x')>>>>>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>/Names<</JavaScript<</Names[(s)<</S/JavaScript/JS(" +
+                   script + ")>>]>>>>");
+  return pdf.Build();
+}
+
+TEST(FormVerbs, ScriptsRunAndEnd) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("values"), R"({"name": "new"})");
+  const std::string run = "cd " + folder.Path("") + " && rm -f out.pdf; " + test::BuiltFile("pdfhost") + " ";
+  constexpr char kSwitchedOff[] =
+      "pdfhost: A script of the document took too long. Its scripts are switched off.\n";
+  constexpr char kEnded[] =
+      "pdfhost: A script of the document needs too much time or memory and can't be stopped.\n";
+  const struct {
+    const char *script, *said;
+    int status;
+  } cases[] = {
+      {"getField\\('name'\\).value = 'first'", "", 0},
+      {"nonsense", "", 0},
+      {"for \\(;;\\);", kSwitchedOff, 0},
+      {"var a = []; a.length = 4e9; a.sort\\(\\)", kEnded, 1},
+      {"'x'.repeat\\(5e8\\).split\\(''\\)", kEnded, 1},
+  };
+  for (const auto& [script, said, status] : cases) {
+    SCOPED_TRACE(script);
+    test::WriteFile(folder.Path("form.pdf"), FormWithDocumentScript(script));
+    const test::CommandResult result = test::RunCommand(run + "fill form.pdf values out.pdf 2>&1");
+    EXPECT_EQ(result.output, said);
+    EXPECT_EQ(result.status, status);
+    EXPECT_EQ(std::filesystem::exists(folder.Path("out.pdf")), status == 0);
+  }
+}
+
 }  // namespace

@@ -26,6 +26,7 @@
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/png_writer.h"
+#include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "host/file_writer.h"
 #include "host/session/scripted_host.h"
@@ -283,6 +284,8 @@ void RunPlay(const Arguments& arguments) {
   CJXQPDF_Document& document = opened.Document();
   {
     ScriptedHost host(document, PrintCall);
+    AllowScripts(host);
+    host.OpenDocument();
     for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
     host.Commit();
   }

@@ -59,6 +59,11 @@ ScriptedHost::~ScriptedHost() {
 
 // ---- Pages ----
 
+void ScriptedHost::OpenDocument() {
+  const Event event(*this);
+  FormFillOpenDocument(environment_);
+}
+
 int ScriptedHost::CountPages() const { return document_.GetPageCount(); }
 
 CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
@@ -66,6 +71,7 @@ CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
   if (!page) {
     page = std::make_unique<CJXQPDF_Page>();
     page->Load(&document_, document_.GetPage(index));
+    FormFillRunPageAction(environment_, page.get(), pdf::Trigger::OpenPage);
   }
   return *environment_->EnvGetSDKDocument().FormFillEnvGetPageView(page.get(), /*create=*/true);
 }
@@ -86,6 +92,7 @@ void ScriptedHost::ClosePage(int index) {
   if (page == pages_.end()) return;
   {
     const Event event(*this);
+    FormFillRunPageAction(environment_, page->second.get(), pdf::Trigger::ClosePage);
     FormFillClosePage(environment_, page->second.get());
   }
   if (current_page_ == page->second.get()) current_page_ = nullptr;

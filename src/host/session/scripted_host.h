@@ -43,7 +43,12 @@ class ScriptedHost final : public pdf::FormHost {
   explicit ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener = {});
   ~ScriptedHost() override;
 
+  // Who runs the document's scripts, if anybody shall. To be set before anything happens to the document.
+  std::function<std::unique_ptr<pdf::ScriptRuntime>(pdf::FormEnvironment&)> make_scripts;
+
   CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
+  // Runs what the document wants done when it is opened.
+  void OpenDocument();
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
 
@@ -97,6 +102,9 @@ class ScriptedHost final : public pdf::FormHost {
   void OnFieldFocusLost() override { Tell({.what = "focus lost"}); }
   void OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) override;
   void OnFieldValueChanged(int page_index, int annotation_index) override;
+  std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
+    return make_scripts ? make_scripts(environment) : nullptr;
+  }
   bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
   int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons,
             pdf::MessageIcon) override;

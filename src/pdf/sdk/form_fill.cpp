@@ -2,6 +2,10 @@
 
 #include "base/scope_exit.h"
 #include "graphics/device/render_device.h"
+#include "pdf/core/navigation/name_tree.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/name_and_text_codec.h"
+#include "pdf/form/actions/action_handler.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_options.h"
@@ -32,6 +36,31 @@ void WithForm(const WeakEnvironment& weak, Use use) {
 }
 
 }  // namespace
+
+void FormFillOpenDocument(const WeakEnvironment& environment) {
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    CPDFSDK_ActionHandler& actions = document.GetEnvironment().EnvGetActionHandler();
+    CJXQPDF_Document& pdf_document = document.GetPDFDocument();
+    for (const auto& [name, action] : NameTreeList(NameTreeOpen(pdf_document, "JavaScript"))) {
+      actions.DoActionJavaScript(action->GetDict(), DecodePdfTextString(name));
+    }
+    const CJXQPDF_Object* const action = pdf_document.GetRoot()->GetDirectObjectFor("OpenAction");
+    if (action && action->IsDictionary()) actions.DoActionDocOpen(action->AsDictionary());
+    if (action && action->IsArray()) actions.GoTo(action->AsArray());
+    return 0;
+  });
+}
+
+void FormFillRunPageAction(const WeakEnvironment& environment, IJXQ_Page* page, pdf::Trigger trigger) {
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    const CJXQPDF_Page* const pdf_page = page ? page->GetPDFPage() : nullptr;
+    const CJXQPDF_Dictionary* const dictionary = pdf_page ? pdf_page->GetDict() : nullptr;
+    if (!dictionary) return 0;
+    const CJXQPDF_AdditionalActions actions(dictionary->GetDictFor("AA"));
+    document.GetEnvironment().EnvGetActionHandler().DoActionPage(actions.GetAction(trigger), trigger);
+    return 0;
+  });
+}
 
 bool FormFillLoadPage(const WeakEnvironment& environment, IJXQ_Page* page, CJXQPDF_AnnotList* annotations) {
   return WithSdkDocument(environment, false, [&](CPDFSDK_FormFillDoc& document) {

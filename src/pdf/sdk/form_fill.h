@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "base/geometry.h"
+#include "pdf/core/navigation/actions.h"
 #include "pdf/form/model/field_type.h"
 #include "pdf/sdk/fwd.h"
 #include "pdf/sdk/sdk_document.h"
@@ -24,6 +25,12 @@ struct FormDrawing {
 };
 
 }  // namespace pdf
+
+// What the document wants done when it is opened: its scripts, by the order of their names, then its own
+// action. The host says whether scripts may run at all.
+void FormFillOpenDocument(const pdf::WeakEnvironment& environment);
+// The action that a page has for being opened or closed.
+void FormFillRunPageAction(const pdf::WeakEnvironment& environment, IJXQ_Page* page, pdf::Trigger trigger);
 
 // False if the page cannot have a view. Without a list the view makes its own.
 bool FormFillLoadPage(const pdf::WeakEnvironment& environment, IJXQ_Page* page,

@@ -152,11 +152,9 @@ CJS_Runtime::CJS_Runtime(pdf::FormEnvironment& environment, scripting::RuntimeOp
   isolate_->SetData(scripting::kRuntimeSlot, this);
   isolate_->SetFatalErrorHandler([](const char*, const char*) {
     const CJS_Runtime& runtime = scripting::CurrentRuntime(v8::Isolate::GetCurrent());
-    if (runtime.options_.on_stuck) runtime.options_.on_stuck(JSGetMessage(MessageId::OutOfMemory));
+    if (runtime.options_.on_stuck) runtime.options_.on_stuck();
   });
-  limits_ = std::make_unique<scripting::RunLimits>(isolate_, options_.seconds, [this] {
-    if (options_.on_stuck) options_.on_stuck(JSGetMessage(MessageId::TookTooLong));
-  });
+  limits_ = std::make_unique<scripting::RunLimits>(isolate_, options_.seconds, options_.on_stuck);
 
   const v8::Locker lock(isolate_);
   const v8::Isolate::Scope isolate(isolate_);

@@ -36,15 +36,15 @@ struct RuntimeOptions {
 
   // What one run may use. A document that goes beyond either gets no more scripts.
   double seconds = 3;  // of the processor
-  size_t heap_bytes = size_t{256} << 20;
+  size_t heap_bytes = size_t{128} << 20;
   size_t buffer_bytes = size_t{64} << 20;
 
   std::function<void(std::u16string_view message)> on_error = {};
   // Told once when a document's scripts are switched off.
   std::function<void(std::u16string_view message)> on_switched_off = {};
-  // Some operations of the engine can't be interrupted. Called from another thread, or in the midst of the
-  // engine, when only the end of the process helps; if it returns, one waits on or the process is aborted.
-  std::function<void(std::u16string_view message)> on_stuck = {};
+  // Some operations of the engine can't be interrupted. Called, from any thread, when only the end of the
+  // process helps. In a few cases the engine ends it without asking.
+  std::function<void()> on_stuck = {};
 };
 
 }  // namespace scripting

@@ -16,7 +16,7 @@ struct FormScriptListener {
   std::function<void(std::u16string_view message)> on_error = {};
   // See RuntimeOptions.
   std::function<void(std::u16string_view message)> on_switched_off = {};
-  std::function<void(std::u16string_view message)> on_stuck = {};
+  std::function<void()> on_stuck = {};
 };
 
 // For FormHost::MakeScriptRuntime. Null if this computer has no script engine; forms are then filled without

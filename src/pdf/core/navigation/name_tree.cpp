@@ -43,11 +43,34 @@ struct NameSearch {
   std::unordered_set<const CJXQPDF_Array*> visited{};
 };
 
+struct NameList {
+  void Add(const CJXQPDF_Dictionary* node, int depth) {
+    if (!node || depth > base::limits::kMaxNameTreeDepth || !visited.insert(node).second) return;
+    if (const CJXQPDF_Array* const names = node->GetArrayFor("Names")) {
+      for (size_t i = 0; i + 1 < names->size(); i += 2) {
+        if (CJXQPDF_Object* const value = names->GetDirectObjectAt(i + 1))
+          entries.emplace_back(names->GetConstStringAt(i), value);
+      }
+    }
+    const CJXQPDF_Array* const kids = node->GetArrayFor("Kids");
+    for (size_t i = 0; kids && i < kids->size(); ++i) Add(kids->GetDictAt(i), depth + 1);
+  }
+
+  std::vector<std::pair<std::string_view, CJXQPDF_Object*>> entries{};
+  std::unordered_set<const CJXQPDF_Dictionary*> visited{};
+};
+
 }  // namespace
 
 CJXQPDF_Dictionary* NameTreeOpen(const CJXQPDF_Document& document, std::string_view category) {
   const CJXQPDF_Dictionary* trees = document.GetRoot() ? document.GetRoot()->GetDictFor("Names") : nullptr;
   return trees ? trees->GetDictFor(category) : nullptr;
+}
+
+std::vector<std::pair<std::string_view, CJXQPDF_Object*>> NameTreeList(const CJXQPDF_Dictionary* node) {
+  NameList list;
+  list.Add(node, 0);
+  return std::move(list.entries);
 }
 
 pdf::NameTreeMatch NameTreeSearchNode(const CJXQPDF_Dictionary* node, std::string_view key) {

@@ -4,6 +4,8 @@
 
 #include <cstddef>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "pdf/core/objects/fwd.h"
 
@@ -19,6 +21,9 @@ struct NameTreeMatch {
 
 // The root of one of the catalog's trees, such as "Dests"; null if there is none.
 CJXQPDF_Dictionary* NameTreeOpen(const CJXQPDF_Document& document, std::string_view category);
+
+// All values of the tree, by the order of their names. The node may be null.
+std::vector<std::pair<std::string_view, CJXQPDF_Object*>> NameTreeList(const CJXQPDF_Dictionary* node);
 
 // The node may be null.
 pdf::NameTreeMatch NameTreeSearchNode(const CJXQPDF_Dictionary* node, std::string_view key);

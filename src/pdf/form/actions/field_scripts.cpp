@@ -34,8 +34,7 @@ bool IsCalculated(const CJXQPDF_FormField& field) {
 
 // One run goes through the whole order once. What it changes starts no other.
 void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
-  pdf::ScriptRuntime* const scripts = document_.GetEnvironment().GetJSRuntime();
-  if (!scripts || is_calculating_ || !calculates_) return;
+  if (is_calculating_ || !calculates_) return;
   const pdf::EventScope scope;
   const base::ScopedValue calculating(is_calculating_, true);
 
@@ -44,7 +43,9 @@ void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
     CJXQPDF_FormField* const field = form_->InterFormGetCalcOrderField(i);
     const CJXQ_WideString script =
         field && IsCalculated(*field) ? FieldScriptFor(*field, Trigger::Calculate) : CJXQ_WideString();
-    if (script.empty()) continue;
+    // The first script starts the engine.
+    pdf::ScriptRuntime* const scripts = script.empty() ? nullptr : document_.GetEnvironment().GetJSRuntime();
+    if (!scripts) continue;
 
     const CJXQPDF_Dictionary* const dictionary = &field->GetDict();
     const CJXQ_WideString old_value = field->FormFieldGetValue();

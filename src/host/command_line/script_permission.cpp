@@ -1,0 +1,68 @@
+#include "host/command_line/script_permission.h"
+
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "base/wide_string.h"
+#include "scripting/forms/form_scripts.h"
+
+namespace host {
+namespace {
+
+void PrintScriptMessage(std::u16string_view message) {
+  std::fprintf(stderr, "pdfhost: %s\n", CJXQ_WideString(message).UTF8Encode().c_str());
+}
+
+// Returns in a child process, which does all that is left to do. A few lines of script are enough to make the
+// script engine end its process, with many words on standard error; this process then says it in one line.
+void GoOnInChild() {
+  int stderr_pipe[2];
+  std::fflush(nullptr);
+  if (pipe(stderr_pipe) != 0) return;
+  const pid_t parent = getpid(), child = fork();
+  if (child < 0) {
+    close(stderr_pipe[0]);
+    close(stderr_pipe[1]);
+    return;
+  }
+  if (child == 0) {
+    dup2(stderr_pipe[1], STDERR_FILENO);
+    close(stderr_pipe[0]);
+    close(stderr_pipe[1]);
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != parent) std::_Exit(EXIT_FAILURE);  // it was too late for the signal
+    return;
+  }
+  close(stderr_pipe[1]);
+  std::string said;
+  char part[4096];
+  for (ssize_t size; (size = read(stderr_pipe[0], part, sizeof part)) > 0;) said.append(part, size);
+  int status = 0;
+  waitpid(child, &status, 0);
+  const bool has_exited = WIFEXITED(status);
+  if (!has_exited)
+    said = "pdfhost: A script of the document needs too much time or memory and can't be stopped.\n";
+  std::fputs(said.c_str(), stderr);
+  std::_Exit(has_exited ? WEXITSTATUS(status) : EXIT_FAILURE);
+}
+
+}  // namespace
+
+void AllowScripts(ScriptedHost& host) {
+  GoOnInChild();
+  host.make_scripts = [](pdf::FormEnvironment& environment) {
+    scripting::FormScriptListener listener;
+    if (std::getenv("PDFHOST_SCRIPT_ERRORS")) listener.on_error = PrintScriptMessage;
+    listener.on_switched_off = PrintScriptMessage;
+    listener.on_stuck = [] { std::raise(SIGKILL); };  // no output has been written yet
+    return scripting::MakeFormScripts(environment, std::move(listener));
+  };
+}
+
+}  // namespace host
