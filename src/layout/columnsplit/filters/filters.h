@@ -26,6 +26,9 @@ GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
 GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart
+GapFilter CJXQDFLR_AltText_FOFilter;              // in a region that is mostly a figure
+GapFilter CJXQDFLR_DotLine_FOFilter;              // under a rule, or inside a figure
+GapTest CJXQDFLR_TLineCover_FOFilter;             // lines run across it, or break there for themselves
 GapFilter CJXQDFLR_InlineDisperseGapFitler;       // between names, labels and signs that are set apart
 GapFilter CJXQDFLR_InlineGapFilter;               // a narrow blank at which the lines read on
 GapFilter CJXQDFLR_SucObjIdxGapFilter;            // written in order, and it looks like a known layout
@@ -35,6 +38,14 @@ GapFilter CJXQDFLR_ListItem_FOFilter;             // in a list whose lines are i
 GapFilter CJXQDFLR_MixListGap_LG_FOFilter;        // behind labels that count on from line to line
 GapFilter CJXQDFLR_Poem_FOFilter;                 // between the halves of Chinese verse
 GapFilter CJXQDFLR_UnderlineGapFilter;            // beside the underlined blanks of a form
+GapFilter CJXQDFLR_UnIntersectedGapFilter;        // one block ends above the other
+GapTest CJXQDFLR_InterlacedLine_UIGFilter;        // ... and their lines interlace there
+GapTest CJXQDFLR_UnIntersectedTLineGapFilter;     // ... and the text reads on
+GapFilter CJXQDFLR_IConOrLinkGapFilter;           // between icons and their text
+GapTest CJXQDFLR_SucFigureGapFilter;              // between drawings that are one figure
+GapFilter CJXQDFLR_FormulaGapFilter;              // inside a formula, or before its number
+GapTest CJXQDFLR_BarCode_FOFilter;                // the white stripes of a bar code
+GapFilter CJXQDFLR_UnsperateBlockGapFilter;       // in sheet music
 GapFilter CJXQDFLR_OptionGapFilter;               // between the options of a question
 GapFilter CJXQDFLR_BugleNBTB_FOFilter;            // between a short text and the columns beside and below it
 GapFilter CJXQDFLR_GridPriority_FOFilter;         // between texts and the cells or frames of their rows

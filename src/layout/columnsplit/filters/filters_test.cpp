@@ -89,6 +89,12 @@ void ExpectColumns(GapFilter* filter, std::span<const DrawnCase> cases) {
   }
 }
 
+// For filters that test one gap.
+template <GapTest* kTest>
+void CloseGapsOf(GapRun& run) {
+  run.CloseIf(kTest);
+}
+
 TEST(WrittenAcross, ClosesWhatTheLinesWereWrittenThrough) {
   const DrawnCase cases[] = {
       {"two columns, one after the other",
@@ -168,6 +174,58 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
       {"a table", PaintingOrder::kLineByLine, 2, {"Apples    north", "Plums     south", "Pears     west"}},
   };
   ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
+}
+
+TEST(FirstOrderFilters, KnowDrawingsFromColumns) {
+  constexpr PaintingOrder kOrder = PaintingOrder::kLineByLine;
+  const DrawnCase bars[] = {
+      {"a bar code", kOrder, 1, {"||||||||", "||||||||", "||||||||"}},
+      {"too few bars", kOrder, 5, {"|||||", "|||||", "|||||"}},
+  };
+  ExpectColumns(CloseGapsOf<CJXQDFLR_BarCode_FOFilter>, bars);
+
+  const DrawnCase icons[] = {
+      {"a picture in front of each line",
+       kOrder,
+       1,
+       {"##   Open on Sundays", "", "##   Closed on Mondays", "", "##   Tours at noon"}},
+      {"a picture as high as the text",
+       kOrder,
+       2,
+       {"##########   Open on Sundays", "##########   and closed on", "##########   all Mondays"}},
+  };
+  ExpectColumns(CJXQDFLR_IConOrLinkGapFilter, icons);
+
+  const DrawnCase formulas[] = {
+      {"numbered formulas", kOrder, 1, {"a + b = c + d       (12)", "", "x + y = z + u       (13)"}},
+      {"numbered sentences", kOrder, 2, {"apples and pears    (12)", "", "plums and others    (13)"}},
+  };
+  ExpectColumns(CJXQDFLR_FormulaGapFilter, formulas);
+
+  const DrawnCase apart[] = {
+      {"one block ends above the other", kOrder, 1, {"Upper left", "", "             Lower right"}},
+      {"they stand side by side", kOrder, 2, {"Upper left", "Lower left   Lower right"}},
+  };
+  ExpectColumns(CJXQDFLR_UnIntersectedGapFilter, apart);
+}
+
+// The blank is as wide as one between words, or as a gutter.
+TEST(FirstOrderFilters, KnowLinesThatCoverAGap) {
+  for (const Edition edition : kEditions) {
+    for (const float blank : {7.0f, 40.0f}) {
+      test::TestPage page(400, 200, edition);
+      page.Text("HELLO", {.x = 20, .y = 100, .size = 20});
+      page.Text("WORLD", {.x = 80 + blank, .y = 100, .size = 20});
+      ColumnContext& region =
+          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContextPrepare(region);
+      ColumnStrips columns = GapContextStrips(region, Axis::X);
+      ASSERT_EQ(columns.Count(), 2);
+      GapRun run(region, columns.ranges, columns.items, 20);
+      run.CloseIf(CJXQDFLR_TLineCover_FOFilter);
+      EXPECT_EQ(columns.Count(), blank < 20 ? 1 : 2);
+    }
+  }
 }
 
 // Seven signs and seven; in the second drawing a line has one less.
