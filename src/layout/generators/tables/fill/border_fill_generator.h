@@ -116,7 +116,8 @@ class CJXQDFLR_BorderFillGenerator {
   SpanTable<std::vector<CJXQDFLR_IntRange>> header_cells;
 
   PerAxis<std::vector<ProposedLine>> proposals;  // see proposals.h
-  // The places of added lines by what they span: those that shading shows, and those of text.
+  // The places of added lines by what they span: those that shading shows, and those of text. The first also
+  // hold places where a row goes on, so that nobody puts a line there.
   PerAxis<SpanTable<std::set<float>>> shading_lines, text_lines;
 
   // ---- Shading, measured once (see shading/)

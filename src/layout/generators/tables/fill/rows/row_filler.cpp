@@ -126,7 +126,7 @@ void FillRowsOnce(Fill& fill, const Area& part, RestOfRows& rest) {
     const CJXQDFLR_IntRange band{rows[i - 1], rows[i]};
     if (band.Length() < kLeastSize || !part.Span(Axis::Y).Contains(band)) continue;
     if (fill.matched_band.HasLength() && fill.matched_band.Contains(band)) continue;
-    FillStrip(fill, part, part.Part(Axis::Y, band).Alone(), rest);
+    FillStrip(fill, part, part.Part(Axis::Y, band), rest);
   }
   CommitSeparators(fill);
 }

@@ -98,6 +98,27 @@ TEST(FillRows, ARowIsARecordAndNotALineOfText) {
   }
 }
 
+// The last text touches the rule below it, and shares its row of pixels.
+TEST(FillRows, TextAtTheLastRuleHasARowOfItsOwn) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 300, edition);
+    constexpr float kTop = 250.5f, kBottom = 99;
+    for (const float y : {kTop, kBottom}) page.Line({50, y}, {351, y});
+    for (const float x : {50.5f, 150.5f, 250.5f, 350.5f}) page.Line({x, kBottom}, {x, kTop});
+    for (int row = 0; row < 4; ++row) {
+      for (const float x : {70.0f, 170.0f, 270.0f})
+        page.Text("cell", {.x = x, .y = 99.7f + 40 * static_cast<float>(row), .size = 6});
+    }
+    test::PageTable table(page, TableKind::kHalfRuled);
+    ASSERT_TRUE(ExtractRulingLines(table.region));
+    Fill fill(table.region);
+    ASSERT_TRUE(BuildElementRowMap(fill));
+    fill.fill_box = fill.pass_box = fill.lines.TableBox();
+    FillRows(fill, fill.At(fill.fill_box));
+    EXPECT_EQ(fill.At(fill.fill_box).Rows().size(), 4u);
+  }
+}
+
 // A ruled table in which some lines between rows are missing.
 TEST(CompleteRulings, TextsSideBySideShowTheRowsOfARuledTable) {
   const RowCase cases[] = {

@@ -51,7 +51,8 @@ LineGaps MeasureLineGaps(const StripRows& rows, float narrow, bool skips_narrow)
     const float most = sizes.back();
     if (most > 2 * least) typical = least;
     CJXQDFLR_IntRangeSet covered;
-    for (const RowContent::Entry& entry : rows.strip.content().Entries()) covered.Insert(entry.rows);
+    for (const RowContent::Entry& entry : rows.strip.content().In(rows.strip.Span(Axis::Y)))
+      covered.Insert(entry.rows);
     if (covered.TotalLength() <= kFewPixelRows && rows.strip.Width() > 4 * rows.strip.Height() &&
         least < rows.character.height && most > 1.5f * least) {
       typical = most;
@@ -68,8 +69,8 @@ bool AreLinesTight(const StripRows& rows, const LineGaps& gaps) {
          gaps.typical < least * character.height;
 }
 
-// From now on only lines that begin a row count as such. Answers those that lie between them; below the last row,
-// the room between lines is remembered as no place for a separator.
+// From now on only lines that begin a row count as such. Answers those that lie between them; below the last
+// row, the room between lines is remembered as no place for a separator.
 std::vector<CJXQDFLR_FloatRange> TakeRowStarts(Fill& fill, const RowStarts& starts, StripRows& rows) {
   rows.lines.Clear();
   for (const TableGridBand& line : starts.starts) rows.lines.InsertRange(line.along_extents.Extent());
