@@ -220,17 +220,19 @@ TEST(ElementRuns, CoverWhatTheElementsCover) {
   EXPECT_EQ(runs.members.size(), 3);
 }
 
-// Dashes that were typed look like a rule, but belong to the text.
-TEST(Preparation, TakesTypedRulesForText) {
+// Dashes that were typed belong to the text, unless they part it like a rule.
+TEST(Preparation, TakesShortTypedRulesForText) {
   for (const Edition edition : kEditions) {
-    TestPage page(300, 200, edition);
-    page.Text("Sum", {.x = 10, .y = 100});
-    page.Text("____________________", {.x = 10, .y = 80});
-    ColumnContext& region = RegionOf(page);
-    for (const CJXQDFLR_ContentElement* element : region.elements) {
-      EXPECT_EQ(GetElementCacheEntry(region, *element), ElementClass::kContent);
+    for (const bool is_long : {false, true}) {
+      SCOPED_TRACE(is_long);
+      TestPage page(300, 200, edition);
+      page.Text("A sum, with words", {.x = 10, .y = 100});
+      page.Text(is_long ? "____________________" : "__", {.x = 10, .y = 70});
+      ColumnContext& region = RegionOf(page);
+      EXPECT_EQ(GetElementCacheEntry(region, *region.elements.back()),
+                is_long ? ElementClass::kRule : ElementClass::kContent);
+      EXPECT_EQ(region.lines.size(), is_long ? 1 : 2);
     }
-    EXPECT_EQ(region.lines.size(), 2);
   }
 }
 

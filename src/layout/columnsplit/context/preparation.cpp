@@ -133,8 +133,9 @@ ElementList ReclassifyStrayElements(ColumnContext& context) {
   // The lite edition knows elements by their page object.
   std::unordered_set<const CJXQDFLR_ContentElement*> claimed;
   std::unordered_set<int> claimed_indices;
+  ColumnContext scratch(context, context.elements);  // what it keeps of the elements would soon be wrong
   for (const Axis axis : base::kAxes) {
-    for (const RuleBand& band : GetContextBlockList(context, axis)) {
+    for (const RuleBand& band : FindRulesAtFirstLook(scratch, axis)) {
       for (const CJXQDFLR_ContentElement* element : band.elements) {
         claimed.insert(element);
         claimed_indices.insert(element->GetPageObjectIndex());

@@ -1,14 +1,43 @@
 #pragma once
 
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/context/element_facts.h"
 #include "layout/columnsplit/rules/rule_band.h"
 
 namespace layout::ColumnSplit {
 
-// Whether the rules of two bands run side by side.
-bool AreBlockRecordsParallel(const ColumnContext& context, const RuleBand& a, const RuleBand& b);
-// Whether the rules stand inside the lines of text that they meet.
-bool TestBandInsideLines(ColumnContext& context, const RuleBand& band);
+// How far apart things may be that touch: a tenth of the font size, within limits.
+constexpr float GetClampedTenth(float unit) { return std::clamp(0.1f * unit, 1.1f, 2.0f); }
+
+// Whether the rules of two bands run side by side. They may differ in number if the bands are of one kind, or
+// the rules of one colour.
+bool AreBlockRecordsParallel(ColumnContext& context, const RuleBand& a, const RuleBand& b,
+                             Counts counts = Counts::kMustBeEqual);
+// Whether another band of the list, or of the table row around the region, is parallel to it.
+bool HasParallelRecord(ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band);
+
+// ---- Answered once for a band
+
+// Whether its rules stand inside the lines of text that they meet, such as line numbers set apart. Then the
+// band counts as a gap, and has the pieces of these lines as its crossing elements.
+bool TestBandInsideLines(ColumnContext& context, RuleBand& band);
 // Whether rules across them meet those of the band.
-bool IsRecordCrossedByBand(ColumnContext& context, const RuleBand& band);
+bool IsRecordCrossedByBand(ColumnContext& context, RuleBand& band);
+bool AreRecordElementsWhite(RuleBand& band);
+// Whether most of what it covers is text, such as typed underscores.
+bool IsTextDominatedRecord(const ColumnContext& context, RuleBand& band);
+// The profile without specks beside a single long rule.
+const CJXQDFLR_RangeList& GetRefinedProfile(ColumnContext& context, RuleBand& band);
+
+// ---- Others
+
+// Whether text fills the gaps between the band's rules.
+bool AreProfileGapsFilledInBlock(ColumnContext& context, const RuleBand& band);
+ElementList CollectElementsOfClass(ColumnContext& context, ElementSpan elements, ElementClass element_class);
+// Where the first (or last) long line lies that the elements draw across the axis.
+std::optional<CJXQDFLR_FloatRange> FindRuleLineInElements(const ColumnContext& context, ElementSpan elements,
+                                                          Axis axis, bool last);
 
 }  // namespace layout::ColumnSplit

@@ -7,7 +7,22 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// Whether the pieces stand where the lines of text do, like marks in front of them.
+// How wide the gaps may be of a row of dots, or of dashes of one length.
+float WidestDashGap(const CJXQDFLR_RangeList& dashes, Axis axis, float unit) {
+  constexpr int kManyDashes = 8;
+  const float usual = std::max(1.2f * unit, 7.5f);
+  if (axis == Axis::X) return usual;
+  const float longest = dashes.ExtremeLength(Extreme::kLargest);
+  const bool is_long = longest >= std::max(0.5f * unit, 4.5f);
+  const bool is_uneven = longest - dashes.ExtremeLength(Extreme::kSmallest) >= 0.2f * unit;
+  const bool are_no_dashes =
+      dashes.Count() <= kManyDashes ? is_long || is_uneven : is_long && (is_uneven || longest >= 1.2f * unit);
+  return are_no_dashes ? usual
+                       : std::max(usual, std::min(2.5f * unit, 1.1f * dashes.ExtremeGap(Extreme::kLargest)));
+}
+
+}  // namespace
+
 bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, Axis axis) {
   const CJXQDFLR_RangeList& pieces = band.profile;
   if (axis == Axis::Y || pieces.Count() < 2 ||
@@ -26,22 +41,6 @@ bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, A
                           [&](ColumnBlock& block) { return CollectSubBlockProfiles(block, bands); });
   return !bands.IsEmpty() && corresponds(bands);
 }
-
-// How wide the gaps may be of a row of dots, or of dashes of one length.
-float WidestDashGap(const CJXQDFLR_RangeList& dashes, Axis axis, float unit) {
-  constexpr int kManyDashes = 8;
-  const float usual = std::max(1.2f * unit, 7.5f);
-  if (axis == Axis::X) return usual;
-  const float longest = dashes.ExtremeLength(Extreme::kLargest);
-  const bool is_long = longest >= std::max(0.5f * unit, 4.5f);
-  const bool is_uneven = longest - dashes.ExtremeLength(Extreme::kSmallest) >= 0.2f * unit;
-  const bool are_no_dashes =
-      dashes.Count() <= kManyDashes ? is_long || is_uneven : is_long && (is_uneven || longest >= 1.2f * unit);
-  return are_no_dashes ? usual
-                       : std::max(usual, std::min(2.5f * unit, 1.1f * dashes.ExtremeGap(Extreme::kLargest)));
-}
-
-}  // namespace
 
 float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axis axis, float unit) {
   constexpr int kLeastGaps = 6;
@@ -91,6 +90,7 @@ std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elemen
 
   std::vector<RuleBand> bands(places.Count());
   for (int i = 0; i < places.Count(); ++i) {
+    bands[i].axis = axis;
     bands[i].extent = bands[i].element_extent = places.At(i);
     bands[i].profile.forward = axis == Axis::Y;
   }

@@ -10,6 +10,9 @@ namespace layout::ColumnSplit {
 // size that counts there.
 float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axis axis, float unit);
 
+// Whether the pieces stand where the lines of text do, like marks in front of them.
+bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, Axis axis);
+
 // The rules among the elements in bands on `axis`: for Y, each band holds the rules at one height.
 std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elements, Axis axis, float unit);
 

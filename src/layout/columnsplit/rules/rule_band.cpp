@@ -7,9 +7,6 @@
 
 namespace layout::ColumnSplit {
 
-// No bands are formed yet.
-std::span<const RuleBand> GetContextBlockList(ColumnContext&, Axis) { return {}; }
-
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int above = IntervalListFindAdjacent(lines, band.element_extent, Neighbour::kBefore);

@@ -2,10 +2,13 @@
 
 // The rules of a region, and what looks like one, in bands: what stands at one height, or in one column.
 
+#include <optional>
 #include <span>
+#include <vector>
 
 #include "layout/basics/geometry.h"
 #include "layout/basics/range_list.h"
+#include "layout/columnsplit/context/ask_once.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/elements/fwd.h"
 
@@ -13,24 +16,43 @@ namespace layout::ColumnSplit {
 
 struct RuleBand {
   enum class Kind : uint8_t {
+    kUnset,  // not compared with the rules across it yet
     kPlain,
     kFrameOpen,  // the first side of a frame
     kFrameClose,
     kFrameInner,
     kExcluded,  // belongs to a line of text
   };
+  // Its place among bands that rules across them tie together.
+  enum class Run : uint8_t { kSingle, kFirst, kMiddle, kLast };
+  enum class Question : uint8_t { kInsideLines, kAllWhite, kCrossed, kMostlyText };
 
-  Kind kind = Kind::kPlain;
+  Axis axis = Axis::X;
+  Kind kind = Kind::kUnset;
+  Run run = Run::kSingle;
+  bool is_content = false;             // it lies where the region's text is, not in a gap
+  bool underlines_text = false;        // excluded, as it belongs to the text above
+  bool underlines_entry = false;       // ... to an entry of a table of contents
+  bool is_taken = false;               // see rule_patterns.h
   CJXQDFLR_FloatRange extent;          // on the band's axis
   CJXQDFLR_FloatRange element_extent;  // of its elements alone
   ElementList elements;
-  CJXQDFLR_RangeList profile;  // what these cover across the axis
+  CJXQDFLR_RangeList profile;                         // what these cover across the axis
+  std::optional<CJXQDFLR_RangeList> refined_profile;  // see GetRefinedProfile
+  ElementList crossing_elements;  // pieces of the lines that it stands in: see TestBandInsideLines
   // The rules across them at which these begin and end; null where they end freely.
   const RuleBand* leading = nullptr;
   const RuleBand* trailing = nullptr;
+  Answers<Question> answers;
 };
 
-std::span<const RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);
+// The rules that run across the axis, for X the upright ones, in reading order. Worked out once. While that
+// goes on, and for a region without text, there are none.
+std::span<RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);
+// Those that run along it, which frame the others.
+std::span<RuleBand> GetCrossBands(ColumnContext& context, Axis axis);
+// A first look, before the lines are known: which elements are rules? The context is a scratch one.
+std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, Axis axis);
 
 // How far below a band text may stand that belongs to it.
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit);

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/cuts/parent_columns.h"
 #include "layout/columnsplit/filters/chains.h"
 #include "layout/columnsplit/filters/first/succession.h"
-#include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/line_extents.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
@@ -27,10 +27,10 @@ namespace {
 
 // A long upright rule at the edge of the region, with at most one column beyond it.
 bool HasEdgeBlockAtEnd(ColumnContext& context) {
-  const std::span<const RuleBand> bands = GetContextBlockList(context, Axis::X);
+  const std::span<RuleBand> bands = GetContextBlockList(context, Axis::X);
   const float unit = GetContextMinUnit(context);
   if (bands.empty()) return false;
-  const RuleBand& last = bands.back();
+  RuleBand& last = bands.back();
   const CJXQDFLR_FloatRange reach = last.extent.Inflated(1.5f * unit, 1.5f * unit);
   const CJXQDFLR_FloatRange region = context.box.Horizontal();
   const CJXQDFLR_RangeList& text = context.text_extents.x;
@@ -45,31 +45,6 @@ bool HasEdgeBlockAtEnd(ColumnContext& context) {
   return (column <= 0 || column == text.Count() - 1) &&
          (context.lines.empty() || TestBandInsideLines(context, last)) &&
          IsRecordCrossedByBand(context, last);
-}
-
-// What the lines cover, unless the blank there parts two long columns: text that runs over a gutter.
-void CollectUnseparatedLineExtents(ColumnContext& context, CJXQDFLR_RangeList& covered) {
-  const float long_column = 3 * context.base_unit;
-  const ColumnStrips& columns = GapContextStrips(context, Axis::X);
-  CJXQDFLR_RangeList gutters;
-  for (const RangeGap& gap : Gaps(columns.ranges)) {
-    if (columns.items[gap.index].covered_length > long_column &&
-        columns.items[gap.index + 1].covered_length > long_column) {
-      gutters.InsertRange(gap.range);
-    }
-  }
-  for (const ColumnTextLine& line : context.lines) {
-    if (IsFontSizeIsolatedLine(context, line)) {
-      covered.AddAll(line.profile);
-      continue;
-    }
-    CJXQDFLR_RangeList pieces;
-    for (const CJXQDFLR_FloatRange& piece : line.profile) {
-      const CJXQDFLR_IntRange over = IndicesOver(gutters, piece, Touching::DoesNotCount);
-      if (!over.HasLength()) pieces.Append(piece);
-    }
-    covered.AddAll(pieces);
-  }
 }
 
 // ---- Reasons to cut into columns first

@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/rules/rule_band.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "testing/test_region.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// A sign for each band in reading order: '-' for a rule that parts, '(' and ')' for the sides of a frame, '+'
+// for what is inside it, 't' for one that belongs to text.
+std::string Kinds(ColumnContext& region, Axis axis) {
+  std::string kinds;
+  for (const RuleBand& band : GetContextBlockList(region, axis)) {
+    kinds += "?-()+t"[static_cast<int>(band.kind)];
+  }
+  return kinds;
+}
+
+TEST(RuleBands, TellWhatRulesDo) {
+  struct Case {
+    const char* what;
+    const char *upright, *level;
+    std::vector<std::string_view> drawing;
+  };
+  const Case cases[] = {
+      {"between columns",
+       "-",
+       "",
+       {"left column has lines    |  right column has some", "and more lines and then  |  lines, too, which",
+        "some lines more, until   |  at the same heights as",
+        "it comes to its end      |  those on the left"}},
+      {"a grid",
+       "(+)",
+       "(+)",
+       {"+--------+--------+", "|  Name  |  2021  |", "+--------+--------+", "|  Anna  |  1234  |",
+        "+--------+--------+"}},
+      {"between articles",
+       "",
+       "-",
+       {"The last line of the first article is short.", "", "",
+        "--------------------------------------------------------------------", "", "",
+        "The second one begins here, with lines that are as long as the rule",
+        "and go on for some more words."}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      test::TestRegion drawn(c.drawing, {.edition = edition});
+      ColumnContext& region = GetOrCreateColumnContext(drawn.section());
+      ColumnContextPrepare(region);
+      EXPECT_EQ(Kinds(region, Axis::X), c.upright);
+      EXPECT_EQ(Kinds(region, Axis::Y), c.level);
+    }
+  }
+}
+
+// The nearer a rule stands to the heading above it, the more it belongs to that.
+TEST(RuleBands, BelongToTheHeadingThatTheyUnderline) {
+  for (const Edition edition : kEditions) {
+    for (const float distance : {3.0f, 20.0f}) {
+      SCOPED_TRACE(distance);
+      test::TestPage page(400, 200, edition);
+      page.Text("A heading of some words", {.x = 10, .y = 150});
+      page.Line({10, 150 - distance}, {125, 150 - distance});
+      for (const float y : {110.0f, 98.0f, 86.0f}) {
+        page.Text("The text below has lines that are all longer than the heading", {.x = 10, .y = y});
+      }
+      ColumnContext& region =
+          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContextPrepare(region);
+      EXPECT_EQ(Kinds(region, Axis::Y), distance < 10 ? "t" : "-");
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout::ColumnSplit
