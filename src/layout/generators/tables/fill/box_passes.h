@@ -45,12 +45,14 @@ Boxes RunBoxPasses(Fill& fill, std::span<const BoxPass> passes, Boxes boxes);
 // At charts, figures and notes. Also known as SplitAtNestedElementRows, SplitBoxAtFigureBands.
 Boxes SplitBoxAtSpecialBands(Fill& fill, const PixelRect& box);
 Boxes SplitOffSourceNote(Fill& fill, const PixelRect& box);
-// Around images, and at shaded rows. Also known as SplitRegionByFirstSpans, SplitRegionBySecondSpans.
+// Around images, and at shaded rows. Also known as SplitRegionByFirstSpans, SplitRegionAroundPictures;
+// SplitRegionBySecondSpans, SplitRegionAtBars.
 Boxes SplitBoxAroundImageBlocks(Fill& fill, const PixelRect& box);
 Boxes SplitCellByFillBands(Fill& fill, const PixelRect& box);
-// At rows that lines set apart. Also known as RefineCandidateRegion.
+// At rows that lines set apart. Also known as RefineCandidateRegion, SplitRegionAtBands.
 Boxes SplitCellAtRuledBands(Fill& fill, const PixelRect& box);
-// Where column lines end, and below a header over even rows. Also known as ResplitSingleCandidate1 and 2.
+// Where column lines end, and below a header over even rows. Also known as ResplitSingleCandidate1 and 2,
+// SplitAtPartialColumnRules.
 Boxes SplitCellBelowHangingColumns(Fill& fill, const PixelRect& box);
 Boxes SplitHeaderFromUniformRows(Fill& fill, const PixelRect& box);
 // A tall box without column lines, at its columns of text. Also known as SplitIntoTextColumns.
@@ -61,9 +63,10 @@ Boxes SplitTallCellColumns(Fill& fill, const PixelRect& box);
 // Thin rows between tall ones of running text. Also known as RefineCandidateList, MergeAlternatingRows.
 Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes);
 // All boxes that stand on each other have the same columns; then one box is left. Also known as
-// TryMergeCandidates.
+// TryMergeCandidates, MergeStackedRegions.
 Boxes MergeStackedBoxes(Fill& fill, const Boxes& boxes);
-// The same but for the header. Also known as TryMergeCandidatesRelaxed.
+// The same but for the header. Also known as TryMergeCandidatesRelaxed,
+// MergeStackedRegionsBelowHeader.
 Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes);
 
 }  // namespace layout

@@ -14,10 +14,6 @@ std::optional<PixelRect> UnionOfStack(const Boxes& boxes) {
   return all;
 }
 
-bool StandApart(const Area& both, const Area& upper, const Area& lower) {
-  return LacksSharedGapsWithSubCell(both, upper) || LacksSharedGapsWithSubCell(both, lower);
-}
-
 bool IsHeaderOf(const Fill& fill, const Area& upper, const Area& lower) {
   const bool is_first = upper.box().y == fill.fill_box.y;
   return (is_first && DoesHeaderRowMatchBody(upper, lower)) || DoesRuledHeaderMatchBody(upper, lower);

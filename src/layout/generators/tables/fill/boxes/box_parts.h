@@ -20,8 +20,6 @@ inline void AppendIfAny(Boxes& boxes, const PixelRect& box) {
 // The box around all, if each begins where the one above it ends.
 std::optional<PixelRect> UnionOfStack(const Boxes& boxes);
 
-// The wide gaps of both together do not go on in one of them.
-bool StandApart(const Area& both, const Area& upper, const Area& lower);
 // The upper box is the header of the lower one.
 bool IsHeaderOf(const Fill& fill, const Area& upper, const Area& lower);
 

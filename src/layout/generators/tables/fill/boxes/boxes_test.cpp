@@ -2,6 +2,7 @@
 
 #include "layout/generators/tables/fill/box_passes.h"
 #include "layout/generators/tables/fill/content/region_content.h"
+#include "layout/generators/tables/fill/half_ruled_fill.h"
 #include "layout/generators/tables/fill/line_passes.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
@@ -85,6 +86,25 @@ TEST(TrailingNote, StaysOutsideTheTable) {
   };
   ExpectCut([](Fill& fill, const PixelRect& box) { return Boxes{CutTrailingNoteLine(fill, fill.At(box))}; },
             cases);
+}
+
+// The whole fill: the note gets no columns, and all rows above it do.
+TEST(TrailingNote, HasNoColumns) {
+  for (const Edition edition : kEditions) {
+    test::TestTable table({"------------------------------------", "  Region          2021        2022  ",
+                           "------------------------------------", "  North             12          15  ",
+                           "  South              9          11  ", "  West             110          42  ",
+                           "  * as reported by the offices      ", "------------------------------------"},
+                          {.edition = edition}, TableKind::kHalfRuled);
+    BoxedTable::Prepared(table.region);
+    EXPECT_TRUE(FillHalfRuledTable(table.region));
+    const RulingGrid& rulings = table.region.rulings;
+    ASSERT_THAT(rulings.rows(), SizeIs(6));
+    ASSERT_THAT(rulings.records[kColumnLines], SizeIs(4));
+    const int note = rulings.rows()[4];
+    for (const int inner : {1, 2})
+      EXPECT_EQ(rulings.records[kColumnLines][inner].segments.Extent(), (CJXQDFLR_IntRange{0, note}));
+  }
 }
 
 TEST(RuledBands, RowsWithoutTheColumnsOfTheRestStandApart) {

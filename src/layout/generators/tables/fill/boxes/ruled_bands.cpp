@@ -3,6 +3,7 @@
 #include "layout/elements/layers/key_bitmap.h"
 #include "layout/generators/tables/fill/boxes/box_parts.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
+#include "layout/generators/tables/fill/checks/cell_content.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/columns/column_votes.h"
 #include "layout/generators/tables/fill/table_layout.h"
@@ -24,6 +25,7 @@ bool IsHeaderAndBody(const Fill& fill, const PixelRect& box, std::span<const int
 // Blank rows at the top, and all rows to whose columns the rest does not hold.
 Boxes SelectRowsApart(const Area& cell) {
   Boxes selected;
+  const PartColumns columns(cell);
   bool is_blank_so_far = true;
   for (const Area& row : cell.Rows()) {
     if (!cell.box().Contains(row.box())) {
@@ -31,7 +33,7 @@ Boxes SelectRowsApart(const Area& cell) {
       continue;
     }
     is_blank_so_far = is_blank_so_far && row.IsEmpty();
-    if (is_blank_so_far || LacksSharedGapsWithSubCell(cell, row)) selected.push_back(row.box());
+    if (is_blank_so_far || columns.EndIn(row)) selected.push_back(row.box());
   }
   return selected;
 }
@@ -129,10 +131,12 @@ Boxes SplitCellAtRuledBands(Fill& fill, const PixelRect& box) {
   return JoinNeighbours(fill, CutAtRows(box, SelectRowsApart(cell)),
                         [&](const Area& upper, const Area& lower, const Area& both) {
                           if (upper.IsEmpty()) return false;
-                          const bool have_same_columns = HasWideContentGap(lower) &&
-                                                         HasWideContentGap(both) &&
-                                                         !StandApart(both, upper, lower);
-                          return have_same_columns || IsHeaderOf(fill, upper, lower);
+                          if (HasWideContentGap(lower)) {
+                            const PartColumns columns(both);
+                            if (columns.HaveWideGap() && !columns.EndIn(upper) && !columns.EndIn(lower))
+                              return true;
+                          }
+                          return IsHeaderOf(fill, upper, lower);
                         });
 }
 

@@ -8,6 +8,7 @@
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/boxes/box_parts.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
+#include "layout/generators/tables/fill/checks/cell_content.h"
 #include "layout/generators/tables/fill/shading/fill_edges.h"
 #include "layout/generators/tables/fill/shading/shading_lines.h"
 
@@ -33,8 +34,10 @@ std::vector<ShadedBand> CollectShadedBands(Fill& fill, const Area& cell) {
 // Two rows that touch are one when both have columns and share them.
 bool IsOneRow(const Fill& fill, const ShadedBand& a, const ShadedBand& b) {
   const Area first = fill.At(a.Box()), second = fill.At(b.Box());
-  return HasWideContentGap(first) && HasWideContentGap(second) &&
-         !StandApart(fill.At(UnitedBoxes(a.Box(), b.Box())), first, second);
+  if (!HasWideContentGap(first) || !HasWideContentGap(second)) return false;
+  const Area both = fill.At(UnitedBoxes(a.Box(), b.Box()));
+  const PartColumns columns(both);
+  return !columns.EndIn(first) && !columns.EndIn(second);
 }
 
 // By their rows, from the top. What a merge has changed can only meet bands that reach down to it, so the
@@ -159,15 +162,18 @@ Boxes SplitCellByFillBands(Fill& fill, const PixelRect& box) {
   TakeThinShadingAsContent(fill, sorted.content);
 
   const Area cell = fill.At(box);
+  const PartColumns columns(cell);
   std::erase_if(sorted.rows, [&](const PixelRect& band) {
     const Area row = fill.At(band);
-    return !LacksSharedGapsWithSubCell(cell, row) && !HasSplitColumnGapBelowHeader(cell, row);
+    return !columns.EndIn(row) && !HasSplitColumnGapBelowHeader(cell, row);
   });
   std::ranges::stable_sort(sorted.rows, {}, &PixelRect::y);
   return JoinNeighbours(fill, CutAtShadedRows(fill, box, sorted.rows),
                         [&](const Area& upper, const Area& lower, const Area& both) {
-                          return DoCellGapsAgree(upper, lower) &&
-                                 (!StandApart(both, upper, lower) || IsHeaderOf(fill, upper, lower));
+                          if (!DoCellGapsAgree(upper, lower)) return false;
+                          const PartColumns shared(both);
+                          return (!shared.EndIn(upper) && !shared.EndIn(lower)) ||
+                                 IsHeaderOf(fill, upper, lower);
                         });
 }
 

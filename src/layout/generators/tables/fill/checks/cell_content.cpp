@@ -12,7 +12,7 @@ CJXQDFLR_RangeList CellContent::ColumnsIn(const CJXQDFLR_Rect& cell) {
     if (const CJXQDFLR_TextElement* const text = AsTextElement(entry.element)) {
       metrics.widths.clear();
       lines_.probe().CollectCharMetrics(*text, cell, metrics);
-      for (const float width : metrics.widths) widths_.push_back({width, entry.rows.Length()});
+      for (const float width : metrics.widths) widths_[width] += entry.rows.Length();
     } else if (const CJXQDFLR_Rect box = ContentBoxOf(lines_, *entry.element); cell.Contains(box)) {
       metrics.extents[Axis::X].InsertRange(box.Horizontal());
     }
@@ -21,7 +21,12 @@ CJXQDFLR_RangeList CellContent::ColumnsIn(const CJXQDFLR_Rect& cell) {
 }
 
 std::optional<float> CellContent::CharacterWidth() const {
-  return widths_.empty() ? std::optional(lines_.region_pixel()) : Typical(widths_);
+  if (widths_.empty()) return lines_.region_pixel();
+  constexpr int64_t kMost = std::numeric_limits<int>::max();
+  std::vector<WeightedSample> samples;
+  for (const auto& [width, count] : widths_)
+    samples.push_back({width, static_cast<int>(std::min(count, kMost))});
+  return Typical(std::move(samples));
 }
 
 }  // namespace layout

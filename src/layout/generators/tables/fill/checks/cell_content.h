@@ -2,6 +2,8 @@
 
 // What stands in cells of a table, measured together: several cells share one usual width of characters.
 
+#include <unordered_map>
+
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/fill/area.h"
 
@@ -21,7 +23,24 @@ class CellContent {
  private:
   const CJXQDFLR_BorderInfoData& lines_;
   std::vector<RowContent::Entry> entries_;
-  std::vector<WeightedSample> widths_;  // an element counts once in each row of pixels
+  // How often each width occurs. There are few, however long the text is; an element counts once in each row
+  // of pixels.
+  std::unordered_map<float, int64_t> widths_;
+};
+
+// A part of the table that is compared with many of its cells, and measured once for all of them.
+class PartColumns {
+ public:
+  explicit PartColumns(const Area& part);
+
+  // See HasWideContentGap, and LacksSharedGapsWithSubCell.
+  bool HaveWideGap() const;
+  bool EndIn(const Area& cell) const;
+
+ private:
+  const Area& part_;
+  CellContent content_;
+  std::optional<CJXQDFLR_RangeList> columns_;  // unless the part sticks out of the picture
 };
 
 }  // namespace layout

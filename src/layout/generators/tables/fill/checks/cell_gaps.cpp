@@ -30,13 +30,31 @@ Area Around(const Area& a, const Area& b) {
 
 }  // namespace
 
-bool HasWideContentGap(const Area& cell) {
-  const std::optional<CJXQDFLR_Rect> page = cell.PageBox();
-  if (!page) return false;
-  CellContent content(cell);
-  const CJXQDFLR_RangeList columns = content.ColumnsIn(*page);
+PartColumns::PartColumns(const Area& part) : part_(part), content_(part) {
+  if (const std::optional<CJXQDFLR_Rect> page = part.PageBox()) columns_ = content_.ColumnsIn(*page);
+}
+
+bool PartColumns::HaveWideGap() const {
+  if (!columns_) return false;
+  const std::optional<float> character = content_.CharacterWidth();
+  return character && columns_->ExtremeGap(Extreme::kLargest) > *character;
+}
+
+bool PartColumns::EndIn(const Area& cell) const {
+  constexpr int kLow = 4;
+  if (HasRuleInsideRect(cell.lines(), cell.box(), /*only_long=*/true)) return false;
+  const std::optional<CJXQDFLR_Rect> inside = cell.PageBox();
+  if (!columns_ || !inside) return false;
+  CellContent content = content_;
+  const CJXQDFLR_RangeList columns = content.ColumnsIn(*inside);
+  if (columns.IsEmpty()) return HasColumnChangeAroundEmptyCell(part_, cell) || cell.Height() > kLow;
   const std::optional<float> character = content.CharacterWidth();
-  return character && columns.ExtremeGap(Extreme::kLargest) > *character;
+  return character && LacksSharedWideGaps(*columns_, columns, *character);
+}
+
+bool HasWideContentGap(const Area& cell) { return PartColumns(cell).HaveWideGap(); }
+bool LacksSharedGapsWithSubCell(const Area& whole, const Area& cell) {
+  return PartColumns(whole).EndIn(cell);
 }
 
 bool IsNumberOverLatinWordRow(const Area& cell) {
@@ -68,18 +86,6 @@ bool IsDoubleLineFrame(const Area& table) {
     const std::vector<int>& sides = found[Other(axis)];
     return along(axis, {sides[0], sides[1]}) == along(axis, {sides[2], sides[3]});
   });
-}
-
-bool LacksSharedGapsWithSubCell(const Area& whole, const Area& cell) {
-  constexpr int kLow = 4;
-  if (HasRuleInsideRect(cell.lines(), cell.box(), /*only_long=*/true)) return false;
-  const std::optional<CJXQDFLR_Rect> around = whole.PageBox(), inside = cell.PageBox();
-  if (!around || !inside) return false;
-  CellContent content(whole);
-  const CJXQDFLR_RangeList all = content.ColumnsIn(*around), columns = content.ColumnsIn(*inside);
-  if (columns.IsEmpty()) return HasColumnChangeAroundEmptyCell(whole, cell) || cell.Height() > kLow;
-  const std::optional<float> character = content.CharacterWidth();
-  return character && LacksSharedWideGaps(all, columns, *character);
 }
 
 bool CheckCellSplitAgainstNeighbour(const Area& cell, const Area& neighbour) {
