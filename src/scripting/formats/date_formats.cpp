@@ -30,8 +30,12 @@ bool IsOneOfLetters(char16_t c, std::u16string_view letters) { return letters.fi
 
 int MonthByNumber(const std::u16string_view* month) { return static_cast<int>(month - kMonths) + 1; }
 
+// Up to one more than the longest run that means anything.
+constexpr size_t kLongestRun = 4;
+
 size_t RunLength(std::u16string_view format, size_t start) {
-  return std::min(format.find_first_not_of(format[start], start), format.size()) - start;
+  const std::u16string_view next = format.substr(start, kLongestRun + 1);
+  return std::min(next.find_first_not_of(next[0]), next.size());
 }
 
 // ---- Reading ----
@@ -50,9 +54,14 @@ class TextReader {
     for (; most > 0 && base::IsAsciiDigit(Next()); --most, ++at_) value = 10 * value + (Next() - u'0');
     return value;
   }
+  // In lower case. Longer words than any month's name come cut off.
   CJXQ_WideString PeekLetters() const {
+    constexpr size_t kMostLetters = 10;
     CJXQ_WideString letters;
-    for (size_t i = at_; i < text_.size() && base::IsAsciiLetter(text_[i]); ++i) letters += text_[i];
+    for (size_t i = at_; i < text_.size() && letters.size() < kMostLetters; ++i) {
+      if (!base::IsAsciiLetter(text_[i])) break;
+      letters += text_[i];
+    }
     letters.MakeLower();
     return letters;
   }
@@ -119,7 +128,6 @@ bool ReadRun(TextReader& value, char16_t letter, size_t run, DateParts& date, Ha
 }
 
 bool ReadByFormat(std::u16string_view text, std::u16string_view format, DateParts& date) {
-  constexpr size_t kLongestRun = 4;
   TextReader value(text);
   HalfDay half_day = HalfDay::Unknown;
   for (size_t i = 0; i < format.size();) {
@@ -269,7 +277,7 @@ CJXQ_WideString FormatDateWithFormat(WallTime time, std::u16string_view format) 
   CJXQ_WideString text;
   for (size_t i = 0; i < format.size();) {
     const size_t run = RunLength(format, i);
-    const bool is_part = IsOneOfLetters(format[i], kFormatLetters) && run <= 4;
+    const bool is_part = IsOneOfLetters(format[i], kFormatLetters) && run <= kLongestRun;
     text += is_part ? FormatRun(date, format[i], run) : CJXQ_WideString(1, format[i]);
     i += is_part ? run : 1;
   }
@@ -291,7 +299,7 @@ CJXQ_WideString PrintDate(WallTime time, std::u16string_view format) {
   for (const auto& [token, directive] : kTokens) pattern.Replace(token, directive);
 
   CJXQ_WideString text;
-  for (size_t i = 0; i < pattern.size(); ++i) {
+  for (size_t i = 0; i < pattern.size() && text.size() <= kMostCharacters; ++i) {
     switch (pattern[i]) {
       case u'%':
         if (++i == pattern.size() || !IsOneOfLetters(pattern[i], kKnownDirectives)) return {};

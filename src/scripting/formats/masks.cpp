@@ -1,7 +1,7 @@
 #include "scripting/formats/masks.h"
 
 #include <algorithm>
-#include <array>
+#include <iterator>
 
 #include "base/ascii.h"
 
@@ -38,29 +38,30 @@ bool IsMaskLetter(char16_t mask) {
 }  // namespace
 
 CJXQ_WideString ApplyMask(std::u16string_view mask, std::u16string_view source) {
-  CJXQ_WideString rest(source), result;
+  CJXQ_WideString result;
+  char16_t (*change_case)(char16_t) = [](char16_t c) { return c; };
   size_t next = 0;
   for (const char16_t c : mask) {
-    if (next >= rest.size()) break;
+    if (next >= source.size()) break;
     switch (c) {
       case u'?':
-        result += rest[next++];
+        result += change_case(source[next++]);
         break;
       case u'9':
       case u'A':
       case u'X':
-        while (next < rest.size() && !FitsMask(rest[next], c)) ++next;
-        if (next < rest.size()) result += rest[next++];
+        while (next < source.size() && !FitsMask(source[next], c)) ++next;
+        if (next < source.size()) result += change_case(source[next++]);
         break;
       case u'*':
-        result.append(rest, next);
-        next = rest.size() - 1;
+        std::ranges::transform(source.substr(next), std::back_inserter(result), change_case);
+        next = source.size() - 1;
         break;
       case u'<':
-        rest.MakeLower();
+        change_case = &base::ToAsciiLower<char16_t>;
         break;
       case u'>':
-        rest.MakeUpper();
+        change_case = &base::ToAsciiUpper<char16_t>;
         break;
       case u'=':
       case u'\\':
