@@ -138,6 +138,28 @@ TEST(HangingColumns, EndAtTheHeader) {
   ExpectCut(SplitCellBelowHangingColumns, cases);
 }
 
+TEST(UniformRows, HaveAHeaderOfTheirOwn) {
+  const std::string_view kRule = "----------------------------", kTerms = " one       two       three  ",
+                         kRow = " North               15     ";
+  const auto draw = [&](std::string_view row) {
+    std::vector<std::string_view> drawing{kRule, kTerms, kRule};
+    drawing.insert(drawing.end(), 13, kTerms);
+    for (int i = 0; i < 3; ++i) drawing.insert(drawing.end(), {kRule, row});
+    drawing.push_back(kRule);
+    return drawing;
+  };
+  const auto repeat = [](int count, const std::string& text) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += text;
+    return all;
+  };
+  const CutCase cases[] = {
+      {"with more columns", draw(kRow), {repeat(14, "onetwothree"), repeat(3, "North15")}},
+      {"with the same columns", draw(kTerms), {repeat(17, "onetwothree")}},
+  };
+  ExpectCut(SplitHeaderFromUniformRows, cases);
+}
+
 TEST(Pictures, HaveCellsOfTheirOwn) {
   const CutCase cases[] = {
       {"a photo beside text",
@@ -178,6 +200,25 @@ TEST(StackedBoxes, WithTheColumnsOfTheHeaderAreOneTable) {
   };
   ExpectCut([](Fill& fill, const PixelRect& box) { return MergeStackedBoxes(fill, RowsAsBoxes(fill, box)); },
             cases);
+}
+
+TEST(StackedBoxes, FollowTheFirstRowOfTheTopOne) {
+  const CutCase cases[] = {
+      {"header and first row in one box",
+       {"----------------------------", " Name      2021      2022   ", "----------------------------",
+        " North       12        15   ", "----------------------------", " Figures of all the offices ",
+        "----------------------------", " West         7         8   ", "----------------------------"},
+       {"Name20212022North1215West78"}},
+  };
+  ExpectCut(
+      [](Fill& fill, const PixelRect& box) {
+        Boxes boxes = RowsAsBoxes(fill, box);
+        boxes[1].Union(boxes[0]);
+        boxes.erase(boxes.begin());
+        EXPECT_EQ(MergeStackedBoxes(fill, boxes), boxes);
+        return MergeStackedBoxesSplittingHeader(fill, boxes);
+      },
+      cases);
 }
 
 TEST(StackedBoxes, OfRowsAndTextsInTurnAreOneTable) {
