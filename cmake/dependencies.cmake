@@ -28,8 +28,9 @@ engine_dependency(zlib zlib)
 target_compile_definitions(PkgConfig::zlib INTERFACE ZLIB_CONST)  # zlib then promises not to write into its input
 
 # V8 comes with Debian's Node.js: see script/setup.
-find_path(V8_INCLUDE_DIR v8.h HINTS /opt/libnode-dev/usr/include/node PATH_SUFFIXES node REQUIRED NO_CACHE)
-find_library(V8_LIBRARY libnode.so.108 HINTS /opt/libnode-dev/usr/lib/${CMAKE_LIBRARY_ARCHITECTURE} REQUIRED NO_CACHE)
+find_path(V8_INCLUDE_DIR v8.h PATHS /opt/libnode-dev/usr/include/node REQUIRED NO_CACHE NO_DEFAULT_PATH)
+find_library(V8_LIBRARY libnode.so.108 PATHS /opt/libnode-dev/usr/lib/${CMAKE_LIBRARY_ARCHITECTURE}
+             REQUIRED NO_CACHE NO_DEFAULT_PATH)
 add_library(Dep::v8 INTERFACE IMPORTED GLOBAL)
 target_include_directories(Dep::v8 INTERFACE ${V8_INCLUDE_DIR})
 target_link_libraries(Dep::v8 INTERFACE ${V8_LIBRARY})
