@@ -12,6 +12,18 @@ namespace pdf {
 
 enum class AnnotationEvent { Added = 0, ValueChanged = 2, Removed = 3, FocusLost = 5 };
 
+// What applications count of the documents that their users open.
+enum class UsageEvent {
+  None = 0,
+  Model3D = 11,
+  Movie = 12,
+  Sound = 13,
+  Screen = 14,
+  RichMedia = 15,
+  FileAttachment = 16,
+  Signature = 17,
+};
+
 class EditEvents {
  public:
   virtual ~EditEvents() = default;
@@ -22,6 +34,8 @@ class EditEvents {
   // A page that is being opened has something to play.
   virtual void OnMediaAnnotation(int /*page_index*/, int /*annotation_index*/, std::string_view /*subtype*/) {
   }
+
+  virtual void OnUsage(UsageEvent) {}
 
   virtual void OnFieldFocus(IJXQ_Page&, const CJXQ_FloatRect& /*field*/) {}
   virtual void OnFieldFocusLost() {}

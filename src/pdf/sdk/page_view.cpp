@@ -27,6 +27,17 @@ bool HasMedia(std::string_view subtype) {
          subtype == "3D";
 }
 
+pdf::UsageEvent UsageOf(const CJXQPDF_Dictionary& annotation, std::string_view subtype) {
+  if (subtype == "3D") return pdf::UsageEvent::Model3D;
+  if (subtype == "Movie") return pdf::UsageEvent::Movie;
+  if (subtype == "Sound") return pdf::UsageEvent::Sound;
+  if (subtype == "Screen" && annotation.GetConstStringFor("IT") != "Img") return pdf::UsageEvent::Screen;
+  if (subtype == "RichMedia") return pdf::UsageEvent::RichMedia;
+  if (subtype == "FileAttachment") return pdf::UsageEvent::FileAttachment;
+  if (subtype == "Widget" && annotation.GetConstStringFor("FT") == "Sig") return pdf::UsageEvent::Signature;
+  return pdf::UsageEvent::None;
+}
+
 bool IsFreeTextTool(const CPDFSDK_FormFillDoc& document) {
   return document.GetEditTool() == 1 || document.GetEditTool() == 2;
 }
@@ -147,6 +158,8 @@ void CPDFSDK_ViewPage::LoadPageAnnots() {
   const std::vector<AnnotPtr> annots = list_->GetAnnots();  // scripts may change the list
   for (size_t i = 0; i < annots.size() && !IsGone(); ++i) {
     const CJXQ_ByteString subtype = AnnotGetSubtype(*annots[i]);
+    const pdf::UsageEvent usage = UsageOf(annots[i]->GetDict(), subtype);
+    if (usage != pdf::UsageEvent::None) GetEnvironment().GetHost().OnUsage(usage);
     if (HasMedia(subtype))
       GetEnvironment().GetHost().OnMediaAnnotation(PageViewGetPageIndex(), static_cast<int>(i), subtype);
     const bool is_changed = list_->GetAnnots().size() != annots.size();

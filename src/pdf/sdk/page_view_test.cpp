@@ -45,6 +45,36 @@ TEST(PageView, LookingAtAPageChangesNothing) {
   EXPECT_FALSE(session.sdk().IsDocumentChanged());
 }
 
+TEST(FormFill, DocumentsAndPagesRunTheirActionsWhenOpened) {
+  const auto script = [](const std::string& name) { return "<</S/JavaScript/JS(" + name + ")>>"; };
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/AA<</O" + script("page") + "/C" + script("close") + ">>");
+  pdf.AddToCatalog("/OpenAction" + script("open") + "/Names<</JavaScript<</Kids[<</Names[(a)" +
+                   script("first") + "]>><</Names[(b)" + script("second") + "(c)7]>>]>>>>");
+  test::FormSession session(pdf.Build());
+  std::vector<std::u16string> ran;
+  for (const char16_t* const name : {u"page", u"close", u"open", u"first", u"second"})
+    session.scripts[name] = [&ran, name](const pdf::ScriptEvent&) { ran.emplace_back(name); };
+  FormFillOpenDocument(session.environment);
+  FormFillRunPageAction(session.environment, session.Open(0).page, pdf::Trigger::OpenPage);
+  EXPECT_THAT(ran, testing::ElementsAre(u"first", u"second", u"open", u"page"));
+}
+
+TEST(PageView, TellsWhatAnnotationsAreUsed) {
+  struct Session : test::FormSession {
+    using FormSession::FormSession;
+    void OnUsage(pdf::UsageEvent usage) override { usages.push_back(static_cast<int>(usage)); }
+    std::vector<int> usages;
+  };
+  test::PdfBuilder pdf;
+  pdf.AddPage("",
+              "/Annots[<</Subtype/Movie>><</Subtype/Screen>><</Subtype/Screen/IT/Img>><</Subtype/Square>>"
+              "<</Subtype/Widget/FT/Sig/T(s)>>]");
+  Session session(pdf.Build());
+  session.Open(0);
+  EXPECT_THAT(session.usages, testing::ElementsAre(12, 14, 17));
+}
+
 TEST(FormFill, NothingHappensAfterTheEnvironmentHasGone) {
   test::FormSession session(ThreeNotes());
   IJXQ_Page* const page = session.Open(0).page;
