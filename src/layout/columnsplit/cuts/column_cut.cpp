@@ -84,10 +84,11 @@ class StripDivision {
   }
 
   void TakeArtifacts() {
-    if (cut_.artifacts.empty()) return;
-    inside_ = TakeElementsIf(rest_, [&](const CJXQDFLR_ContentElement& element) {
-      return std::ranges::find(cut_.artifacts, &element) != cut_.artifacts.end();
-    });
+    if (!cut_.artifacts.empty()) {
+      inside_ = TakeElementsIf(rest_, [&](const CJXQDFLR_ContentElement& element) {
+        return std::ranges::find(cut_.artifacts, &element) != cut_.artifacts.end();
+      });
+    }
     if (cut_.exclusion_rect.HasArea()) DistributeAroundExclusionRect();
   }
 
@@ -170,7 +171,8 @@ bool ColumnCut::Cuts(const ColumnContext& context, const CJXQDFLR_ContentElement
 
 CJXQDFLR_Rect GetSplitRegionRect(const ColumnContext& context, const ColumnSplitResult& result) {
   if (!result.cut) return {};
-  return result.cut->artifacts.empty() ? RectAroundStrips(context, *result.cut) : result.cut->reported_rect;
+  const CJXQDFLR_Rect& reported = result.cut->reported_rect;
+  return reported.IsInvalid() ? RectAroundStrips(context, *result.cut) : reported;
 }
 
 CJXQDFLR_Rect GetSplitBoundsRect(const ColumnContext& context, const ColumnSplitResult& result) {

@@ -3,6 +3,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/rules/rule_band.h"
+#include "layout/columnsplit/rules/rule_cuts.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "testing/test_region.h"
 
@@ -19,27 +20,45 @@ std::string Kinds(ColumnContext& region, Axis axis) {
   return kinds;
 }
 
+// The rule is one of them.
+size_t CountSections(ColumnContext& region, Axis axis) {
+  const std::optional<ColumnCut> cut = SplitArtifactByPatterns(region, axis);
+  const std::optional<ElementGroups> groups = cut ? cut->Groups(region, region.elements) : std::nullopt;
+  if (!groups) return 1;
+  size_t elements = 0;
+  for (const ElementList& group : *groups) elements += group.size();
+  EXPECT_EQ(elements, region.elements.size()) << "nothing is lost";
+  return groups->size();
+}
+
 TEST(RuleBands, TellWhatRulesDo) {
   struct Case {
     const char* what;
     const char *upright, *level;
+    size_t columns, rows;  // into which the region is cut there
     std::vector<std::string_view> drawing;
   };
   const Case cases[] = {
       {"between columns",
        "-",
        "",
+       3,
+       1,
        {"left column has lines    |  right column has some", "and more lines and then  |  lines, too, which",
         "some lines more, until   |  at the same heights as",
         "it comes to its end      |  those on the left"}},
       {"a grid",
        "(+)",
        "(+)",
+       1,
+       1,
        {"+--------+--------+", "|  Name  |  2021  |", "+--------+--------+", "|  Anna  |  1234  |",
         "+--------+--------+"}},
       {"between articles",
        "",
        "-",
+       1,
+       3,
        {"The last line of the first article is short.", "", "",
         "--------------------------------------------------------------------", "", "",
         "The second one begins here, with lines that are as long as the rule",
@@ -53,6 +72,8 @@ TEST(RuleBands, TellWhatRulesDo) {
       ColumnContextPrepare(region);
       EXPECT_EQ(Kinds(region, Axis::X), c.upright);
       EXPECT_EQ(Kinds(region, Axis::Y), c.level);
+      EXPECT_EQ(CountSections(region, Axis::X), c.columns);
+      EXPECT_EQ(CountSections(region, Axis::Y), c.rows);
     }
   }
 }
@@ -72,6 +93,7 @@ TEST(RuleBands, BelongToTheHeadingThatTheyUnderline) {
           GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
       ColumnContextPrepare(region);
       EXPECT_EQ(Kinds(region, Axis::Y), distance < 10 ? "t" : "-");
+      EXPECT_EQ(CountSections(region, Axis::Y), distance < 10 ? 1 : 3);
     }
   }
 }

@@ -49,12 +49,9 @@ class UnderlineTest {
     IntervalListCloseGapsBelow(text_, closing_);
     rules_ = WithoutGapsBelow(band_.profile, closing_);
     SplitText();
-    if (HasBlockingNeighbourIntervals()) {
-      // The lite edition takes what stands beside the end of a rule for a part of its line.
-      if (!is_full_) band_.kind = Kind::kExcluded;
-      return;
-    }
-    if (std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
+    // Underlined words of a line, or a rule over which a line of text runs.
+    if (HasTextAcrossEnd() ||
+        std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
       band_.kind = Kind::kExcluded;
       return;
     }
@@ -106,7 +103,7 @@ class UnderlineTest {
   }
 
   // Text that stands out at the end of a rule, or beside one that is repeated on the page.
-  bool HasBlockingNeighbourIntervals() {
+  bool HasTextAcrossEnd() {
     if (beside_rules_.IsEmpty()) return false;
     const float narrow = std::min(size_, 5.0f), reach = 2.5f * size_;
     const CJXQDFLR_RangeList rules = WithoutGapsBelow(band_.profile, narrow);

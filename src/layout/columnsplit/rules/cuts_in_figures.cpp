@@ -1,0 +1,127 @@
+#include "layout/columnsplit/rules/cuts_in_figures.h"
+
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/blocks/local/local_contents.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/figures/covers/figure_record.h"
+#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/elements/layers/element_groups.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+using Bands = std::vector<RuleBand>;
+
+// Rules in a part of the page that is to be cut into columns first.
+void RemoveRecordsInGapListBlocks(ColumnContext& context, Bands& bands) {
+  ColumnStrips& sections = ColumnContextBuildGaps(context);
+  const CJXQDFLR_RangeList related = ColumnContextRelationGaps(context);
+  for (ColumnBlock& section : sections.items) {
+    const auto sticks_out = [&](const CJXQDFLR_FloatRange& span) {
+      return IntervalsOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);
+    };
+    if (std::ranges::any_of(related, sticks_out) || BlockMergedIntervals(context, section).IsEmpty())
+      continue;
+    std::erase_if(bands, [&](const RuleBand& band) { return section.extent.Contains(band.extent); });
+  }
+}
+
+void RemoveRecordsAtFigureRecords(ColumnContext& context, Bands& bands) {
+  std::vector<std::pair<const FigureRecord*, FigureKind>> figures;
+  for (const FigureKind kind : {FigureKind::kFloatsInText, FigureKind::kCoversColumns}) {
+    for (const FigureRecord* figure : CollectFigureCoversByFlags(context, kind, /*only_confirmed=*/true)) {
+      figures.emplace_back(figure, kind);
+    }
+  }
+  if (figures.empty()) return;
+  ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
+  const float tolerance = 0.2f * GetContextMinUnit(context);
+  std::erase_if(bands, [&](const RuleBand& band) {
+    const int index = sections.Find(band.extent);
+    return std::ranges::any_of(figures, [&](const auto& entry) {
+      const auto& [figure, kind] = entry;
+      const CJXQDFLR_FloatRange extent =
+          band.axis == Axis::Y ? figure->extent : BoxOf(context, figure->elements).Horizontal();
+      if (IntervalsOverlap(extent, band.extent, Touching::Counts)) return true;
+      if (index < 0 || !IntervalsOverlap(sections.ranges.At(index), figure->extent, Touching::DoesNotCount)) {
+        return false;
+      }
+      return kind == FigureKind::kFloatsInText ||
+             std::ranges::any_of(BlockMergedIntervals(context, sections.items[index]),
+                                 [&](const CJXQDFLR_FloatRange& gap) {
+                                   return !IntervalNearList(gap, band.profile, tolerance);
+                                 });
+    });
+  });
+}
+
+// The white bars of a bar code.
+bool LiesInBarCode(ColumnContext& context, const RuleBand& band) {
+  const float size = std::max(GetContextMinUnit(context), 5.0f);
+  const CJXQDFLR_FloatRange bar = IntervalListExtremeInterval(band.profile, Extreme::kLargest);
+  if (band.is_content || band.kind != RuleBand::Kind::kPlain || band.profile.Count() > 2 ||
+      bar.Length() < 1.5f * size || bar.Length() > 5.5f * size) {
+    return false;
+  }
+  return std::ranges::any_of(CollectBlocksOverlapping(context, bar, Axis::Y), [&](ColumnBlock& block) {
+    return Recognize(context, block, LocalQuestion::kBarCode, band.extent);
+  });
+}
+
+bool LiesInIcons(ColumnContext& context, const RuleBand& band) {
+  if (band.profile.Count() < 2) return false;
+  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band.profile.Extent(), Axis::Y);
+  if (blocks.empty()) return false;
+  int met = 0, icons = 0;
+  for (ColumnBlock& block : blocks) {
+    if (!IntervalListAnyOverlaps(band.profile, block.extent, Touching::DoesNotCount)) continue;
+    ++met;
+    icons += Recognize(context, block, LocalQuestion::kIconBesideText, band.extent);
+  }
+  return icons >= 0.66f * met;
+}
+
+// Graphics that were drawn in one go stand on both sides of it.
+bool LiesInGraphicRow(ColumnContext& context, const RuleBand& band) {
+  const CJXQDFLR_FloatRange rows = band.profile.Extent();
+  if (band.is_content || band.profile.ExtremeGap(Extreme::kLargest) > 0.2f * GetContextMinUnit(context)) {
+    return false;
+  }
+  ColumnBlock* block = FindSingleBlockOverlapping(context, rows, Axis::Y);
+  if (!block || !block->graphic_profile.ContainsRange(band.element_extent) ||
+      !AnalyzeBlockContentOnce(context, *block)) {
+    return false;
+  }
+  const int place = block->profile.FlipIndex(block->profile.FindContainingRange(band.element_extent));
+  if (place < 0 || !block->sub_blocks[place].graphic_profile.ContainsRange(rows)) return false;
+  ElementList others;
+  for (const SharedElements* elements :
+       {&block->sub_blocks[place].graphic_elements, &block->sub_blocks[place].line_elements}) {
+    for (CJXQDFLR_ContentElement* element : *elements) {
+      if (!IntervalsOverlap(BoxOf(context, *element).Vertical(), rows, Touching::Counts)) {
+        others.push_back(element);
+      }
+    }
+  }
+  return std::ranges::any_of(GroupElementsByExactIndexRuns(others), [&](const ElementList& group) {
+    return group.size() > 1 && BoxOf(context, group).Horizontal().Contains(band.element_extent);
+  });
+}
+
+}  // namespace
+
+void RemoveBandsInFigures(ColumnContext& context, Bands& bands) {
+  if (bands.empty()) return;
+  const bool is_upright = bands[0].axis == Axis::X;
+  if (!is_upright) RemoveRecordsInGapListBlocks(context, bands);
+  RemoveRecordsAtFigureRecords(context, bands);
+  if (!is_upright) return;
+  std::erase_if(bands, [&](const RuleBand& band) { return LiesInBarCode(context, band); });
+  std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
+  if (context.edition() == Edition::Full && GapContextIntervalsForAxis(context, Axis::Y).Count() == 1) {
+    std::erase_if(bands, [&](const RuleBand& band) { return LiesInGraphicRow(context, band); });
+  }
+}
+
+}  // namespace layout::ColumnSplit
