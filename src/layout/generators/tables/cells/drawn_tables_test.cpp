@@ -81,8 +81,9 @@ class Planner {
     const bool is_wide =
         is_inner && Pick(4) == 0 && column + 1 < std::ssize(cell_at[row]) && cell_at[row][column + 1] < 0;
     const int index = static_cast<int>(table.cells.size());
-    table.cells.push_back(
-        {{row, row + 1 + is_high}, {column, column + 1 + is_wide}, "c" + std::to_string(index)});
+    table.cells.push_back({{row, row + 1 + is_high},
+                           {column, column + 1 + is_wide},
+                           (is_wide ? "wide" : "c") + std::to_string(index)});
     for (int y = row; y <= row + is_high; ++y) {
       for (int x = column; x <= column + is_wide; ++x) table.cell_at[y][x] = index;
     }
@@ -177,7 +178,11 @@ void DrawPlan(test::TestPage& page, const PlannedTable& table, Drawn how) {
     }
   }
   for (const PlannedCell& cell : table.cells) {
-    page.Text(cell.text, {.x = table.columns[cell.columns.begin] + 4, .y = table.rows[cell.rows.begin] - 12});
+    // In a wide cell it stands where a line between the columns would be.
+    const bool is_wide = cell.columns.Length() > 1;
+    const float x =
+        is_wide ? table.columns[cell.columns.begin + 1] - 14 : table.columns[cell.columns.begin] + 4;
+    page.Text(cell.text, {.x = x, .y = table.rows[cell.rows.begin] - 12});
   }
 }
 

@@ -11,6 +11,5 @@ bool BridgeDanglingRulingsBothWays(Fill&, const Area&) { return false; }
 void RecordCrossingLineCuts(Fill&, const Area&) {}
 void CommitLineCuts(Fill&, const PixelRect&) {}
 void BuildSeparatorsFromTextGaps(Fill&, const Area&) {}
-void MarkRotatedTextRows(Fill&, const Area&) {}
 
 }  // namespace layout

@@ -176,8 +176,9 @@ TEST(CompleteRulings, ItemsOfAnInvoiceGetRows) {
     page.Ideographs(u"纳税人识别号", {.x = 45, .y = 230, .size = 8});
     for (int item = 0; item < 4; ++item) {
       for (int i = 0; i < 8; ++i) {
-        const float x = 56 + 40 * static_cast<float>(i), y = 114 + 29 * static_cast<float>(item);
-        page.Text("12", {.x = x, .y = y, .size = 9});
+        // Lines of the first row would run through them.
+        const float x = std::min(62 + 40 * static_cast<float>(i), 335.0f);
+        page.Text("1234", {.x = x, .y = 114 + 29 * static_cast<float>(item), .size = 9});
       }
     }
     test::PageTable table(page);

@@ -1,0 +1,130 @@
+#include "layout/basics/range_gaps.h"
+#include "layout/generators/tables/fill/checks/cell_checks.h"
+#include "layout/generators/tables/fill/checks/column_checks.h"
+#include "layout/generators/tables/fill/gaps/divisions.h"
+#include "layout/generators/tables/fill/region_checks.h"
+
+namespace layout {
+namespace {
+
+constexpr int kThinFirstRow = 14;
+
+bool HaveRowsSameColumns(const Area& table) {
+  const std::vector<Area> rows = table.Rows();
+  return std::ranges::all_of(rows, [count = rows.front().Lines(kColumnLines).size()](const Area& row) {
+    return row.Lines(kColumnLines).size() == count;
+  });
+}
+
+Area BetweenLines(const Area& table, std::span<const int> rows) {
+  return table.Part(Axis::Y, {rows.front(), rows.back()});
+}
+
+// In a table without column lines, rows at its ends may be a caption, a title or a note. Drops their lines.
+// False when what is left is no table.
+bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int>& rows) {
+  constexpr float kWhole = 0.95f;
+  constexpr int kThinRow = 6;
+  const RunMap& lengths = fill.lines.Lengths(kRowLines);
+  const int least = static_cast<int>(kWhole * static_cast<float>(table.Width()));
+  for (const int row : rows) {
+    const auto length = lengths.find(row);
+    if (length != lengths.end() && length->second < least) return false;
+  }
+  const bool has_caption = fill.lines.has_caption;
+  if (has_caption) rows.erase(rows.begin());
+  if (IsSingleColumnCell(has_caption ? BetweenLines(table, rows) : table)) {
+    const int last = rows.back() - rows[rows.size() - 2];
+    if (!has_caption && last > kThinRow && last > rows[rows.size() - 2] - rows[rows.size() - 3]) return false;
+    rows.pop_back();
+    if (rows.size() < 3 || IsSingleColumnCell(BetweenLines(table, rows))) return false;
+  }
+  const Area first = table.Part(Axis::Y, {rows[0], rows[1]});
+  if (IsSingleColumnCell(first) || LacksSharedGapsWithSubCell(BetweenLines(table, rows), first)) {
+    if (has_caption) return false;
+    rows.erase(rows.begin());
+  }
+  return true;
+}
+
+// Some column below a title with several words has a wide gap, or two that show.
+bool HasWideGapBelowHeader(const Fill& fill, const Area& body, CJXQDFLR_IntRange header,
+                           std::span<const int> columns) {
+  constexpr int kWide = 10;
+  for (size_t i = 1; i < columns.size(); ++i) {
+    const Area column = body.Part(Axis::X, {columns[i - 1], columns[i]});
+    if ((column.Width() <= kWide && column.Width() < column.Height()) ||
+        IsSingleColumnCell(column.Part(Axis::Y, header))) {
+      continue;
+    }
+    const CJXQDFLR_RangeList content = column.Content(Axis::X);
+    if (content.ExtremeGap(Extreme::kLargest) > fill.lines.section_pixel() ||
+        std::ranges::count_if(Gaps(content), [&](const RangeGap& gap) {
+          return gap.Width() > fill.lines.region_pixel();
+        }) > 1) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// The lines of text of each column fall into those of every other one.
+bool DoColumnsDivideAlike(const Fill& fill, const Area& row) {
+  const std::vector<int> columns = CollectSpanRulings(fill.lines, kColumnLines, row.Span(Axis::Y));
+  if (columns.size() == 2) return true;
+  std::vector<CJXQDFLR_RangeList> lines;
+  for (size_t i = 1; i < columns.size(); ++i) {
+    CJXQDFLR_RangeList text = row.Part(Axis::X, {columns[i - 1], columns[i]}).Content(Axis::Y);
+    if (!text.IsEmpty()) lines.push_back(std::move(text));
+  }
+  for (const CJXQDFLR_RangeList& one : lines) {
+    if (!std::ranges::all_of(
+            lines, [&](const CJXQDFLR_RangeList& other) { return IsDivisionCompatible(one, other); })) {
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+//  +------+-------+
+//  | Name | Price |
+//  +------+-------+   The body is one row of the grid, but its columns have the same lines of text.
+//  | Bolt |    12 |
+//  | Nut  |     7 |
+//  +------+-------+
+bool HasAlignedColumnRows(Fill& fill, const Area& table) {
+  constexpr float kHighHeader = 0.125f;
+  constexpr int kSeveralLines = 16;
+  std::vector<int> rows = table.Lines(kRowLines);
+  if (rows.size() < 3 || !HaveRowsSameColumns(table)) return false;
+  const bool has_columns = table.Rows().front().Lines(kColumnLines).size() != 2;
+  if (!has_columns && !DropRowsWithoutColumns(fill, table, rows)) return false;
+  if (rows.size() < 2) return false;
+  const Area body = has_columns ? table : BetweenLines(table, rows);
+  if (rows.size() == 2) return rows[0] - table.box().y <= kThinFirstRow && !IsSingleColumnCell(body);
+
+  const CJXQDFLR_IntRange header{rows[0], rows[1]};
+  if (header.Length() > kThinFirstRow &&
+      static_cast<float>(header.Length()) > kHighHeader * static_cast<float>(table.Height())) {
+    return false;
+  }
+  const std::vector<int> titles = CollectRulingPositionsInSpan(fill.lines, kColumnLines, header);
+  if (titles != CollectRulingPositionsInSpan(fill.lines, kColumnLines, {rows[1], rows.back()})) return false;
+
+  const bool has_wide_gap = HasWideGapBelowHeader(fill, body, header, titles);
+  bool has_several_lines = false;
+  for (size_t i = 2; i < rows.size(); ++i) {
+    const Area row = body.Part(Axis::Y, {rows[i - 1], rows[i]});
+    if (!has_wide_gap &&
+        (row.Height() <= kSeveralLines || !(IsFirstColumnNumbered(row) || DoStripsShareLines(row)))) {
+      continue;
+    }
+    has_several_lines = true;
+    if (!DoColumnsDivideAlike(fill, row)) return false;
+  }
+  return has_several_lines;
+}
+
+}  // namespace layout
