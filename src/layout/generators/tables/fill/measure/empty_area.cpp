@@ -10,7 +10,7 @@ bool MeasureIsEmpty(const Area& area) {
   if (!page) return true;
   const CJXQDFLR_BorderInfoData& lines = area.lines();
   const auto shrink = [pixel = lines.region_pixel()](const CJXQDFLR_FloatRange& range) {
-    const auto [lo, hi] = std::minmax(range.lo + pixel, range.hi - pixel);
+    const auto [lo, hi] = std::minmax({range.lo + pixel, range.hi - pixel});
     return CJXQDFLR_FloatRange{lo, hi};
   };
   const CJXQDFLR_Rect inner =
