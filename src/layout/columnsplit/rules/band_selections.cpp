@@ -128,11 +128,7 @@ bool DoRecordsFrameSameColumn(ColumnContext& context, const RuleBand& first, con
                                  Unmatched::kRefused);
 }
 
-// Whether a run of rules in a wide gap is a staff of music.
-bool HoldsMusic(ColumnContext& context, const BandSelection& selection) {
-  const CJXQDFLR_FloatRange gap = IntervalListGapOverlapping(GapContextIntervalsForAxis(context, Axis::Y),
-                                                             ElementSpanOf(selection), Extreme::kLargest);
-  if (GetLargeGapThreshold(context) > gap.Length()) return false;
+std::vector<CJXQDFLR_FloatRange> RunsOf(const BandSelection& selection) {
   std::vector<CJXQDFLR_FloatRange> runs;
   bool is_open = false;
   for (const RuleBand* band : selection) {
@@ -144,7 +140,35 @@ bool HoldsMusic(ColumnContext& context, const BandSelection& selection) {
       is_open = band->run != Run::kLast;
     }
   }
-  return std::ranges::any_of(runs, [&](const CJXQDFLR_FloatRange& run) {
+  return runs;
+}
+
+// Whether the selection ends inside a ruled figure, such as a table with coloured cells.
+bool EndsInFigure(ColumnContext& context, const BandSelection& selection) {
+  const std::vector<CJXQDFLR_FloatRange> runs = RunsOf(selection);
+  if (runs.empty()) return false;
+  const float unit = GetContextMinUnit(context);
+  const CJXQDFLR_FloatRange span = ElementSpanOf(selection);
+  return std::ranges::any_of(GapContextVectorForAxis(context, Axis::Y), [&](const ColumnBlock& figure) {
+    if (figure.graphic_profile.IsEmpty() || IsBelowOneAndQuarterOf(unit, figure.extent.Length()) ||
+        figure.extent.Contains(span) || span.Contains(figure.extent) ||
+        !IntervalsOverlap(figure.extent, span, Touching::Counts) ||
+        !IntervalListCoversAll(figure.graphic_profile, figure.line_profile, 0.5f * unit)) {
+      return false;
+    }
+    const bool sticks_out = std::ranges::any_of(runs, [&](const CJXQDFLR_FloatRange& run) {
+      return IntervalsOverlap(run, figure.extent, Touching::Counts) && !figure.extent.Contains(run);
+    });
+    return sticks_out == (context.edition() == Edition::Lite);
+  });
+}
+
+// Whether a run of rules in a wide gap is a staff of music.
+bool HoldsMusic(ColumnContext& context, const BandSelection& selection) {
+  const CJXQDFLR_FloatRange gap = IntervalListGapOverlapping(GapContextIntervalsForAxis(context, Axis::Y),
+                                                             ElementSpanOf(selection), Extreme::kLargest);
+  if (GetLargeGapThreshold(context) > gap.Length()) return false;
+  return std::ranges::any_of(RunsOf(selection), [&](const CJXQDFLR_FloatRange& run) {
     ColumnBlock* block = FindSingleBlockOverlapping(context, run, Axis::Y);
     return block && IsMusicChordsOnlyBlock(context, *block);
   });
@@ -168,7 +192,10 @@ class PatternScan {
       return {};
     }
     if (IsFor({BandPattern::kRun, BandPattern::kParallelRun}) && !IsWholeGroup()) return {};
-    if (selection_.size() > 1 && bands_[0].axis == Axis::Y && HoldsMusic(context_, selection_)) return {};
+    if (selection_.size() > 1 && bands_[0].axis == Axis::Y &&
+        (EndsInFigure(context_, selection_) || HoldsMusic(context_, selection_))) {
+      return {};
+    }
     return std::move(selection_);
   }
 

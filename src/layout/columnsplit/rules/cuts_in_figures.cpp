@@ -1,11 +1,17 @@
 #include "layout/columnsplit/rules/cuts_in_figures.h"
 
+#include <map>
+
+#include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
+#include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/elements/layers/element_groups.h"
 
 namespace layout::ColumnSplit {
@@ -54,6 +60,77 @@ void RemoveRecordsAtFigureRecords(ColumnContext& context, Bands& bands) {
                                  });
     });
   });
+}
+
+// Rules between the pieces of one figure, such as the coloured cells of a table.
+void RemoveFragFigureStripRecords(ColumnContext& context, Bands& bands) {
+  ColumnStrips& blocks = GapContextStrips(context, bands[0].axis);
+  const CJXQDFLR_RangeList figures =
+      WithoutGapsBelow(blocks.ranges, GetClampedTenth(GetContextMinUnit(context)));
+  std::erase_if(bands, [&](const RuleBand& band) {
+    const int index = blocks.Find(band.extent);
+    return index >= 0 && !blocks.items[index].graphic_profile.IsEmpty() &&
+           IsFragFigureBlock(context, blocks.items[index], figures);
+  });
+}
+
+// Whether some page object has a piece between two rules and another outside: it was drawn over them.
+bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
+                                ElementSpan elements) {
+  struct Place {
+    bool inside = false, outside = false;
+  };
+  std::map<int, Place> places;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_FloatRange extent = Along(BoxOf(context, *element), axis);
+    const bool is_rule = GetElementCacheEntry(context, *element) == ElementClass::kRule;
+    const bool is_inside = (!is_rule || span.Contains(extent)) && span.ContainsValue(extent.Center());
+    Place& place = places[element->GetPageObjectIndex()];
+    (is_inside ? place.inside : place.outside) = true;
+  }
+  return std::ranges::any_of(places,
+                             [](const auto& entry) { return entry.second.inside && entry.second.outside; });
+}
+
+// Whether the bands are the rulings of one thing that fills the region, such as a table with coloured cells.
+bool RuleOneFigure(ColumnContext& context, const Bands& bands) {
+  using Run = RuleBand::Run;
+  const RuleBand &first = bands.front(), &last = bands.back();
+  if (bands.size() > 1 && (first.run != Run::kFirst || last.run != Run::kLast ||
+                           !std::all_of(bands.begin() + 1, bands.end() - 1,
+                                        [](const RuleBand& band) { return band.run == Run::kMiddle; }))) {
+    return false;
+  }
+  const Axis axis = first.axis;
+  const float unit = GetContextMinUnit(context);
+  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
+  if (content.ExtremeGap(Extreme::kLargest) > GetClampedTenth(unit)) return false;
+
+  ElementList drawn = CollectElementsOfClass(context, context.elements, ElementClass::kGraphic);
+  const CJXQDFLR_RangeList graphics = ProjectElementsOnAxis(context, drawn, axis);
+  const ElementList rules = CollectElementsOfClass(context, context.elements, ElementClass::kRule);
+  drawn.insert(drawn.end(), rules.begin(), rules.end());
+  const CJXQDFLR_FloatRange reach = Along(BoxOf(context, drawn), axis);
+  if (!reach.HasLength() || !FloatRangesOverlapByRatio(reach, content.Extent(), 0.9f)) return false;
+
+  CJXQDFLR_RangeList ends;
+  ends.InsertRange(first.extent);
+  ends.InsertRange(last.extent);
+  const CJXQDFLR_RangeList crossed = IntervalListKeepOverlapping(graphics, ends);
+  if (crossed.IsEmpty()) return false;
+  std::erase_if(drawn, [&](const CJXQDFLR_ContentElement* element) {
+    return !IntervalListAnyOverlaps(crossed, Along(BoxOf(context, *element), axis), Touching::DoesNotCount);
+  });
+  ColumnBlock* block = FindSingleBlockOverlapping(context, content.Extent(), axis);
+  if (block && CEFigure_TestBlock(context, *block)) {
+    CJXQDFLR_RangeList covered = first.profile;
+    covered.AddAll(last.profile);
+    if (!IntervalListCoversAll(covered, ProjectElementsOnAxis(context, drawn, base::Other(axis)),
+                               0.2f * unit)) {
+      return true;
+    }
+  }
+  return DoesPageObjectStraddleSpan(context, ends.Extent(), axis, drawn);
 }
 
 // The white bars of a bar code.
@@ -116,6 +193,8 @@ void RemoveBandsInFigures(ColumnContext& context, Bands& bands) {
   const bool is_upright = bands[0].axis == Axis::X;
   if (!is_upright) RemoveRecordsInGapListBlocks(context, bands);
   RemoveRecordsAtFigureRecords(context, bands);
+  if (!bands.empty()) RemoveFragFigureStripRecords(context, bands);
+  if (!bands.empty() && RuleOneFigure(context, bands)) bands.clear();
   if (!is_upright) return;
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInBarCode(context, band); });
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
