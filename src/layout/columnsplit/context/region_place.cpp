@@ -77,9 +77,12 @@ bool IsInFloatWrapLayer(const ColumnContext& context) {
 }
 
 bool IsContextInTableBlock(ColumnContext& context) {
-  return context.answers.Ask(ColumnContext::Question::kInTableBlock, [&] {
-    return IsTableBlock(context.region) || FindAncestorIf(context.region, IsTableBlock);
-  });
+  return context.answers.Ask(ColumnContext::Question::kInTableBlock,
+                             [&] { return GetTableBlock(context) != nullptr; });
+}
+
+CJXQDFLR_StructureElement* GetTableBlock(const ColumnContext& context) {
+  return IsTableBlock(context.region) ? &context.region : FindAncestorIf(context.region, IsTableBlock);
 }
 
 bool IsInTableCell(const CJXQDFLR_StructureElement& start) {

@@ -27,6 +27,8 @@ CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElemen
 bool IsInFloatWrapLayer(const ColumnContext& context);
 // Whether the region, or a section around it, was found to be a table without rules.
 bool IsContextInTableBlock(ColumnContext& context);
+// The nearest such section; null when there is none.
+CJXQDFLR_StructureElement* GetTableBlock(const ColumnContext& context);
 // Whether the section is a cell of a table, or of a row of columns.
 bool IsInTableCell(const CJXQDFLR_StructureElement& section);
 

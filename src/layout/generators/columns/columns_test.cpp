@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/generators/columns/dispatcher.h"
+#include "layout/generators/columns/splitters.h"
 #include "testing/test_region.h"
 
 namespace layout {
@@ -71,6 +74,31 @@ TEST(Columns, LeaveRunningTextWhole) {
       EXPECT_EQ(Cut(drawn), "whole");
     }
   }
+}
+
+// A table without rules, recognised by its looks, is cut out as a whole.
+TEST(Columns, KeepBorderlessTablesTogether) {
+  using namespace ColumnSplit;
+  test::TestRegion drawn({"Some text that stands above the table, and is", "as wide as the column.", "",
+                          "Region         first         second", "North          12            15",
+                          "South          7             181", "",
+                          "The text goes on below the table, which was", "not a long one."});
+  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
+  ColumnContextPrepare(region);
+  ASSERT_EQ(region.lines.size(), 7);
+  const CJXQDFLR_FloatRange rows = region.lines[2].extent.United(region.lines[4].extent);
+  region.Keep<TableBoxes>().boxes = {
+      {.box = CJXQDFLR_Rect::FromRanges(Axis::Y, rows, Along(region.box, Axis::X))}};
+  const ColumnSplitProposal cut = SplitAtBorderlessTable(region);
+  ASSERT_TRUE(cut);
+  std::string starts;
+  size_t elements = 0;
+  for (const auto& group : cut->groups) {
+    starts += group.front()->GetText().UTF8Encode().substr(0, 6) + "/";
+    elements += group.size();
+  }
+  EXPECT_EQ(starts, "Some t/Region/The te/");
+  EXPECT_EQ(elements, region.elements.size());
 }
 
 }  // namespace

@@ -1,0 +1,55 @@
+#pragma once
+
+// Does a line fit into a table without rules, and do phrases stand where its columns do?
+
+#include <string_view>
+
+#include "layout/columnsplit/tables/text_table.h"
+
+namespace layout::ColumnSplit {
+
+// ---- One row. The answer is kept with it.
+
+// Whether it has the columns of the table.
+bool IsLineTableRow(TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table);
+// A single phrase that neither names a table nor leads to something.
+bool IsPlainOnePhraseLine(TextTableRow& row);
+
+// Those that `band` overlaps or touches.
+std::span<TextTableRow> CollectLineRecordsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+
+// ---- Phrases and columns
+
+// Whether they pair up, and all are in line at one place.
+bool PhrasesAlignWithList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list, float tolerance);
+// Whether each phrase stands in line with, or centred over, those of the list that it meets.
+bool PhrasesCoverListGroups(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list,
+                            float tolerance);
+// Whether each phrase reaches over those that it meets.
+bool PhraseGroupsFitList(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeList& list, float tolerance);
+// A heading over two columns.
+bool IsPhraseCentredOnColumnPair(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& phrase,
+                                 float tolerance);
+// Whether `inner` reaches out of `outer` by next to nothing, for text of a size.
+bool IsMostlyWithin(const CJXQDFLR_FloatRange& outer, const CJXQDFLR_FloatRange& inner, float size);
+bool ListFirstsStartTogether(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float tolerance);
+
+// ---- What is drawn there
+
+// Whether shading of one colour lies behind all of an area.
+bool IsAreaCoveredByLikeElements(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                                 const CJXQDFLR_FloatRange& span);
+// Whether at least two rules, or thin bars, over `band` reach from one end of `span` to the other.
+bool AreBlocksAlignedInBand(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+                            const CJXQDFLR_FloatRange& span);
+
+// ---- Texts. An empty one is none of these.
+
+bool HasBasicColonText(std::u16string_view text);
+bool HasColonOrEqualsText(std::u16string_view text);
+bool EndsWithSentenceEndChar(std::u16string_view text);
+bool EndsWithClass44Char(std::u16string_view text);  // a closing bracket
+bool IsClass34To44Text(std::u16string_view text);    // something in brackets
+bool MatchesFieldLabelText(std::u16string_view text);
+
+}  // namespace layout::ColumnSplit
