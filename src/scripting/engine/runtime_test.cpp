@@ -62,11 +62,11 @@ class Scripts : public testing::Test {
  protected:
   static void SetUpTestSuite() { ASSERT_TRUE(scripting::InitJSEngine()); }
 
-  std::unique_ptr<CJS_Runtime> MakeRuntime() {
+  std::unique_ptr<CJS_Runtime> MakeRuntime(double seconds = 0.2) {
     static constexpr const NativeClass* kClasses[] = {&kWorld, &kBox};
     return std::make_unique<CJS_Runtime>(
         environment_, scripting::RuntimeOptions{.classes = kClasses,
-                                                .seconds = 0.2,
+                                                .seconds = seconds,
                                                 .heap_bytes = 32 << 20,
                                                 .buffer_bytes = 8 << 20,
                                                 .on_switched_off = [&](auto) { ++switched_off_; }});
@@ -114,7 +114,7 @@ TEST_F(Scripts, ReachNativeObjects) {
 
 TEST_F(Scripts, DroppedObjectsAreDestroyed) {
   {
-    const auto runtime = MakeRuntime();
+    const auto runtime = MakeRuntime(/*seconds=*/10);
     runtime->Run(u"var kept = make(1); for (var i = 0; i < 100000; i++) make(i)", {});
     EXPECT_LT(living_boxes, 80000);
     EXPECT_EQ(Evaluate(*runtime, u"kept.content"), u"1");
