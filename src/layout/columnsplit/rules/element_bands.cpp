@@ -8,17 +8,40 @@ namespace layout::ColumnSplit {
 namespace {
 
 // How wide the gaps may be of a row of dots, or of dashes of one length.
-float WidestDashGap(const CJXQDFLR_RangeList& dashes, Axis axis, float unit) {
+float WidestDashGap(const CJXQDFLR_RangeList& dashes, Axis axis, float unit, Edition edition) {
   constexpr int kManyDashes = 8;
   const float usual = std::max(1.2f * unit, 7.5f);
   if (axis == Axis::X) return usual;
   const float longest = dashes.ExtremeLength(Extreme::kLargest);
   const bool is_long = longest >= std::max(0.5f * unit, 4.5f);
   const bool is_uneven = longest - dashes.ExtremeLength(Extreme::kSmallest) >= 0.2f * unit;
-  const bool are_no_dashes =
-      dashes.Count() <= kManyDashes ? is_long || is_uneven : is_long && (is_uneven || longest >= 1.2f * unit);
+  const bool is_spaced_unevenly =
+      edition == Edition::Lite &&
+      dashes.ExtremeGap(Extreme::kLargest) - dashes.ExtremeGap(Extreme::kSmallest) >= 0.2f * unit;
+  const bool are_no_dashes = dashes.Count() <= kManyDashes ? is_long || is_uneven || is_spaced_unevenly
+                                                           : is_long && (is_uneven || longest >= 1.2f * unit);
   return are_no_dashes ? usual
                        : std::max(usual, std::min(2.5f * unit, 1.1f * dashes.ExtremeGap(Extreme::kLargest)));
+}
+
+// The same question as below for the lite edition, which compares the pieces with the lines alone.
+bool DoPiecesFollowLines(const ColumnContext& context, const CJXQDFLR_RangeList& pieces, Axis axis,
+                         float widest_gap, float unit) {
+  const CJXQDFLR_RangeList& lines = context.text_extents.y;
+  if (axis == Axis::Y || pieces.Count() < 3 || lines.IsEmpty()) return false;
+  const auto corresponds = [&](const CJXQDFLR_RangeList& list, float share) {
+    return IntervalListsCorrespond(list, lines, Counts::kMayDiffer, share, Unmatched::kRefused);
+  };
+  const float even = 0.2f * unit;
+  if (widest_gap > 0.8f * unit &&
+      pieces.ExtremeGap(Extreme::kLargest) - pieces.ExtremeGap(Extreme::kSmallest) < even &&
+      corresponds(pieces, 0.7f)) {
+    return true;
+  }
+  const CJXQDFLR_RangeList beside = IntervalListKeepOverlapping(pieces, lines);
+  const float longest = beside.ExtremeLength(Extreme::kLargest);
+  return longest - beside.ExtremeLength(Extreme::kSmallest) < even && longest < 1.5f * unit &&
+         corresponds(beside, 0.75f) && beside.TotalLength() > 0.85f * pieces.TotalLength();
 }
 
 }  // namespace
@@ -50,7 +73,7 @@ float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axi
     return touching;
   }
 
-  const float widest_dash_gap = WidestDashGap(pieces, axis, unit);
+  const float widest_dash_gap = WidestDashGap(pieces, axis, unit, context.edition());
   float widest = 0, total = 0;
   int count = 0;
   for (const RangeGap& gap : Gaps(pieces)) {
@@ -72,7 +95,10 @@ float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axi
     };
     if (std::ranges::count_if(band.elements, is_compact) > 0.5f * band.elements.size()) return touching;
   }
-  return IsProfileAlignedWithContent(context, band, axis) ? touching : widest + kEpsilon;
+  const bool is_aligned = context.edition() == Edition::Full
+                              ? IsProfileAlignedWithContent(context, band, axis)
+                              : DoPiecesFollowLines(context, pieces, axis, widest, unit);
+  return is_aligned ? touching : widest + kEpsilon;
 }
 
 std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elements, Axis axis, float unit) {
