@@ -1,5 +1,6 @@
 #include "layout/generators/tables/fill/border_info.h"
 
+#include "layout/basics/range_algebra.h"
 #include "layout/elements/scans/bitmap_lines.h"
 
 namespace layout {
@@ -48,6 +49,21 @@ bool CJXQDFLR_BorderInfoData::AddRulingSegment(Axis axis, int position, std::opt
   ++edits_;
   return rulings_.MergeLineIntoAxisBucket(axis, RulingRecord(position, span, page_position.value_or(kNaN)),
                                           LineCount(axis), /*sort_again=*/true);
+}
+
+void CJXQDFLR_BorderInfoData::CutRecords(Axis axis, CJXQDFLR_IntRange positions,
+                                         const CJXQDFLR_IntRangeSet& stretches) {
+  ++edits_;
+  std::vector<RulingRecord>& records = rulings_.records[axis];
+  for (RulingRecord& record : records) {
+    if (!positions.ContainsValue(record.position)) continue;
+    record.segments = IntRangeListSubtract(record.segments, stretches);
+    if (axis == kRowLines && record.segments.IsEmpty()) std::erase(rulings_.positions[axis], record.position);
+  }
+  if (axis != kRowLines) return;
+  std::erase_if(records, [&](const RulingRecord& record) {
+    return positions.ContainsValue(record.position) && record.segments.IsEmpty();
+  });
 }
 
 void CJXQDFLR_BorderInfoData::PruneRulingRecords() {

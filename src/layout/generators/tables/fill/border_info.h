@@ -74,6 +74,8 @@ class CJXQDFLR_BorderInfoData {
   // Answers whether the position is a new separator. A known line goes on over `span` too, and keeps its
   // place on the page. Without a page position, the place follows from the pixel.
   bool AddRulingSegment(Axis axis, int position, std::optional<float> page_position, CJXQDFLR_IntRange span);
+  // Takes stretches out of the added lines at these positions. A row line of which nothing is left is gone.
+  void CutRecords(Axis axis, CJXQDFLR_IntRange positions, const CJXQDFLR_IntRangeSet& stretches);
   // Drops lines that lie outside the picture, or stick out of it.
   void PruneRulingRecords();
   void SortLines();

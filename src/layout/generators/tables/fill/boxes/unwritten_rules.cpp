@@ -5,6 +5,5 @@
 namespace layout {
 
 Boxes SplitBoxAtSpecialBands(Fill&, const PixelRect& box) { return {box}; }
-Boxes SplitTallCellColumns(Fill&, const PixelRect& box) { return {box}; }
 
 }  // namespace layout
