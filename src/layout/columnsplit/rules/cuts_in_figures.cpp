@@ -93,7 +93,7 @@ bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRang
 }
 
 // Whether the bands are the rulings of one thing that fills the region, such as a table with coloured cells.
-bool RuleOneFigure(ColumnContext& context, const Bands& bands) {
+bool AreRulingsOfOneFigure(ColumnContext& context, const Bands& bands) {
   using Run = RuleBand::Run;
   const RuleBand &first = bands.front(), &last = bands.back();
   if (bands.size() > 1 && (first.run != Run::kFirst || last.run != Run::kLast ||
@@ -186,6 +186,20 @@ bool LiesInGraphicRow(ColumnContext& context, const RuleBand& band) {
   });
 }
 
+void ClearListOverSingleStrip(ColumnContext& context, Bands& bands) {
+  if (!bands.empty() && AreRulingsOfOneFigure(context, bands)) bands.clear();
+}
+void RemoveBarCodeGapRecords(ColumnContext& context, Bands& bands) {
+  std::erase_if(bands, [&](const RuleBand& band) { return LiesInBarCode(context, band); });
+}
+void RemoveIconGapRecords(ColumnContext& context, Bands& bands) {
+  std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
+}
+void RemoveGraphicRowGapRecords(ColumnContext& context, Bands& bands) {
+  if (GapContextIntervalsForAxis(context, Axis::Y).Count() != 1) return;
+  std::erase_if(bands, [&](const RuleBand& band) { return LiesInGraphicRow(context, band); });
+}
+
 }  // namespace
 
 void RemoveBandsInFigures(ColumnContext& context, Bands& bands) {
@@ -194,13 +208,11 @@ void RemoveBandsInFigures(ColumnContext& context, Bands& bands) {
   if (!is_upright) RemoveRecordsInGapListBlocks(context, bands);
   RemoveRecordsAtFigureRecords(context, bands);
   if (!bands.empty()) RemoveFragFigureStripRecords(context, bands);
-  if (!bands.empty() && RuleOneFigure(context, bands)) bands.clear();
+  ClearListOverSingleStrip(context, bands);
   if (!is_upright) return;
-  std::erase_if(bands, [&](const RuleBand& band) { return LiesInBarCode(context, band); });
-  std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
-  if (context.edition() == Edition::Full && GapContextIntervalsForAxis(context, Axis::Y).Count() == 1) {
-    std::erase_if(bands, [&](const RuleBand& band) { return LiesInGraphicRow(context, band); });
-  }
+  RemoveBarCodeGapRecords(context, bands);
+  RemoveIconGapRecords(context, bands);
+  if (context.edition() == Edition::Full) RemoveGraphicRowGapRecords(context, bands);
 }
 
 }  // namespace layout::ColumnSplit

@@ -40,7 +40,7 @@ class UnderlineTest {
     CollectTextAbove();
     if (text_.IsEmpty()) {
       if ((!is_full_ || band_.profile.Count() <= 1) &&
-          (IsBelowColonLine() || IsRecordContinuedAbove(unit_))) {
+          (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) {
         band_.kind = Kind::kExcluded;
       }
       return;
@@ -50,7 +50,7 @@ class UnderlineTest {
     rules_ = WithoutGapsBelow(band_.profile, closing_);
     SplitText();
     // Underlined words of a line, or a rule over which a line of text runs.
-    if (HasTextAcrossEnd() ||
+    if (HasBlockingNeighbourIntervals() ||
         std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
       band_.kind = Kind::kExcluded;
       return;
@@ -103,7 +103,7 @@ class UnderlineTest {
   }
 
   // Text that stands out at the end of a rule, or beside one that is repeated on the page.
-  bool HasTextAcrossEnd() {
+  bool HasBlockingNeighbourIntervals() {
     if (beside_rules_.IsEmpty()) return false;
     const float narrow = std::min(size_, 5.0f), reach = 2.5f * size_;
     const CJXQDFLR_RangeList rules = WithoutGapsBelow(band_.profile, narrow);
@@ -253,7 +253,7 @@ class UnderlineTest {
   // ---- Nothing stands right above it
 
   // "Please sign here:" and a line to write on.
-  bool IsBelowColonLine() {
+  bool IsFollowedByColonLine() {
     const auto beside =
         IntervalListNeighbourValues(GapContextIntervalsForAxis(context_, Axis::Y), band_.element_extent);
     if (!beside || !beside->before.IsValid() || beside->before.Intersects(band_.element_extent)) return false;
