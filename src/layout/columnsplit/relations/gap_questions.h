@@ -19,12 +19,13 @@ enum class GapQuestion : uint8_t {
   kBorderTBGap,
   kHeadingGap,
   kText2ExclusiveFigure,
-  kGridLayout,
   // About a gap between two lines of text
   kSimilarFont,
   kSameColorText,
   kGroupRObjIdx,
   kRGapAligned,
+  kTextFontSizeDiff,
+  kTextLargeGap,
   // About a gap between two columns
   kAttchFOGap,
 };
@@ -68,10 +69,6 @@ inline bool IsHeadingGapRelation(ColumnContext& context, const CJXQDFLR_FloatRan
 inline bool IsText2ExclusiveFigureRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kText2ExclusiveFigure, gap);
 }
-// Does it lie between rows of alike things, such as pictures with captions?
-inline bool IsGridLayoutGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  return AskAboutGap(context, GapQuestion::kGridLayout, gap);
-}
 // Are the lines on both sides set in one font?
 inline bool IsSimilarFontRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kSimilarFont, gap);
@@ -88,16 +85,21 @@ inline bool IsGroupRObjIdxRelation(ColumnContext& context, const CJXQDFLR_FloatR
 inline bool IsRGapAlignedRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kRGapAligned, gap);
 }
+// Do single lines on both sides, or the bands, differ in font size?
+inline bool IsTextFontSizeDiffRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kTextFontSizeDiff, gap);
+}
+// Is it markedly wider than the gaps between the lines around it?
+inline bool IsTextLargeGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return AskAboutGap(context, GapQuestion::kTextLargeGap, gap);
+}
 // Does it set a narrow strip at the edge of the page apart, such as line numbers?
 inline bool IsAttchFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kAttchFOGap, gap);
 }
 
-// Stretches of the region over which the contents of its bands line up.
-CJXQDFLR_RangeList ColumnContextRelationGaps(ColumnContext& context);
-// Stretches whose lines are the rows of a table without rules.
-CJXQDFLR_RangeList GetTableLineSpans(ColumnContext& context);
-// Whether a gap between the columns of a band lies within a key, or within an inner row, of such a table.
+// Whether a gap between the columns of a band lies within a key, or within an inner row, of a table without
+// rules.
 bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap);
 

@@ -1,9 +1,21 @@
 #include "layout/columnsplit/relations/page_corners.h"
 
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/flow/corner_marks.h"
+
 namespace layout::ColumnSplit {
 
-// Corners are not told from the text yet.
-CJXQDFLR_RangeList StripsOfPageCorners(ColumnContext&, Axis) { return {}; }
-bool IsGapBetweenCornerMarks(ColumnContext&, const CJXQDFLR_FloatRange&, Axis) { return false; }
+CJXQDFLR_RangeList StripsOfPageCorners(ColumnContext& context, Axis axis) {
+  return CornerMarkRanges(context, axis);
+}
+
+bool IsGapBetweenCornerMarks(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis) {
+  const CJXQDFLR_RangeList corners = StripsOfPageCorners(context, axis);
+  if (corners.Count() != 2 || !IntervalsOverlap(gap, corners.GapAt(0), Touching::DoesNotCount)) return false;
+  const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
+  const int before = content.FlipGapIndex(content.FindContainingGap(gap));
+  return before >= 0 &&
+         (corners.At(0).Contains(content.At(before)) || corners.At(1).Contains(content.At(before + 1)));
+}
 
 }  // namespace layout::ColumnSplit

@@ -11,8 +11,8 @@
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/relations/gap_limits.h"
-#include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/rules/band_kinds.h"
 #include "layout/columnsplit/rules/band_tests.h"
 #include "layout/columnsplit/rules/cuts_in_figures.h"
@@ -127,7 +127,7 @@ void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
   }
   if (groups.empty()) return;
 
-  const CJXQDFLR_RangeList aligned = ColumnContextRelationGaps(context);
+  const CJXQDFLR_RangeList aligned = GetAlignedSpans(context);
   const CJXQDFLR_FloatRange width = contents.width.Deflate(0.45f * unit, 0.45f * unit);
   for (const auto& [index, group] : groups) {
     const CJXQDFLR_FloatRange run = contents.runs.Stored()[index];

@@ -10,7 +10,7 @@
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/figures/figure_block.h"
-#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/rules/band_tests.h"
 #include "layout/elements/layers/element_groups.h"
 
@@ -22,7 +22,7 @@ using Bands = std::vector<RuleBand>;
 // Rules in a part of the page that is to be cut into columns first.
 void RemoveRecordsInGapListBlocks(ColumnContext& context, Bands& bands) {
   ColumnStrips& sections = ColumnContextBuildGaps(context);
-  const CJXQDFLR_RangeList related = ColumnContextRelationGaps(context);
+  const CJXQDFLR_RangeList related = GetAlignedSpans(context);
   for (ColumnBlock& section : sections.items) {
     const auto sticks_out = [&](const CJXQDFLR_FloatRange& span) {
       return IntervalsOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);

@@ -136,7 +136,7 @@ TEST(ListSections, HaveLabelsBesideTheirText) {
   const Case cases[] = {
       {"labelled items of two lines",
        2,
-       {"(1)    The first item has so much to say,", "       that it needs a second line.",
+       {"(1)    The first item has so much to say,", "       that it needs a second line.", "",
         "(2)    The second item is like the first,", "       and as long."}},
       {"two columns alike",
        0,

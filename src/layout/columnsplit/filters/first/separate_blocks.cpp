@@ -5,6 +5,7 @@
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 
 namespace layout::ColumnSplit {
@@ -48,8 +49,7 @@ bool CJXQDFLR_InterlacedLine_UIGFilter(const Gap& gap) {
          IntersectIntervalLists(upper.profile, lower.profile).Count() == 1 &&
          !IntervalListsCorrespond(upper.text_profile, lower.text_profile, Counts::kMayDiffer,
                                   kAlike[gap.Region().edition()], Unmatched::kAllowed) &&
-         !IntervalListAnyOverlaps(ColumnContextRelationGaps(gap.Region()), gap.RowsAcross(),
-                                  Touching::Counts);
+         !IntervalListAnyOverlaps(GetAlignedSpans(gap.Region()), gap.RowsAcross(), Touching::Counts);
 }
 
 bool CJXQDFLR_UnIntersectedTLineGapFilter(const Gap& gap) {

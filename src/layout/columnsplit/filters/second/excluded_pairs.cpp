@@ -13,6 +13,7 @@
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/columnsplit/relations/grids/grid_layouts.h"
 #include "layout/framework/characters/keywords.h"
 #include "layout/framework/verdicts.h"
 

@@ -12,6 +12,7 @@
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/spaces/space_parses.h"
+#include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 #include "layout/columnsplit/rules/rule_band.h"
 

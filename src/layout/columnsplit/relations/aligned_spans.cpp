@@ -1,0 +1,113 @@
+#include "layout/columnsplit/relations/aligned_spans.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/lines/kinds/table_rows.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/columnsplit/relations/question_tests.h"
+#include "layout/columnsplit/rules/rule_band.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// Two bands of rules, and what both cover of the lines between them.
+struct AlignedPair {
+  const RuleBand &first, &last;
+  const CJXQDFLR_RangeList& common;
+  CJXQDFLR_FloatRange span;
+};
+using PairTest = bool(ColumnContext& context, const AlignedPair& pair);
+
+bool IsUnbroken(const AlignedPair& pair) {
+  return pair.first.profile.Count() == 1 && pair.last.profile.Count() == 1;
+}
+
+bool CoversContentOver(ColumnContext& context, const CJXQDFLR_FloatRange& rules, float margin,
+                       const CJXQDFLR_FloatRange& span) {
+  const float reach = margin * GetContextMinUnit(context);
+  return rules.Inflated(reach, reach)
+      .Contains(GetBlocksSpan(CollectBlocksOverlapping(context, span, Axis::Y)));
+}
+
+bool IsEnclosing(ColumnContext& context, const AlignedPair& pair) {
+  if (IsUnbroken(pair)) {
+    const bool is_full = context.edition() == Edition::Full;
+    CJXQDFLR_FloatRange rules = pair.last.profile.Extent();
+    if (is_full) rules.Union(pair.first.profile.Extent());
+    if (CoversContentOver(context, rules, is_full ? 0.35f : 0.25f, pair.span)) return true;
+  }
+  return !WideGapsOfBands(context, pair.span, JoinedLook::kThorough).IsEmpty();
+}
+
+bool HasTableRows(ColumnContext& context, const AlignedPair& pair) {
+  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, pair.span);
+  return std::ranges::any_of(pair.common, [&](const CJXQDFLR_FloatRange& columns) {
+    return EvaluateNBTBLineParse(context, lines, columns).share > 0.66f;
+  });
+}
+
+bool IsBetweenUnbrokenRules(ColumnContext& context, const AlignedPair& pair) {
+  return IsUnbroken(pair) && CoversContentOver(context, pair.last.profile.Extent(), 0.25f, pair.span);
+}
+
+CJXQDFLR_RangeList CollectSpans(ColumnContext& context, PairTest* accepts) {
+  constexpr int kMostParts = 3;
+  const std::span<const RuleBand> bands = GetContextBlockList(context, Axis::Y);
+  const float unit = GetContextMinUnit(context);
+  CJXQDFLR_RangeList spans;
+  for (size_t i = 0; i < bands.size(); ++i) {
+    const RuleBand& first = bands[i];
+    const bool may_begin =
+        (first.kind == RuleBand::Kind::kPlain || first.kind == RuleBand::Kind::kExcluded) &&
+        first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMostParts;
+    if (!may_begin) continue;
+    for (size_t j = bands.size() - 1; j > i; --j) {
+      const CJXQDFLR_FloatRange span = first.extent.United(bands[j].extent);
+      if (spans.ContainsRange(span)) continue;
+      if (!context.job().budget.Spend()) return spans;
+      const CJXQDFLR_RangeList common = IntervalListKeepOverlapping(first.profile, bands[j].profile);
+      if (common.IsEmpty() || common.ExtremeLength(Extreme::kLargest) < 2.5f * unit ||
+          !IntervalListsMatchAll(common, bands[j].profile, 0.25f * unit, Align::StartsAndEnds) ||
+          (accepts && !accepts(context, {first, bands[j], common, span}))) {
+        continue;
+      }
+      spans.InsertRange(span);
+      break;
+    }
+  }
+  return spans;
+}
+
+// Each list is worked out once; while that goes on it is empty.
+const CJXQDFLR_RangeList& KeptSpans(ColumnContext& context, size_t which, PairTest* accepts) {
+  struct Kept {
+    std::array<std::optional<CJXQDFLR_RangeList>, 4> lists;
+  };
+  std::optional<CJXQDFLR_RangeList>& kept = context.Keep<Kept>().lists[which];
+  if (!kept) {
+    kept.emplace();
+    CJXQDFLR_RangeList spans = CollectSpans(context, accepts);
+    *kept = std::move(spans);
+  }
+  return *kept;
+}
+
+}  // namespace
+
+const CJXQDFLR_RangeList& GetAlignedSpans(ColumnContext& context) { return KeptSpans(context, 0, nullptr); }
+const CJXQDFLR_RangeList& GetEnclosingSpans(ColumnContext& context) {
+  return KeptSpans(context, 1, IsEnclosing);
+}
+const CJXQDFLR_RangeList& GetTableLineSpans(ColumnContext& context) {
+  return KeptSpans(context, 2, HasTableRows);
+}
+const CJXQDFLR_RangeList& GetSingleIntervalSpans(ColumnContext& context) {
+  return KeptSpans(context, 3, IsBetweenUnbrokenRules);
+}
+
+}  // namespace layout::ColumnSplit

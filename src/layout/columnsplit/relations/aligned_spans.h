@@ -1,0 +1,20 @@
+#pragma once
+
+// Rules above each other that cover the same stretches of the lines: the rows of a form, the head and the
+// foot of a table. The spans reach from the first such band of rules to the last one.
+
+#include "layout/basics/range_list.h"
+#include "layout/columnsplit/fwd.h"
+
+namespace layout::ColumnSplit {
+
+// All of them.
+const CJXQDFLR_RangeList& GetAlignedSpans(ColumnContext& context);
+// Those whose rules reach over all content between them, or whose content stands in columns.
+const CJXQDFLR_RangeList& GetEnclosingSpans(ColumnContext& context);
+// Those whose lines are the rows of a table without rules.
+const CJXQDFLR_RangeList& GetTableLineSpans(ColumnContext& context);
+// Those between two unbroken rules that reach over all content between them.
+const CJXQDFLR_RangeList& GetSingleIntervalSpans(ColumnContext& context);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,63 @@
+#include <map>
+#include <tuple>
+
+#include "base/limits.h"
+#include "base/work_limits.h"
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/relations/question_tests.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+struct JoinedForQuestions {
+  // By the first band and the one after the last.
+  std::map<std::tuple<int, int, JoinedLook>, CJXQDFLR_RangeList> gaps;
+};
+
+struct QuestionJoinBudget {
+  base::WorkBudget left{base::limits::kTrialJoinsPerPage};
+};
+
+int64_t CountPieces(ColumnContext& context, std::span<ColumnBlock> bands) {
+  int64_t pieces = 0;
+  for (ColumnBlock& band : bands) {
+    AnalyzeBlockContentOnce(context, band);
+    for (const ColumnBlock& piece : band.sub_blocks) pieces += piece.profile.Count();
+  }
+  return pieces;
+}
+
+}  // namespace
+
+CJXQDFLR_RangeList FiguresAlong(const ColumnBlock& band) {
+  return UniteIntervalLists(band.graphic_profile, band.line_profile);
+}
+
+std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                              Axis axis) {
+  CJXQDFLR_RangeList covered;
+  const bool has_blocks = ForAllBlocksOverlapping(
+      context, range, axis, [&](ColumnBlock& block) { return CollectSubBlockProfiles(block, covered); });
+  return has_blocks ? std::optional(std::move(covered)) : std::nullopt;
+}
+
+const CJXQDFLR_RangeList& WideGapsOfBands(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                          JoinedLook look) {
+  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, range);
+  auto& known = context.Keep<JoinedForQuestions>().gaps;
+  const auto [found, is_new] = known.try_emplace({over.begin, over.end, look});
+  if (is_new) {
+    const std::span<ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
+    if (context.job().PerJob<QuestionJoinBudget>().left.Spend(CountPieces(context, blocks))) {
+      found->second = look == JoinedLook::kFirst ? MergedBlocksGaps(context, blocks)
+                                                 : MergeBlocksIntervalsInto(context, blocks);
+    }
+  }
+  return found->second;
+}
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,132 @@
+// Do two bands belong together, although a gap parts them?
+
+#include <algorithm>
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/columnsplit/relations/gap_limits.h"
+#include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/columnsplit/relations/question_tests.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// What a row of drawn cells says of the lines beside it. One that is no frame for text settles the question.
+enum class FrameAnswer : uint8_t { kHoldsText, kHoldsOther, kIsNone };
+
+// A row of a drawn table, such as coloured cells, of which the text goes on in the same columns.
+//
+//   ##########  ##########  ##########
+//   Oak         Ash         Elm
+FrameAnswer AskDrawnRow(ColumnContext& context, const ColumnBlock& row, const CJXQDFLR_FloatRange& gap,
+                        Neighbour direction) {
+  const float unit = GetContextMinUnit(context);
+  const CJXQDFLR_RangeList cells = WithoutGapsBelow(FiguresAlong(row), 0.5f * unit);
+  if (cells.Count() < 2 || 0.85f * row.covered_length > cells.Extent().Length()) return FrameAnswer::kIsNone;
+  const CJXQDFLR_RangeList outside = context.edition() == Edition::Full
+                                         ? IntervalListKeepUnmatched(cells, row.profile)
+                                         : IntervalListKeepUnmatched(row.profile, cells);
+  if (!outside.IsEmpty() &&
+      outside.ExtremeLength(Extreme::kLargest) > 0.5f * cells.ExtremeLength(Extreme::kSmallest)) {
+    return FrameAnswer::kIsNone;
+  }
+
+  // The lines from the gap on, up to one that is as wide as the inner cells.
+  const CJXQDFLR_FloatRange inner = IntervalListGapEnvelope(cells);
+  CJXQDFLR_FloatRange rows, width;
+  int walked = 0;
+  for (ColumnTextLine* line = FindLineAtPosition(context, gap, direction);
+       line && !width.Contains(inner) && walked < kFarthestLine; ++walked) {
+    rows.Union(line->extent);
+    width.Union(line->cross_extent);
+    line = NeighbourLine(context, *line, direction);
+  }
+  if (!width.HasLength()) return FrameAnswer::kIsNone;
+
+  bool fits_loosely = false;
+  if (!IntervalListsCorrespond(cells, BuildLineIntervalsInSpan(context, rows), Counts::kMustBeEqual, 0.85f,
+                               Unmatched::kRefused)) {
+    const CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context, rows);
+    if (!IntervalListsCorrespond(cells, phrases, Counts::kMustBeEqual, 0.85f, Unmatched::kAllowed)) {
+      if (!IntervalListCoversAll(cells, phrases, 0.2f * unit)) return FrameAnswer::kHoldsOther;
+      fits_loosely = true;
+    }
+  }
+  const bool goes_on = std::ranges::any_of(
+      WideGapsOfBands(context, row.extent.United(rows)), [&](const CJXQDFLR_FloatRange& gutter) {
+        if (IntervalNearList(gutter, cells, 0.2f * unit)) return false;
+        if (!fits_loosely) return true;
+        const LineGapPairs breaks = CollectLinePairsAcrossGap(context, gutter, rows);
+        return GetMatchingSegmentRatio(context, breaks, [](ColumnContext& region, const LineGapPair& pair) {
+                 return TestInlineGap(region, pair, SpaceKind::kDelimiter);
+               }).Share() > 0.5f;
+      });
+  return goes_on ? FrameAnswer::kHoldsText : FrameAnswer::kHoldsOther;
+}
+
+bool IsBesideDrawnRow(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  constexpr int kFarthestBand = 3;
+  ColumnStrips& bands = GapContextStrips(context, Axis::Y);
+  const int above = bands.FindGap(gap);
+  if (above < 0) return false;
+  const float size = std::max(bands.items[above].font_size, bands.items[above + 1].font_size);
+  if (gap.Length() > std::max(GetWideGapThreshold(context), 2.5f * size)) return false;
+
+  // The rows above hold the text below the gap, those below it the text above.
+  for (const Neighbour direction : {Neighbour::kAfter, Neighbour::kBefore}) {
+    const int step = direction == Neighbour::kAfter ? -1 : 1;
+    for (int i = 0; i <= kFarthestBand; ++i) {
+      const int band = above + i * step;
+      if (band < 0 || band >= bands.Count()) break;
+      if (!IsGraphicDominatedBlock(context, bands.items[band])) continue;
+      const FrameAnswer answer = AskDrawnRow(context, bands.items[band], gap, direction);
+      if (answer != FrameAnswer::kHoldsOther) return answer == FrameAnswer::kHoldsText;
+      break;
+    }
+  }
+  return false;
+}
+
+// A line of phrases in another font, such as the head of a table, above lines with the same columns.
+bool GoesOnInOtherFont(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  if (!IsFontSizeDiffRelation(context, gap) || IsSimilarFontRelation(context, gap) ||
+      IsLargeGapRelation(context, gap)) {
+    return false;
+  }
+  const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
+  const int above = bands.FlipGapIndex(bands.FindContainingGap(gap));
+  if (above < 0) return false;
+  ColumnTextLine* head = FindSingleLineOverlappingSpan(context, bands.At(above));
+  if (!head || !LineHasRObjSucInlineGap(context, *head)) return false;
+  const CJXQDFLR_RangeList phrases = GetLinePhraseSegments(context, *head);
+  ColumnTextLine* below = FindSingleLineOverlappingSpan(context, bands.At(above + 1));
+  if (phrases.Count() < 2 || !below) return false;
+
+  CJXQDFLR_FloatRange common;
+  for (const CJXQDFLR_FloatRange& phrase : phrases) {
+    const auto column = FindLineSegmentSpan(context, *below, phrase, Neighbour::kAfter, IndexJoin::kKnownGap);
+    if (!column) return false;
+    if (common.HasLength()) {
+      common.Intersect(column->extent);
+    } else {
+      common.Union(column->extent);
+    }
+  }
+  if (!common.IsValid()) return false;
+  const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context, common);
+  return IntervalListsCorrespond(phrases, columns, Counts::kMustBeEqual, 0.85f, Unmatched::kRefused) &&
+         IntervalListsMatchAll(phrases, columns, 0.5f * head->char_width, Align::StartsOrEnds,
+                               Unmatched::kAllowed);
+}
+
+}  // namespace
+
+bool IsMergeable(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  return IsBesideDrawnRow(context, gap) || GoesOnInOtherFont(context, gap);
+}
+
+}  // namespace layout::ColumnSplit
