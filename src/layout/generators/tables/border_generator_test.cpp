@@ -167,6 +167,80 @@ TEST(BorderGenerator, DrawingsWithRulesAreNoTables) {
   }
 }
 
+void DrawFramedLines(test::TestPage& page, const std::vector<std::string_view>& left,
+                     const std::vector<std::string_view>& right, float right_x) {
+  page.Box({70, 420, 620, 720}, {.fill = std::nullopt, .stroke = 0});
+  for (size_t i = 0; i < left.size(); ++i) {
+    const float y = 700 - 14 * static_cast<float>(i);
+    page.Text(left[i], {.x = 80, .y = y});
+    if (i < right.size()) page.Text(right[i], {.x = right_x, .y = y});
+  }
+}
+
+TEST(BorderGenerator, TextInAFrameIsNoTable) {
+  const struct {
+    const char* what;
+    std::vector<std::string_view> left, right;
+    float right_x;
+  } cases[] = {
+      {"a paragraph",
+       {"The measurements in this report were taken before the valve",
+        "had been replaced, and all values are means of five runs on",
+        "different days. Readers who need the raw data should write to",
+        "the office, which keeps them for ten years in its archive."},
+       {},
+       0},
+      {"a glossary",
+       {"Anchor", "Bow", "Cabin", "Deck"},
+       {"holds the ship in its place while the sea is calm",
+        "the front part of any ship, where the anchor hangs", "a room for one or more people below the deck",
+        "the floor of a ship, made of wood or of steel"},
+       160},
+      {"a list",
+       {"1. Close the valve and wait", "2. Open the lid with the key", "3. Take out the filter"},
+       {},
+       0},
+      {"contents",
+       {"Introduction ............................................",
+        "Methods and data ......................................",
+        "Results of the first year ............................",
+        "Discussion ............................................."},
+       {"1", "5", "12", "31"},
+       380},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(500, 800, edition);
+      DrawFramedLines(page, c.left, c.right, c.right_x);
+      EXPECT_THAT(CellsOf(*page.Recognize().root), testing::IsEmpty());
+    }
+  }
+}
+
+TEST(BorderGenerator, ThreeRulesMakeATableWithoutItsCaptionAndSource) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(500, 800, edition);
+    for (const float y : {718.0f, 698.0f, 628.0f}) page.Line({70, y}, {400, y});
+    page.Text("Table 3: Results by region", {.x = 80, .y = 735});
+    page.Text("Source: own data", {.x = 80, .y = 612});
+    const std::array<std::array<const char*, 4>, 5> rows{{{"Region", "2020", "2021", "2022"},
+                                                          {"North", "12", "15", "18"},
+                                                          {"South", "9", "11", "10"},
+                                                          {"East", "7", "8", "12"},
+                                                          {"West", "21", "25", "24"}}};
+    std::vector<std::string> cells;
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t column = 0; column < 4; ++column) {
+        const float x = std::array{80.0f, 180.0f, 260.0f, 340.0f}[column];
+        page.Text(rows[row][column], {.x = x, .y = 703 - 16 * static_cast<float>(row)});
+        cells.push_back(Write(row, column, 1, 1) + rows[row][column]);
+      }
+    }
+    EXPECT_THAT(CellsOf(*page.Recognize().root), testing::ElementsAreArray(cells));
+  }
+}
+
 // Old rules under the shading of a cell leave the table, and stay in the tree.
 TEST(BorderGenerator, HiddenRulesAreSetAside) {
   for (const bool has_text_around : {false, true}) {

@@ -126,6 +126,37 @@ TEST(LineCuts, TextAcrossColumnsGetsItsOwnRow) {
   EXPECT_THAT(drawn.Lines(kRowLines), SizeIs(4));
 }
 
+TEST(LineCuts, TextAcrossTheGapOfTheColumnsIsTakenOut) {
+  struct Case {
+    const char* what;
+    const char* text;
+    float x;
+    bool is_cut;
+  };
+  const Case cases[] = {{"across the gap", "of which without taxes and fees", 30, true},
+                        {"in the first column", "of which", 30, false},
+                        {"in the middle", "of which without taxes and", 120, false}};
+  for (const Edition edition : kEditions) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(400, 300, edition);
+      DrawFrame(page, 280.5f, 20.5f);
+      page.Line({20, 250.5f}, {381, 250.5f});
+      for (const float y : {260.0f, 220.0f, 140.0f, 60.0f}) {
+        page.Text("Name", {.x = 30, .y = y});
+        page.Text("12", {.x = 140, .y = y});
+      }
+      page.Text(c.text, {.x = c.x, .y = 180});
+      PageFill drawn(page);
+      Fill& fill = *drawn.fill;
+      const size_t elements = fill.content.ElementsIn(drawn.All().Span(Axis::Y)).size();
+      RecordCrossingLineCuts(fill, drawn.All());
+      EXPECT_THAT(fill.lines.share.line_cuts, SizeIs(c.is_cut));
+      EXPECT_EQ(fill.content.ElementsIn(drawn.All().Span(Axis::Y)).size() < elements, c.is_cut);
+    }
+  }
+}
+
 TEST(TurnedTable, GapsBetweenTextsAreLines) {
   for (const Edition edition : kEditions) {
     test::TestPage page(400, 300, edition);

@@ -43,7 +43,7 @@ std::optional<CJXQDFLR_FloatRange> FindCrossedGap(Fill& fill, const CrossedCell&
   constexpr int kThinHeader = 14;
   const std::vector<Area> rows = cell.area.Rows();
   const Area& header = rows.front();
-  if ((!fill.lines.has_caption && header.Height() > kThinHeader) || header.ContentRows().empty())
+  if ((!fill.lines.has_caption && header.Height() > kThinHeader) || header.Text().empty())
     return std::nullopt;
   const std::optional<HeaderCells> cells = BuildHeaderCellList(fill, header, /*bridge=*/true);
   if (cells && !cells->columns.empty()) {
@@ -55,7 +55,7 @@ std::optional<CJXQDFLR_FloatRange> FindCrossedGap(Fill& fill, const CrossedCell&
   TextRows lines;
   CJXQDFLR_RangeList header_cover, body_cover;
   for (size_t i = 0; i < rows.size(); ++i) {
-    const TextRows& of_row = rows[i].ContentRows();
+    const TextRows& of_row = rows[i].Text();
     lines.insert(lines.end(), of_row.begin(), of_row.end());
     (i == 0 ? header_cover : body_cover).AddAll(CoverOfColumns(cell, of_row));
   }
@@ -63,8 +63,9 @@ std::optional<CJXQDFLR_FloatRange> FindCrossedGap(Fill& fill, const CrossedCell&
   cover.AddAll(body_cover);
   const std::optional<CJXQDFLR_Rect> header_page = header.PageBox();
   if (!header_page) return std::nullopt;
+  CJXQDFLR_RangeList columns = cover;  // loses its gaps as they are proposed
   const std::vector<float> places = ProposeHeaderSeparators(
-      fill, {lines, *header_page, cover, header_cover, body_cover, cell.character.width});
+      fill, {lines, *header_page, columns, header_cover, body_cover, cell.character.width});
   if (places.empty()) return std::nullopt;
   const int gap = IntervalList_IndexAtPosition(cover, places.front());
   return gap < 0 ? std::nullopt : std::optional(cover.GapAt(gap));
@@ -167,7 +168,7 @@ void RecordCrossingLineCuts(Fill& fill, const Area& cell) {
 
   for (const Area& captured : cell.Rows()) {
     const Area row = fill.At(captured.box());  // without what was taken out before
-    const TextRows& lines = row.ContentRows();
+    const TextRows& lines = row.Text();
     if (lines.empty()) continue;
     const std::optional<CJXQDFLR_Rect> row_page = row.PageBox();
     if (!row_page) return;
