@@ -34,6 +34,7 @@ enum class BlockKind : uint8_t {
   kOtherWritingMode,
   kLooseTableRow,
   kAloneInItsBand,
+  kFigure,
 };
 
 // Which elements a profile shows.

@@ -1,8 +1,69 @@
 #include "layout/columnsplit/figures/figure_cuts.h"
 
-namespace layout::ColumnSplit {
+#include <algorithm>
 
-// Figures part nothing yet.
-std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext&, Axis) { return std::nullopt; }
+#include "layout/columnsplit/blocks/block_queries.h"
+#include "layout/columnsplit/blocks/local/local_contents.h"
+#include "layout/columnsplit/blocks/row_contents.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/figures/band_tests.h"
+#include "layout/columnsplit/figures/band_trimming.h"
+#include "layout/columnsplit/figures/figure_band.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+void ResplitSingleFigureBand(ColumnContext& context, FigureBands& bands) {
+  if (bands.Count() != 1) return;
+  const FigureBand& whole = bands.items[0];
+  const std::optional<CJXQDFLR_RangeList> ranges = SplitSingleBand(context, whole);
+  if (!ranges) return;
+  FigureBands parts = MakeFigureBands(context, whole.AllElements(), *ranges, whole.axis);
+  if (context.edition() == Edition::Lite && parts.Count() == 1 &&
+      parts.items[0].AllElements().size() == whole.AllElements().size()) {
+    return;
+  }
+  KeepFigures(context, parts);
+  bands = std::move(parts);
+}
+
+// Text, or a row of figures, that runs on across an edge of the column: it is no section of its own.
+bool IsCrossedAtItsEdges(ColumnContext& context, const FigureBand& column) {
+  const CJXQDFLR_FloatRange& own = column.extent;
+  const float margin = 0.75f * GetContextMinUnit(context);
+  const CJXQDFLR_FloatRange around = own.Inflated(margin, margin);
+  const CJXQDFLR_FloatRange before{own.lo - 0.01f, own.lo}, after{own.hi, own.hi + 0.01f};
+  return std::ranges::any_of(
+      CollectBlocksOverlapping(context, column.AllAcross().Extent(), Axis::Y), [&](ColumnBlock& block) {
+        const auto reads_on = [&](float end, float edge) {
+          return !around.ContainsValue(end) &&
+                 Recognize(context, block, LocalQuestion::kTextReadsOn, CJXQDFLR_FloatRange::At(edge));
+        };
+        const auto figures_run_on = [&](const CJXQDFLR_FloatRange& beside) {
+          return block.profile.FindContainingGap(beside) >= 0 &&
+                 Recognize(context, block, LocalQuestion::kFiguresRunOn, beside);
+        };
+        return reads_on(block.cross_extent.lo, own.lo) || reads_on(block.cross_extent.hi, own.hi) ||
+               figures_run_on(before) || figures_run_on(after);
+      });
+}
+
+}  // namespace
+
+std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis) {
+  FigureBands bands = GetContextFigureBands(context, axis);
+  ResplitSingleFigureBand(context, bands);
+  RemoveFigureBandsIf(bands, [&](const FigureBand& band) {
+    return axis == Axis::X ? IsCrossedAtItsEdges(context, band)
+                           : IsLightHighlightBackgroundSpan(context, band.extent, axis);
+  });
+  for (const FigureBand& band : bands.items) {
+    ColumnCut cut;
+    cut.axis = axis;
+    cut.strips = {{band.extent, CutStrip::Edges::kWidened}};
+    if (cut.Groups(context, context.elements)) return cut;
+  }
+  return std::nullopt;
+}
 
 }  // namespace layout::ColumnSplit

@@ -39,6 +39,7 @@ BlockTest* TestForKind(BlockKind kind) {
       return IsRowBetweenRules;
     case BlockKind::kAloneInItsBand:
       return IsInWideTextFlow;
+    case BlockKind::kFigure:          // asked by CEFigure_TestBlock alone
     case BlockKind::kFigureFragment:  // depends on a range too: see IsFragFigureBlock
       break;
   }

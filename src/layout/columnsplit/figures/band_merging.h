@@ -1,0 +1,22 @@
+#pragma once
+
+#include "layout/columnsplit/figures/figure_band.h"
+
+namespace layout::ColumnSplit {
+
+// Joins bands over the gaps that lie inside one figure, or between a figure and its parts.
+void MergeFigureBands(ColumnContext& context, FigureBands& bands);
+
+// Two neighbouring bands, and the gap between them. True when it parts no figures.
+struct BandPair {
+  FigureBand &before, &after;
+  CJXQDFLR_FloatRange gap;
+
+  Axis axis() const { return before.axis; }
+  CJXQDFLR_FloatRange Extent() const { return before.extent.United(after.extent); }
+};
+bool IsGapInsideFigure(ColumnContext& context, const BandPair& pair, bool is_irregular);
+// Whether the bands are anything but a row of graphics with narrow gaps.
+bool HasIrregularFigureGap(ColumnContext& context, const FigureBands& bands);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,22 @@
+#pragma once
+
+// Does a band hold a figure?
+
+#include "layout/columnsplit/figures/figure_band.h"
+
+namespace layout::ColumnSplit {
+
+// Drops the bands that hold none.
+void KeepFigures(ColumnContext& context, FigureBands& bands);
+
+// Graphics with rules that stick out of them, such as a chart: they fill the band, and their outline is
+// uneven.
+bool IsFigureBandRuleDrawing(ColumnContext& context, FigureBand& band);
+// The text around the graphics is no more than their labels: an annotation holds all of it.
+bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, float unit);
+// It lies in a part of the region that has columns of its own.
+bool HasFigureBandMergedGaps(ColumnContext& context, const FigureBand& band);
+// Most blocks there are figures already.
+bool AreFigureBandBlocksFigures(ColumnContext& context, const FigureBand& band);
+
+}  // namespace layout::ColumnSplit

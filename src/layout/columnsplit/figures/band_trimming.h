@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+
+#include "layout/columnsplit/figures/figure_band.h"
+
+namespace layout::ColumnSplit {
+
+// Leaves out what is no part of the figure in each of these bands of lines.
+void TrimToFigures(ColumnContext& context, FigureBands& bands);
+
+// The rules that underline the text at `place`, a stretch across the lines; null when there are none.
+CJXQDFLR_FloatRange GetTrailingRecordSpan(ColumnContext& context, const CJXQDFLR_FloatRange& place);
+
+// Smaller bands for one that holds all of the region; nothing when it is to stay whole.
+std::optional<CJXQDFLR_RangeList> SplitSingleBand(ColumnContext& context, const FigureBand& band);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,140 @@
+#include "layout/columnsplit/figures/figure_band.h"
+
+#include "layout/basics/range_algebra.h"
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/figures/band_merging.h"
+#include "layout/columnsplit/figures/band_tests.h"
+#include "layout/columnsplit/figures/band_trimming.h"
+#include "layout/elements/element_access.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+void AddContent(FigureBand::Content& into, const FigureBand::Content& from) {
+  into.elements.insert(into.elements.end(), from.elements.begin(), from.elements.end());
+  into.own.AddAll(from.own);
+  into.across.AddAll(from.across);
+}
+
+void AppendElements(ElementList& list, const FigureBand::Content& content) {
+  list.insert(list.end(), content.elements.begin(), content.elements.end());
+}
+
+void FileElement(ColumnContext& context, FigureBand& band, CJXQDFLR_ContentElement& element,
+                 const CJXQDFLR_Rect& box) {
+  const ElementClass element_class = GetElementCacheEntry(context, element);
+  FigureBand::Content& content = element_class == ElementClass::kGraphic   ? band.graphics
+                                 : element_class == ElementClass::kContent ? band.text
+                                                                           : band.rules;
+  content.elements.push_back(&element);
+  content.own.InsertRange(Along(box, band.axis));
+  content.across.InsertRange(Across(box, band.axis));
+}
+
+struct FigureBandsOfRegion {
+  PerAxis<std::optional<FigureBands>> of;
+};
+
+FigureBands BuildFigureBands(ColumnContext& context, Axis axis) {
+  FigureBands bands =
+      MakeFigureBands(context, context.elements, GapContextIntervalsForAxis(context, axis), axis);
+  MergeFigureBands(context, bands);
+  if (axis == Axis::Y) TrimToFigures(context, bands);
+  KeepFigures(context, bands);
+  return bands;
+}
+
+}  // namespace
+
+void FigureBand::Add(const FigureBand& other) {
+  axis = other.axis;
+  extent.Union(other.extent);
+  AddContent(graphics, other.graphics);
+  AddContent(text, other.text);
+  AddContent(rules, other.rules);
+  is_grouped = is_grouped || other.is_grouped;
+}
+
+ElementList FigureBand::AllElements() const {
+  ElementList all = text.elements;
+  AppendElements(all, graphics);
+  AppendElements(all, rules);
+  return all;
+}
+ElementList FigureBand::DrawnElements() const {
+  ElementList drawn = graphics.elements;
+  AppendElements(drawn, rules);
+  return drawn;
+}
+
+CJXQDFLR_RangeList FigureBand::DrawnOwn() const { return UniteIntervalLists(graphics.own, rules.own); }
+CJXQDFLR_RangeList FigureBand::DrawnAcross() const {
+  return UniteIntervalLists(graphics.across, rules.across);
+}
+CJXQDFLR_RangeList FigureBand::TextAndRulesOwn() const { return UniteIntervalLists(text.own, rules.own); }
+CJXQDFLR_RangeList FigureBand::TextAndRulesAcross() const {
+  return UniteIntervalLists(text.across, rules.across);
+}
+CJXQDFLR_RangeList FigureBand::AllAcross() const { return UniteIntervalLists(DrawnAcross(), text.across); }
+
+FigureBands MakeFigureBands(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& ranges,
+                            Axis axis) {
+  FigureBands bands;
+  bands.ranges = ranges;
+  for (const CJXQDFLR_FloatRange& range : ranges) {
+    FigureBand& band = bands.items.emplace_back();
+    band.axis = axis;
+    band.extent = range;
+  }
+  for (CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    const CJXQDFLR_FloatRange extent = Along(box, axis);
+    const CJXQDFLR_IntRange met = IndicesOver(ranges, extent);
+    for (int i = met.begin; i < met.end; ++i) {
+      if (bands.items[i].extent.Intersects(extent)) FileElement(context, bands.items[i], *element, box);
+    }
+  }
+  return bands;
+}
+
+void MergeFigureBandsAcrossGaps(FigureBands& bands, std::span<const int> gaps) {
+  MergeAcross(bands.ranges, bands.items, gaps,
+              [](FigureBand& into, const FigureBand& from) { into.Add(from); });
+  // What was asked of the parts does not hold for the whole.
+  for (FigureBand& band : bands.items) {
+    band.answers.Forget(FigureBand::Question::kRuleDrawing);
+    band.answers.Forget(FigureBand::Question::kStandalone);
+  }
+}
+
+void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)> test) {
+  std::vector<int> removed;
+  std::vector<FigureBand> kept;
+  for (int i = 0; i < std::ssize(bands.items); ++i) {
+    if (test(bands.items[i])) {
+      removed.push_back(i);
+    } else {
+      kept.push_back(std::move(bands.items[i]));
+    }
+  }
+  bands.items = std::move(kept);
+  IntervalListRemoveByIndexSet(bands.ranges, std::move(removed));
+}
+
+void RebuildFigureBandToRange(ColumnContext& context, FigureBand& band, const CJXQDFLR_FloatRange& range) {
+  if (!range.HasLength() || range.Contains(band.extent)) return;
+  FigureBands narrowed = MakeFigureBands(context, band.AllElements(), CJXQDFLR_RangeList{range}, band.axis);
+  band = std::move(narrowed.items[0]);
+}
+
+const FigureBands& GetContextFigureBands(ColumnContext& context, Axis axis) {
+  std::optional<FigureBands>& known = context.Keep<FigureBandsOfRegion>().of[axis];
+  if (!known) {
+    known.emplace();  // rules that ask while it is worked out find none
+    FigureBands bands = BuildFigureBands(context, axis);
+    context.Keep<FigureBandsOfRegion>().of[axis] = std::move(bands);
+  }
+  return *context.Keep<FigureBandsOfRegion>().of[axis];
+}
+
+}  // namespace layout::ColumnSplit
