@@ -10,6 +10,7 @@ CJXQDFLR_BorderInfoData::CJXQDFLR_BorderInfoData(TableRegion& region)
   // The region marks lines whose place is not known.
   constexpr float kNoPlace = -1;
   for (const Axis axis : base::kAxes) {
+    rulings_.SortAxisSeparators(axis);  // and every new line is sorted in
     for (RulingRecord& record : rulings_.records[axis]) {
       if (record.page_position == kNoPlace) record.page_position = kNaN;
     }

@@ -55,12 +55,11 @@ std::vector<int> CollectRulingsBetween(const CJXQDFLR_BorderInfoData& lines, Axi
   const std::vector<int>& all = lines.Separators(axis);
   if (!span.HasLength() || all.empty()) return {};
   std::vector<int> found;
-  for (const int position : all) {
-    if (position < first || position > last) continue;
+  for (auto line = std::ranges::lower_bound(all, first); line != all.end() && *line <= last; ++line) {
+    const int position = *line;
     if (position == all.front() || position == all.back() || RunsAlong(lines, axis, position, span))
       found.push_back(position);
   }
-  std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());
   return found;
 }
