@@ -66,6 +66,7 @@ struct ContentsMarks {
   bool leaders_to_end = false;
   bool number_first = false, number_last = false;
   bool two_entries = false;  // side by side: such a line is no entry itself
+  bool is_heading = false;   // "目录"
 };
 
 struct ColumnTextLine {
@@ -103,9 +104,10 @@ struct ColumnTextLine {
   ContentsMarks contents;                  // see IsCatalogLine
   bool has_several_labels = false;         // it is a list line with two or more labelled pieces
   bool labels_count_on = false;            // ... which follow each other: "1. … 2. … 3. …"
-  bool options_go_on_below = false;      // an option line whose labels run down the columns: see IsOptionLine
-  std::optional<float> dominant_size;    // see GetLineFontSize
-  CJXQDFLR_RangeList phrase_segments;    // see GetLinePhraseSegments
+  bool labels_have_marks = false;      // it is one, and a mark stands behind most of its labels: "1." or "a)"
+  bool options_go_on_below = false;    // an option line whose labels run down the columns: see IsOptionLine
+  std::optional<float> dominant_size;  // see GetLineFontSize
+  CJXQDFLR_RangeList phrase_segments;  // see GetLinePhraseSegments
   CJXQDFLR_RangeList inline_gap_ranges;  // see GetLineInlineGaps
   CJXQDFLR_RangeList flow_ranges;        // the same by the page's reading flow
 };

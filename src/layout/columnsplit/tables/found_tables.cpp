@@ -4,6 +4,7 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/tables/look_alikes/look_alikes.h"
 #include "layout/columnsplit/tables/whole_region.h"
 
 namespace layout::ColumnSplit {
@@ -53,7 +54,9 @@ std::span<const TextTable> DetectBorderlessTables(ColumnContext& context) {
 
 std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context) {
   std::vector<CJXQDFLR_FloatRange> extents;
-  for (const TextTable& table : DetectBorderlessTables(context)) extents.push_back(table.extent);
+  for (const TextTable& table : DetectBorderlessTables(context)) {
+    if (!IsInBlockPairBand(context, table)) extents.push_back(table.extent);
+  }
   return extents;
 }
 

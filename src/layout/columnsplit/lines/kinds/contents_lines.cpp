@@ -266,13 +266,14 @@ class ContentsLineTest {
   }
 
   // "目  录"
-  bool IsContentsHeading() const {
+  bool IsContentsHeading() {
     if (line_.profile.Count() > 2 || line_.items.size() > 2 ||
         !IsBelowOneAndQuarterOf(size_, line_.extent.Length()) || line_.covered_length < 1.5f * char_width_ ||
         line_.covered_length > 4.5f * char_width_) {
       return false;
     }
-    return IsTocHeadingText(CollectLineItemsInSpan(line_, line_.cross_extent));
+    line_.contents.is_heading = IsTocHeadingText(CollectLineItemsInSpan(line_, line_.cross_extent));
+    return line_.contents.is_heading;
   }
 
   // ---- Entries side by side

@@ -106,6 +106,9 @@ class ListLineTest {
       if (!pieces_below) pieces_below = pieces_of(Neighbour::kAfter);
       if ((this->*accept)(own, ReadLabels(*pieces_above, pattern), ReadLabels(*pieces_below, pattern))) {
         line_.has_several_labels |= own.size() >= 2;
+        line_.labels_have_marks =
+            accept == &ListLineTest::AcceptLabels &&
+            std::ranges::count_if(own, &TextSegment::has_delimiter) >= std::ceil(0.66f * own.size());
         return true;
       }
     }

@@ -1,0 +1,70 @@
+#pragma once
+
+// What may be a table, as the rules see it that know what else it could be.
+
+#include <deque>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/tables/row_measures.h"
+#include "layout/columnsplit/tables/text_table.h"
+
+namespace layout::ColumnSplit {
+
+class Candidate {
+ public:
+  Candidate(ColumnContext& context, const TextTable& table);
+
+  ColumnContext& context;
+  const TextTable& table;
+  const float unit;                    // the region's font size
+  const std::span<TextTableRow> rows;  // all lines that it meets
+  const CJXQDFLR_FloatRange width;     // around its columns
+  const CJXQDFLR_FloatRange inside;    // from the first blank between columns to the last
+
+  int RowCount() const { return static_cast<int>(rows.size()); }
+  int ColumnCount() const { return table.columns.Count(); }
+  // Without the two margins.
+  int InnerSeparatorCount() const { return static_cast<int>(table.separators.size()) - 2; }
+  // A share of the rows, rounded down, but at least so many.
+  int RowShare(float share, int least) const {
+    return std::max(least, static_cast<int>(share * static_cast<float>(rows.size())));
+  }
+
+  // What the lines have over a stretch, one item for each. Collected once for each stretch.
+  std::span<const LineItem> TextsOver(const CJXQDFLR_FloatRange& span);
+  int CountTexts(const CJXQDFLR_FloatRange& span, TextTest test) {
+    return CountLineItemsMatching(TextsOver(span), test);
+  }
+  float ShareOfTexts(const CJXQDFLR_FloatRange& span, TextTest test) {
+    return ShareOfItemsMatching(TextsOver(span), test);
+  }
+
+ private:
+  struct Texts {
+    CJXQDFLR_FloatRange span;
+    std::vector<LineItem> items;
+  };
+  std::deque<Texts> texts_;
+};
+
+// ---- What can it be?
+
+bool IsContents(Candidate& table);
+bool IsList(Candidate& table);
+bool IsForm(Candidate& table);
+bool IsRunningText(Candidate& table);
+bool IsArticlePage(Candidate& table);
+bool AreOptions(Candidate& table);
+bool AreNames(Candidate& table);
+bool AreNumberedFormulas(Candidate& table);
+bool HasUprightRule(Candidate& table);
+bool AreTitles(Candidate& table);
+
+// ---- Only asked of what stands in a box that looks like a table
+
+bool HasNoRegularRows(Candidate& table);
+bool IsPageHeader(Candidate& table);
+// Its rules or its shading show that it is a table.
+bool IsConfirmedByDrawing(Candidate& table);
+
+}  // namespace layout::ColumnSplit

@@ -1,0 +1,19 @@
+#pragma once
+
+// Much text lines up in columns and is no table: contents, lists, forms, articles side by side.
+
+#include "layout/columnsplit/tables/text_table.h"
+
+namespace layout::ColumnSplit {
+
+// Whether a table that was built from text alone is something else.
+bool RejectTable(ColumnContext& context, const TextTable& table);
+
+// The same for one that was built in a box which looks like a table. The looks count too, so that less is
+// asked of a table whose rows fit its rules or its shading, and more where the box may be a page's header.
+bool RejectBox(ColumnContext& context, const TextTable& table);
+
+// Whether the table lies between two rules that frame a part of the region.
+bool IsInBlockPairBand(ColumnContext& context, const TextTable& table);
+
+}  // namespace layout::ColumnSplit
