@@ -5,13 +5,13 @@
 
 namespace layout::ColumnSplit {
 
-// The region may lie below the head of a table without rules, which was cut off before. Where along the lines
-// do its keys stand? Empty when there is no such head.
+// The region may lie below the head of a table without rules, which was cut off before. The blanks between
+// its keys, along the lines; empty when there is no such head.
 CJXQDFLR_RangeList GetHeaderRanges(ColumnContext& context);
 
 // Whether a band of the region holds the values of those keys.
 bool IsHeaderKeyBand(ColumnContext& context, const CJXQDFLR_FloatRange& band);
-// Whether a gap between the band's columns lies within one of the keys.
+// Whether a gap between the band's columns lies between two keys.
 bool IsInHeaderKeyRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap);
 

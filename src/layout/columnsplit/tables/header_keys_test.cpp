@@ -1,0 +1,83 @@
+#include "layout/columnsplit/tables/header_keys.h"
+
+#include <gtest/gtest.h>
+
+#include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/lines/text_line.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "testing/test_region.h"
+
+namespace layout::ColumnSplit {
+namespace {
+
+// Cuts the first line off, and the rule below it if there is one. Returns what is left below.
+ColumnContext& CutOffFirstLine(test::TestRegion& drawing) {
+  CJXQDFLR_StructureElement& section = drawing.section();
+  ColumnContext& whole = GetOrCreateColumnContext(section);
+  ColumnContextPrepare(whole);
+  const float foot = whole.lines.front().extent.lo;
+  ElementList head, rules, body;
+  for (CJXQDFLR_ContentElement* element : TakeContentElements(section)) {
+    (!element->IsText() ? rules : element->GetBBox().Center().y > foot ? head : body).push_back(element);
+  }
+  StructureList rows;
+  const auto add_row = [&](StructureType type, const ElementList& content) {
+    if (content.empty()) return;
+    const int row = static_cast<int>(rows.size());
+    rows.push_back(&NewLeaf(drawing.context(), type, content));
+    rows.back()->SetAttr(attr::kRowColSpan, {.rows = {row, row + 1}});
+  };
+  add_row(StructureType::kGroup, head);
+  add_row(StructureType::kDecoration, rules);
+  add_row(StructureType::kGroup, body);
+  StoreChildren(section, rows);
+  section.SetAttr(attr::kLRMode, LRMode::kColumn);
+  ColumnContext& below = GetOrCreateColumnContext(*rows.back());
+  ColumnContextPrepare(below);
+  return below;
+}
+
+TEST(HeaderKeys, StandOverTheColumnsBelow) {
+  struct Case {
+    const char* what;
+    int gutters;
+    std::vector<std::string_view> drawing;
+  };
+  const Case cases[] = {
+      {"a head",
+       2,
+       {"Region     first     second", "---------------------------", "North      12        15",
+        "South      7         181", "West       31        24"}},
+      {"a row like the others",
+       0,
+       {"Region     first     second", "North      12        15", "South      7         181",
+        "West       31        24"}},
+      {"a plain line of text",
+       0,
+       {"What we sold in both years.", "---------------------------", "North      12        15",
+        "South      7         181", "West       31        24"}},
+      {"a head over plain text",
+       0,
+       {"Region     first     second", "---------------------------", "What we sold in both years,",
+        "and in which of the regions", "it was sold, is told below."}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
+      test::TestRegion drawing(c.drawing, {.edition = edition});
+      ColumnContext& below = CutOffFirstLine(drawing);
+      const CJXQDFLR_RangeList gutters = GetHeaderRanges(below);
+      EXPECT_EQ(gutters.Count(), c.gutters);
+
+      const CJXQDFLR_FloatRange values = below.lines.front().extent;
+      EXPECT_EQ(IsHeaderKeyBand(below, values), c.gutters > 0);
+      const CJXQDFLR_FloatRange first_column{20, 50}, first_gutter{56, 80};  // six units for a sign
+      EXPECT_EQ(IsInHeaderKeyRange(below, values, first_gutter), c.gutters > 0);
+      EXPECT_FALSE(IsInHeaderKeyRange(below, values, first_column));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout::ColumnSplit
