@@ -192,7 +192,7 @@ class UnderlineTest {
     return pieces.ExtremeLength(Extreme::kLargest) < 0.85f * unit_ &&
            pieces.ExtremeGap(Extreme::kSmallest) > 1.2f * unit_ &&
            std::ranges::all_of(elements_, [](const CJXQDFLR_ContentElement* element) {
-             const std::u16string_view text = element->GetText();
+             const CJXQ_WideString text = element->GetText();
              return text.size() == 1 && IsPunctuationOrEnclosedNumberChar(text[0]);
            });
   }
