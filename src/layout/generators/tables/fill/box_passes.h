@@ -8,9 +8,6 @@
 //       {"stacked boxes", MergeStackedBoxes},
 //       {"a hanging column", Only<SplitCellBelowHangingColumns>},
 //   };
-//
-// A pass without a file of its own stands in boxes/unwritten_rules.cpp and changes nothing: write the file,
-// and take the pass out there.
 
 #include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/border_fill_generator.h"

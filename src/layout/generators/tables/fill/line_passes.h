@@ -2,9 +2,6 @@
 
 // What shows, before any cell is looked at, that a line is missing, or goes further than it is drawn. Each
 // pass adds lines to a whole table.
-//
-// A pass without a file of its own stands in an unwritten_rules.cpp of the folder that is named, and stays
-// silent: write the file, and take the pass out there.
 
 #include "layout/generators/tables/fill/border_fill_generator.h"
 

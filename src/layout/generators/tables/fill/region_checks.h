@@ -2,9 +2,6 @@
 
 // Is it a table at all, and which part of the region is it? Small questions, each about one way in which a
 // region with rules is none.
-//
-// A check without a file of its own stands in an unwritten_rules.cpp of the folder that is named, and has no
-// objection: write the file, and take the check out there.
 
 #include "layout/generators/tables/fill/border_fill_generator.h"
 

@@ -2,9 +2,6 @@
 
 // Missing rows. A row of the table may hold several lines of text: columns whose lines agree tell where rows
 // begin, and so do numbers, and the first column.
-//
-// A rule without a file of its own stands in rows/unwritten_rules.cpp and stays silent: write the file, and
-// take the rule out there.
 
 #include "layout/generators/tables/fill/border_fill_generator.h"
 

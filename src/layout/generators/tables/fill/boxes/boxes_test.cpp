@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "layout/elements/region_elements.h"
 #include "layout/generators/tables/fill/box_passes.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
@@ -104,6 +105,31 @@ TEST(TrailingNote, HasNoColumns) {
     const int note = rulings.rows()[4];
     for (const int inner : {1, 2})
       EXPECT_EQ(rulings.records[kColumnLines][inner].segments.Extent(), (CJXQDFLR_IntRange{0, note}));
+  }
+}
+
+TEST(FiguresAndNotes, StandBetweenTables) {
+  const std::vector<std::string_view> drawing = {
+      "----------------------------", " Name      2021      2022   ", "----------------------------",
+      " North       12        15   ", "----------------------------", " South        9        11   ",
+      "----------------------------"};
+  for (const Edition edition : kEditions) {
+    DrawnTable table(drawing, edition);
+    const PixelRect box = table.fill.fill_box;
+    const std::vector<int> lines = table.Table().Lines(kRowLines);
+    ASSERT_THAT(lines, SizeIs(4));
+    CJXQDFLR_RecognizeContext& context = table.region.context();
+    const ElementList row = table.fill.content.ElementsIn({lines[1] + 1, lines[2] - 1});
+    const auto cut_with = [&](CJXQDFLR_ContentElement& region) {
+      const RowContent::Entry entry{&region, {lines[1] + 1, lines[2] - 1}};
+      const RowContent before = std::exchange(table.fill.content, table.fill.content.With({&entry, 1}));
+      const Boxes boxes = SplitBoxAtSpecialBands(table.fill, box);
+      table.fill.content = before;
+      return table.TextsIn(boxes);
+    };
+    EXPECT_THAT(cut_with(context.New<CJXQDFLR_PieChartElement>(context, nullptr, row)),
+                ElementsAre("Name20212022", "South911"));
+    EXPECT_THAT(cut_with(context.New<CJXQDFLR_FormulaElement>(context, nullptr, row)), SizeIs(1));
   }
 }
 
