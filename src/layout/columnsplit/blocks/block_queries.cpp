@@ -66,12 +66,6 @@ bool AsksForSomething(const ProfileQuery& query) {
   return query.probe.IsValid() && (query.text || query.graphics || query.lines);
 }
 
-CJXQDFLR_RangeList GraphicsAndLines(const ColumnBlock& block) {
-  CJXQDFLR_RangeList both = block.graphic_profile;
-  both.AddAll(block.line_profile);
-  return both;
-}
-
 }  // namespace
 
 // ---- Which blocks?
@@ -302,7 +296,7 @@ bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const Co
 // ---- Graphics in and behind a block
 
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered) {
-  for (const ColumnBlock& piece : block.sub_blocks) covered.AddAll(GraphicsAndLines(piece));
+  for (const ColumnBlock& piece : block.sub_blocks) covered.AddAll(GraphicsAndRulesOf(piece));
   return true;
 }
 
@@ -353,7 +347,7 @@ std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock
 
 bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_RangeList graphics = GraphicsAndLines(block);
+  const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(block);
   if (graphics.IsEmpty() || IsBelowOneAndQuarterOf(unit, block.extent.Length()) ||
       block.profile.ExtremeGap(Extreme::kLargest) < 0.5f * unit ||
       graphics.ExtremeGap(Extreme::kLargest) < 0.5f * unit ||
@@ -364,7 +358,7 @@ bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
   AnalyzeBlockContentOnce(context, block);
   CJXQDFLR_RangeList graphics_along, all_along;
   for (const ColumnBlock& piece : block.sub_blocks) {
-    graphics_along.AddAll(GraphicsAndLines(piece));
+    graphics_along.AddAll(GraphicsAndRulesOf(piece));
     all_along.AddAll(piece.profile);
   }
   return graphics_along.ExtremeLength(Extreme::kLargest) >= 1.8f * unit &&

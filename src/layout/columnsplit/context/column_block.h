@@ -92,6 +92,16 @@ struct ColumnBlock {
   WritingDirection GetOrientation();
 };
 
+// What graphics and rules cover of a block, across its axis.
+inline CJXQDFLR_RangeList GraphicsAndRulesOf(const ColumnBlock& block) {
+  CJXQDFLR_RangeList both = block.graphic_profile;
+  both.AddAll(block.line_profile);
+  return both;
+}
+inline bool HasGraphicsOrRules(const ColumnBlock& block) {
+  return !block.graphic_profile.IsEmpty() || !block.line_profile.IsEmpty();
+}
+
 using ColumnStrips = Strips<ColumnBlock>;
 
 inline bool IsBlockProfileEmpty(const ColumnBlock& block) { return block.text_profile.IsEmpty(); }

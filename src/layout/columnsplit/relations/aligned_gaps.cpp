@@ -19,8 +19,8 @@ bool AreDrawnColumnsAligned(ColumnContext& context, const CJXQDFLR_FloatRange& r
   const std::span<ColumnBlock> bands = CollectBlocksOverlapping(context, range, Axis::Y);
   if (bands.size() < 2) return false;
   const float tolerance = 0.2f * GetContextMinUnit(context);
-  const CJXQDFLR_RangeList first = WithoutGapsBelow(FiguresAlong(bands.front()), tolerance);
-  const CJXQDFLR_RangeList last = WithoutGapsBelow(FiguresAlong(bands.back()), tolerance);
+  const CJXQDFLR_RangeList first = WithoutGapsBelow(GraphicsAndRulesOf(bands.front()), tolerance);
+  const CJXQDFLR_RangeList last = WithoutGapsBelow(GraphicsAndRulesOf(bands.back()), tolerance);
   if (first.IsEmpty() || last.IsEmpty()) return false;
 
   const bool last_has_more = last.Count() > first.Count();

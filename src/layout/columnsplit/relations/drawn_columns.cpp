@@ -32,10 +32,6 @@ int64_t CountPieces(ColumnContext& context, std::span<ColumnBlock> bands) {
 
 }  // namespace
 
-CJXQDFLR_RangeList FiguresAlong(const ColumnBlock& band) {
-  return UniteIntervalLists(band.graphic_profile, band.line_profile);
-}
-
 std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis) {
   CJXQDFLR_RangeList covered;

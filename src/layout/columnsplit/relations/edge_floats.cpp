@@ -17,7 +17,7 @@ namespace {
 
 // Graphics lie behind all of the column's text, or it has none.
 bool IsOnGraphics(const ColumnContext& context, const ColumnBlock& column) {
-  const CJXQDFLR_RangeList figures = FiguresAlong(column);
+  const CJXQDFLR_RangeList figures = GraphicsAndRulesOf(column);
   return !figures.IsEmpty() &&
          (column.text_profile.IsEmpty() ||
           IntervalListCoversAll(figures, column.text_profile, 0.25f * GetContextMinUnit(context)));

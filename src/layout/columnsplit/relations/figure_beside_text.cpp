@@ -20,7 +20,7 @@ bool ArePiecesAlike(ColumnContext& context, ColumnBlock& figure, float tolerance
   AnalyzeBlockContentOnce(context, figure);
   float lowest = std::numeric_limits<float>::max(), highest = 0;
   for (const ColumnBlock& piece : figure.sub_blocks) {
-    const CJXQDFLR_RangeList drawn = FiguresAlong(piece);
+    const CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(piece);
     const CJXQDFLR_FloatRange extent = drawn.Extent();
     if (drawn.ExtremeGap(Extreme::kLargest) > tolerance ||
         !extent.Contains(piece.cross_extent.Deflate(tolerance, tolerance))) {
@@ -52,7 +52,7 @@ bool IsFigureEdge(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const ColumnBlock& text = above.graphic_profile.IsEmpty() ? above : below;
 
   const float unit = GetContextMinUnit(context), tolerance = 0.2f * unit;
-  CJXQDFLR_RangeList drawn = FiguresAlong(figure);
+  CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(figure);
   const CJXQDFLR_FloatRange width = drawn.Extent();
   if (width.Length() < 0.66f * Across(context.box, figure.axis).Length() || drawn.Count() < 2 ||
       drawn.ExtremeGap(Extreme::kLargest) < tolerance ||

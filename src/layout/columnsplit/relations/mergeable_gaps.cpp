@@ -25,7 +25,7 @@ enum class FrameAnswer : uint8_t { kHoldsText, kHoldsOther, kIsNone };
 FrameAnswer AskDrawnRow(ColumnContext& context, const ColumnBlock& row, const CJXQDFLR_FloatRange& gap,
                         Neighbour direction) {
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_RangeList cells = WithoutGapsBelow(FiguresAlong(row), 0.5f * unit);
+  const CJXQDFLR_RangeList cells = WithoutGapsBelow(GraphicsAndRulesOf(row), 0.5f * unit);
   if (cells.Count() < 2 || 0.85f * row.covered_length > cells.Extent().Length()) return FrameAnswer::kIsNone;
   const CJXQDFLR_RangeList outside = context.edition() == Edition::Full
                                          ? IntervalListKeepUnmatched(cells, row.profile)

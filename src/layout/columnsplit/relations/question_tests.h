@@ -38,8 +38,6 @@ int LineAbove(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 // ---- What bands hold (drawn_columns.cpp)
 
-// What figures and rules cover of a band, across the lines and along them.
-CJXQDFLR_RangeList FiguresAlong(const ColumnBlock& band);
 // The stretches that the pieces' figures and rules cover of the blocks' own axis. Nothing without a block.
 std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis);

@@ -1,6 +1,7 @@
 #include "graphics/device/render_device.h"
 #include "pdf/annot/annotation.h"
 #include "pdf/form/appearance/borders.h"
+#include "pdf/form/appearance/marks.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
@@ -11,16 +12,6 @@
 using pdf::AppearanceMode;
 using pdf::FieldType;
 
-namespace {
-
-CJXQ_PathData PathOfRect(const CJXQ_FloatRect& rect) {
-  CJXQ_PathData path;
-  path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);
-  return path;
-}
-
-}  // namespace
-
 // A check box that has no look for its state is still to be seen.
 bool CPDFSDK_Widget::DrawWidgetAppearance(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
                                           AppearanceMode mode, const CJXQPDF_RenderOptions* options) {
@@ -30,7 +21,7 @@ bool CPDFSDK_Widget::DrawWidgetAppearance(CJXQ_RenderDevice& device, const CJXQ_
   if (is_drawn || !is_checkable || mode != AppearanceMode::Normal || IsWidgetAppearanceValid())
     return is_drawn;
   const CJXQ_StrokeStyleData line;
-  return device.DrawPath(PathOfRect(GetRect()), &matrix, &line, {}, kGreyFrame, {});
+  return device.DrawPath(BuildSquarePath(GetRect()), &matrix, &line, {}, kGreyFrame, {});
 }
 
 void CPDFSDK_Widget::DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
@@ -43,7 +34,7 @@ void CPDFSDK_Widget::DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ
   if (form->GetFormStream()->GetDict()->GetIntegerFor("Length") > kLongestBlankStream) return;
   const CJXQ_FloatRect rect = GetRect();
   if (form->CalcBoundingBox().Width() >= kNoWidth || rect.Width() <= kNoWidth) return;
-  device.DrawPath(PathOfRect(FloatRectDeflatedCopy(rect, 1)), &matrix, nullptr, kBlack, {},
+  device.DrawPath(BuildSquarePath(FloatRectDeflatedCopy(rect, 1)), &matrix, nullptr, kBlack, {},
                   {.rule = pdf::FillRule::Winding});
 }
 
@@ -59,12 +50,12 @@ void CPDFSDK_Widget::DrawButtonFrame(CJXQ_RenderDevice& device, const CJXQ_Matri
   if (rect.IsEmpty()) return;
   CJXQ_StrokeStyleData line;
   line.line_width = kWidth;
-  device.DrawPath(PathOfRect(FloatRectDeflatedCopy(rect, kWidth / 2)), &matrix, &line, {}, kBlue, {});
+  device.DrawPath(BuildSquarePath(FloatRectDeflatedCopy(rect, kWidth / 2)), &matrix, &line, {}, kBlue, {});
   if (!is_button) return;
   line.line_width = 1;
   rect.Inflate(0.5f, 0.5f);
   for (const pdf::Argb grey : kShadow) {
-    device.DrawPath(PathOfRect(rect), &matrix, &line, {}, grey, {});
+    device.DrawPath(BuildSquarePath(rect), &matrix, &line, {}, grey, {});
     rect.Inflate(1, 1);
   }
 }

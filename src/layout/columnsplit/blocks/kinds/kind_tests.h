@@ -37,12 +37,6 @@ inline CJXQDFLR_FloatRange ExtentAlongLines(const ColumnBlock& block) {
   return IsBandOfLines(block) ? block.cross_extent : block.extent;
 }
 
-inline CJXQDFLR_RangeList GraphicsAndRulesOf(const ColumnBlock& block) {
-  CJXQDFLR_RangeList both = block.graphic_profile;
-  both.AddAll(block.line_profile);
-  return both;
-}
-
 // Whether these are the bars of a bar code: at least six, narrow, equally high and close together.
 bool AreBarsOfCode(const ColumnContext& context, ElementSpan elements);
 

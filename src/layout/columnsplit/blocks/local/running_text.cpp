@@ -6,13 +6,6 @@
 #include "layout/columnsplit/lines/space_tests.h"
 
 namespace layout::ColumnSplit {
-namespace {
-
-bool HasGraphicsOrRules(const ColumnBlock& piece) {
-  return !piece.graphic_profile.IsEmpty() || !piece.line_profile.IsEmpty();
-}
-
-}  // namespace
 
 LocalAnswer FindRunningTextAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
   constexpr float kMostLines = 0.66f;

@@ -17,10 +17,6 @@ bool RowsCorrespond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, fl
   return IntervalListsCorrespond(a, b, Counts::kMayDiffer, ratio, Unmatched::kAllowed);
 }
 
-CJXQDFLR_RangeList GraphicRows(const ColumnBlock& piece) {
-  return UniteIntervalLists(piece.graphic_profile, piece.line_profile);
-}
-
 // ---- Full edition: neighbouring pieces are compared
 
 // Elements that stand on one baseline.
@@ -55,7 +51,7 @@ class PieceRows {
       for (const BaselineRow& row : Rows()) rows.InsertRange(row.reach);
     }
     if (rows.IsEmpty()) return false;
-    const CJXQDFLR_RangeList graphics = GraphicRows(other);
+    const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(other);
     if (rows.Count() == 1 && graphics.Count() == 1 &&
         graphics.TotalLength() < std::min(3.0f, 0.25f * unit_) &&
         IntervalsOverlap(graphics.At(0), rows.At(0), Touching::Counts)) {
@@ -187,12 +183,13 @@ bool DoTextRowsCorrespond(PieceRows& a, PieceRows& b) {
 bool AreSubBlocksBaselineAligned(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   if (!a.extent.IsValid() || !b.extent.IsValid()) return false;
   const bool a_has_text = !IsBlockProfileEmpty(a), b_has_text = !IsBlockProfileEmpty(b);
-  if (!a_has_text && !b_has_text) return RowsCorrespond(GraphicRows(a), GraphicRows(b), 0.5f);
+  if (!a_has_text && !b_has_text) return RowsCorrespond(GraphicsAndRulesOf(a), GraphicsAndRulesOf(b), 0.5f);
   PieceRows rows_a(context, a), rows_b(context, b);
   if (!b_has_text) return rows_a.StandsOnGraphicsOf(b);
   if (!a_has_text) return rows_b.StandsOnGraphicsOf(a);
-  return DoTextRowsCorrespond(rows_a, rows_b) && (GraphicRows(a).IsEmpty() || rows_b.StandsOnGraphicsOf(a)) &&
-         (GraphicRows(b).IsEmpty() || rows_a.StandsOnGraphicsOf(b));
+  return DoTextRowsCorrespond(rows_a, rows_b) &&
+         (GraphicsAndRulesOf(a).IsEmpty() || rows_b.StandsOnGraphicsOf(a)) &&
+         (GraphicsAndRulesOf(b).IsEmpty() || rows_a.StandsOnGraphicsOf(b));
 }
 
 LocalAnswer CompareNeighbours(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& probe) {

@@ -30,14 +30,6 @@ CJXQDFLR_FloatRange RowsInside(const ColumnTextLine& line, const CJXQDFLR_FloatR
   return rows.Extent();
 }
 
-bool HoldsGraphics(const ColumnBlock& block) {
-  return !block.graphic_profile.IsEmpty() || !block.line_profile.IsEmpty();
-}
-
-CJXQDFLR_RangeList GraphicPiecesOf(const ColumnBlock& block) {
-  return UniteIntervalLists(block.graphic_profile, block.line_profile);
-}
-
 // ---- Two long regular columns
 
 bool AreLongRegularColumns(const Gap& gap, const LineBreaks& breaks) {
@@ -287,7 +279,7 @@ class GraphicRows {
 
   bool CoverGap() {
     const auto longest = [](const ColumnBlock& block) {
-      return GraphicPiecesOf(block).ExtremeLength(Extreme::kLargest);
+      return GraphicsAndRulesOf(block).ExtremeLength(Extreme::kLargest);
     };
     if (reading_on_.empty() || !are_narrow_ ||
         std::max(longest(gap_.Before()), longest(gap_.After())) < 1.25f * unit_) {
@@ -296,8 +288,8 @@ class GraphicRows {
     bool is_found = false;
     CJXQDFLR_FloatRange rows_before, rows_after;
     for (ColumnBlock& band : CollectBlocksOverlapping(region_, gap_.RowsAcross(), Axis::Y)) {
-      if (!HoldsGraphics(band)) continue;
-      const CJXQDFLR_RangeList graphics = GraphicPiecesOf(band);
+      if (!HasGraphicsOrRules(band)) continue;
+      const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(band);
       const auto lies_on_graphics = [&](const ColumnBlock& column) {
         return graphics.ContainsRange(column.extent.Deflate(0.5f * unit_, 0.5f * unit_));
       };
@@ -326,8 +318,8 @@ class GraphicRows {
     bool fills = false;
     for (const int index : {gap, gap + 1}) {
       const ColumnBlock& piece = band.sub_blocks[index];
-      if (piece.profile.Count() != 1 || !HoldsGraphics(piece)) continue;
-      const CJXQDFLR_FloatRange drawn = GraphicPiecesOf(piece).Extent();
+      if (piece.profile.Count() != 1 || !HasGraphicsOrRules(piece)) continue;
+      const CJXQDFLR_FloatRange drawn = GraphicsAndRulesOf(piece).Extent();
       if (region_.edition() == Edition::Full && drawn.Length() <= 0.75f * height &&
           !IsInlineFigureAcross(region_, band.extent, gap_.Range())) {
         return std::nullopt;

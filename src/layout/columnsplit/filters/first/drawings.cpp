@@ -22,10 +22,6 @@ std::span<ColumnBlock> BandsAcross(const Gap& gap) {
   return CollectBlocksOverlapping(gap.Region(), gap.RowsAcross(), Axis::Y);
 }
 
-bool IsDrawnIn(const ColumnBlock& block) {
-  return !block.graphic_profile.IsEmpty() || !block.line_profile.IsEmpty();
-}
-
 // ---- Text in figures
 
 // The text of a block lies on its picture.
@@ -130,14 +126,15 @@ void CJXQDFLR_DotLine_FOFilter(GapRun& run) {
 }
 
 bool CJXQDFLR_BarCode_FOFilter(const Gap& gap) {
-  return gap.Width() <= std::max(0.6f * GetContextMinUnit(gap.Region()), 6.0f) && IsDrawnIn(gap.Before()) &&
-         IsDrawnIn(gap.After()) && std::ranges::any_of(BandsAcross(gap), [&](ColumnBlock& band) {
+  return gap.Width() <= std::max(0.6f * GetContextMinUnit(gap.Region()), 6.0f) &&
+         HasGraphicsOrRules(gap.Before()) && HasGraphicsOrRules(gap.After()) &&
+         std::ranges::any_of(BandsAcross(gap), [&](ColumnBlock& band) {
            return Recognize(gap.Region(), band, LocalQuestion::kBarCode, gap.Range());
          });
 }
 
 bool CJXQDFLR_SucFigureGapFilter(const Gap& gap) {
-  if (!IsDrawnIn(gap.Before()) || !IsDrawnIn(gap.After())) return false;
+  if (!HasGraphicsOrRules(gap.Before()) || !HasGraphicsOrRules(gap.After())) return false;
   const std::span<ColumnBlock> bands = BandsAcross(gap);
   const auto running_on = std::ranges::count_if(bands, [&](ColumnBlock& band) {
     return Recognize(gap.Region(), band, LocalQuestion::kFiguresRunOn, gap.Range());

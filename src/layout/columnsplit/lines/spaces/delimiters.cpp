@@ -19,12 +19,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-CJXQDFLR_RangeList GraphicsAndRules(const ColumnBlock& block) {
-  CJXQDFLR_RangeList both = block.graphic_profile;
-  both.AddAll(block.line_profile);
-  return both;
-}
-
 // ---- By what lies behind and around the text
 
 // Both texts stand on graphics that leave the space free, and these are as high as the line: shaded cells.
@@ -83,12 +77,12 @@ bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) 
 // Whether frames or shades hold all text of a block, in each of the columns that it crosses.
 bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block) {
   const float tolerance = 0.25f * GetContextMinUnit(context);
-  const CJXQDFLR_RangeList frames = GraphicsAndRules(block);
+  const CJXQDFLR_RangeList frames = GraphicsAndRulesOf(block);
   return !frames.IsEmpty() && IntervalListCoversAll(frames, block.text_profile, tolerance) &&
          std::ranges::all_of(CollectBlocksOverlapping(context, block.cross_extent, Other(block.axis)),
                              [&](const ColumnBlock& b) {
                                return IntervalListCoversAll(
-                                   IntervalListClipTo(GraphicsAndRules(b), block.extent),
+                                   IntervalListClipTo(GraphicsAndRulesOf(b), block.extent),
                                    IntervalListClipTo(b.text_profile, block.extent), tolerance);
                              });
 }
@@ -236,7 +230,7 @@ class TextDelimiter {
     const ColumnBlock* block =
         neighbour ? FindSingleBlockOverlapping(context_, neighbour->extent, Axis::Y) : nullptr;
     if (!block) return false;
-    const CJXQDFLR_RangeList graphics = IntervalListClipTo(GraphicsAndRules(*block), item.extent);
+    const CJXQDFLR_RangeList graphics = IntervalListClipTo(GraphicsAndRulesOf(*block), item.extent);
     const CJXQDFLR_FloatRange extent = graphics.Extent();
     if (graphics.ExtremeGap(Extreme::kLargest) > 0.2f * unit_ || !(extent.Length() >= 1.25f * unit_) ||
         !extent.Inflated(0.65f * unit_, 0.65f * unit_).Contains(item.extent)) {
@@ -357,7 +351,7 @@ class TextDelimiter {
     for (int i = 0; i < kNearestBlocks && next; ++i, next = FindBlockBesideBlock(context_, *next, side)) {
       passed.Union(next->extent);
       if (!IsGraphicDominatedBlock(context_, *next)) continue;
-      if (IntervalNearList(gap_, GraphicsAndRules(*next), tolerance)) return {};
+      if (IntervalNearList(gap_, GraphicsAndRulesOf(*next), tolerance)) return {};
       const CJXQDFLR_RangeList profile = BuildOverlappingBlockProfile(context_, passed, Axis::Y);
       return IntervalNearList(gap_, profile, tolerance) ? CJXQDFLR_RangeList{} : profile;
     }

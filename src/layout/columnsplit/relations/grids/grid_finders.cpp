@@ -300,7 +300,7 @@ std::vector<CellGrid> FindWrappedFigures(ColumnContext& region) {
     const ColumnBlock* upper = FindSingleBlockOverlapping(region, gap.before, Axis::Y);
     const ColumnBlock* lower = FindSingleBlockOverlapping(region, gap.after, Axis::Y);
     if (!upper || !lower) return {};
-    const Ranges upper_parts = FiguresAlong(*upper), lower_parts = FiguresAlong(*lower);
+    const Ranges upper_parts = GraphicsAndRulesOf(*upper), lower_parts = GraphicsAndRulesOf(*lower);
     if (upper_parts.Count() < 2 ||
         !IntervalListsCorrespond(upper_parts, lower_parts, Counts::kMustBeEqual, 0.85f,
                                  Unmatched::kRefused) ||
