@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 #include <utility>
 
 class IJXQPDF_EditUndoRedo {
@@ -12,6 +13,11 @@ class IJXQPDF_EditUndoRedo {
   // Both do nothing and answer false once their target is gone.
   virtual bool Undo() = 0;
   virtual bool Redo() = 0;
+  // The pages that the change touches, from 0. False if that is not known.
+  virtual bool CollectPageIndices(std::set<int>& pages) {
+    pages.clear();
+    return true;
+  }
 };
 
 namespace pdf {

@@ -2,6 +2,8 @@
 
 // What editors and forms tell the application. It need not listen.
 
+#include <map>
+#include <string>
 #include <string_view>
 
 #include "base/geometry.h"
@@ -23,6 +25,27 @@ enum class UsageEvent {
   FileAttachment = 16,
   Signature = 17,
 };
+
+struct EditNotifyEvent;  // edit_overlay.h
+
+// What the user has selected on a page that is open for editing.
+enum class SelectionKind {
+  None = 0,
+  Text = 1,
+  Image = 2,
+  Path = 3,
+  Shading = 4,
+  Mixed = 9,
+  Texts = 10,
+  Images = 11,
+  Paths = 12,
+  Shadings = 13,
+  Tables = 14,
+  Table = 15,
+};
+
+// Why an edit was refused.
+enum class UnsupportedEdit { Type3Font = 1, VerticalFont = 2, TableOnTurnedPage = 3 };
 
 class EditEvents {
  public:
@@ -46,6 +69,16 @@ class EditEvents {
   virtual void OnFormDataStored() {}
 
   virtual void OnEditModeChosen(int /*mode*/) {}
+
+  // ---- Editing of page content ----
+  // Frames, grips and guides, which the application paints over the page.
+  virtual void HostEditNotify(const EditNotifyEvent&) {}
+  virtual void HostSelectionChanged(SelectionKind) {}
+  virtual void HostPageModified(int /*page_index*/) {}  // by an editor
+  virtual void HostPageChanged(int /*page_index*/) {}   // by undoing, while no page is open for editing
+  virtual void HostNotifyUnsupported(UnsupportedEdit) {}
+  // What an editing command was called and how it ended.
+  virtual void OnScriptReport(const std::map<std::string, std::string>&) {}
 };
 
 }  // namespace pdf

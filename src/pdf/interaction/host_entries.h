@@ -56,6 +56,11 @@ class HostEntries : public EditEvents {
   virtual IJXQ_Page* GetShownPage(int /*index*/) { return nullptr; }
   virtual IJXQ_Page* GetCurrentPage() { return nullptr; }
   virtual void SetCurrentPage(IJXQ_Page* /*page, or null for none*/) {}
+
+  // ---- Editing of page content ----
+  virtual void HostShowRect(int /*page_index*/, const CJXQ_FloatRect&) {}  // brings the area into view
+  virtual float GetViewZoom() { return 1; }
+  virtual int GetDrawMode() { return 0; }
 };
 
 }  // namespace pdf

@@ -28,10 +28,10 @@ inline constexpr uint32_t kHeadersAndFooters = 0x100;  // are lifted too
 inline constexpr uint32_t kParagraphs = 0x200;         // with kReading, which else leaves blocks whole
 }  // namespace merge_mode
 
-enum class TextAlignment : uint8_t { Left = 0, Centred = 1, Right = 2, Justified = 3 };
+enum class BlockAlignment : uint8_t { Left = 0, Centred = 1, Right = 2, Justified = 3 };
 enum class Decoration : uint8_t { None = 0, Underline = 1, Strikeout = 2, Highlight = 4 };
 
-struct LineStyle {
+struct TextLineStyle {
   int font_size = 0;  // the whole part
   bool bold = false;  // all of the line
   bool italic = false;
@@ -69,19 +69,19 @@ struct TextBoxLine {
   CJXQ_FloatRect ink_rect;  // only of the rows that OrderGroup forms
   pdf::TextGroup objects;
   float average_font_size = 0;
-  pdf::TextAlignment alignment = pdf::TextAlignment::Left;  // of its block
-  pdf::LineStyle style;                                     // only from the similarity merge
+  pdf::BlockAlignment alignment = pdf::BlockAlignment::Left;  // of its block
+  pdf::TextLineStyle style;                                   // only from the similarity merge
   std::vector<MergePathRect> decorations;
   std::set<const CJXQPDF_Font*> fonts;
 };
 
 struct TextBoxBlock {
-  void AppendLine(TextBoxLine line);           // and grow around it
-  void SetAlignment(pdf::TextAlignment kind);  // of its lines too
+  void AppendLine(TextBoxLine line);            // and grow around it
+  void SetAlignment(pdf::BlockAlignment kind);  // of its lines too
 
   CJXQ_FloatRect rect;
   std::vector<TextBoxLine> lines;
-  pdf::TextAlignment alignment = pdf::TextAlignment::Left;
+  pdf::BlockAlignment alignment = pdf::BlockAlignment::Left;
   int flags = 0;  // this and the indices are the section merge's
   std::set<int> line_indices;
 };

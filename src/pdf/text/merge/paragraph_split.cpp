@@ -9,9 +9,9 @@
 #include "pdf/text/merge/group_scripts.h"
 #include "pdf/text/merge/merge_geometry.h"
 
+using pdf::BlockAlignment;
 using pdf::ParagraphSigns;
-using pdf::TextAlignment;
-using enum pdf::TextAlignment;
+using enum pdf::BlockAlignment;
 
 namespace {
 
@@ -19,22 +19,22 @@ constexpr float kFontSizesPerTolerance = 7.5F;
 constexpr float kSameIndent = 1;  // points
 
 struct KindCounts {
-  size_t& operator[](TextAlignment kind) { return counts[static_cast<size_t>(kind)]; }
-  size_t operator[](TextAlignment kind) const { return counts[static_cast<size_t>(kind)]; }
+  size_t& operator[](BlockAlignment kind) { return counts[static_cast<size_t>(kind)]; }
+  size_t operator[](BlockAlignment kind) const { return counts[static_cast<size_t>(kind)]; }
 
   std::array<size_t, 4> counts{};
 };
 
 struct LineAlignments {
-  std::vector<TextAlignment> kinds;
-  std::optional<TextAlignment> uniform;
+  std::vector<BlockAlignment> kinds;
+  std::optional<BlockAlignment> uniform;
 };
 
 bool IsFlush(const TextBoxLine& line, float edge, float other_edge) {
   return std::abs(edge - other_edge) < std::abs(line.average_font_size) / kFontSizesPerTolerance;
 }
 
-TextAlignment AlignmentIn(const CJXQ_FloatRect& block, const TextBoxLine& line) {
+BlockAlignment AlignmentIn(const CJXQ_FloatRect& block, const TextBoxLine& line) {
   const bool right = IsFlush(line, line.rect.right, block.right);
   if (IsFlush(line, line.rect.left, block.left)) return right ? Justified : Left;
   if (right) return Right;
@@ -55,7 +55,7 @@ LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
     ++i;
   }
   // A full line goes with every alignment.
-  for (const TextAlignment kind : {Left, Centred, Right, Justified}) {
+  for (const BlockAlignment kind : {Left, Centred, Right, Justified}) {
     if (counts[kind] + counts[Justified] != lines.size()) continue;
     found.uniform = kind == Justified ? Left : kind;
     break;
@@ -64,17 +64,18 @@ LineAlignments DetectLineAlignment(const TextBoxBlock& block) {
 }
 
 // Of a run of lines that began with a full one.
-TextAlignment PrevailingAlignment(const KindCounts& counts) {
+BlockAlignment PrevailingAlignment(const KindCounts& counts) {
   if (counts[Left] > 0) return Left;
   return counts[Centred] > 0 ? Centred : counts[Right] > 0 ? Right : Left;
 }
 
-std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block, std::span<const TextAlignment> kinds) {
+std::vector<TextBoxBlock> SplitBlockByKinds(const TextBoxBlock& block,
+                                            std::span<const BlockAlignment> kinds) {
   std::vector<TextBoxBlock> runs(1);
   runs.back().alignment = kinds[0];
   KindCounts counts;
   for (size_t i = 0; i < kinds.size(); ++i) {
-    TextAlignment& current = runs.back().alignment;
+    BlockAlignment& current = runs.back().alignment;
     if (current == Right && counts[Right] == 1 && kinds[i] == Left) {
       current = Left;  // an indented first line only looked right-aligned
     } else if (kinds[i] != current && kinds[i] != Justified && current != Justified) {

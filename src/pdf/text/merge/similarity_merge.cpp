@@ -16,24 +16,24 @@ constexpr float kGreatestGap = 5;        // in the block's usual gaps
 constexpr float kClosingOverlap = 0.2F;  // a line of another style this much under the block ends it
 constexpr float kSameCentre = 0.1F;      // points
 
-pdf::LineStyle StyleOf(const TextBoxLine& line) {
+pdf::TextLineStyle StyleOf(const TextBoxLine& line) {
   return {
       .font_size = base::ToIntClamped(line.average_font_size),
       .bold = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsBold(); }),
       .italic = std::ranges::all_of(line.objects, [](const auto& attr) { return attr->object->IsItalic(); })};
 }
 
-pdf::TextAlignment AlignmentOf(const TextBoxBlock& block) {
+pdf::BlockAlignment AlignmentOf(const TextBoxBlock& block) {
   const auto is_centred = [&](const TextBoxLine& line) {
     return std::abs(line.rect.Center().x - block.rect.Center().x) < kSameCentre;
   };
   const auto is_flush_right = [&](const TextBoxLine& line) {
     return std::abs(line.rect.right - block.rect.right) < line.average_font_size / 2;
   };
-  if (block.lines.size() == 1) return pdf::TextAlignment::Left;
-  if (std::ranges::all_of(block.lines, is_centred)) return pdf::TextAlignment::Centred;
-  return std::ranges::all_of(block.lines, is_flush_right) ? pdf::TextAlignment::Right
-                                                          : pdf::TextAlignment::Left;
+  if (block.lines.size() == 1) return pdf::BlockAlignment::Left;
+  if (std::ranges::all_of(block.lines, is_centred)) return pdf::BlockAlignment::Centred;
+  return std::ranges::all_of(block.lines, is_flush_right) ? pdf::BlockAlignment::Right
+                                                          : pdf::BlockAlignment::Left;
 }
 
 bool IntrudesOnAny(std::span<const TextBoxBlock> blocks, const CJXQ_FloatRect& grown) {
@@ -69,7 +69,7 @@ std::vector<TextBoxLine> CPDFSDK_SimilarityMerge::MergeObjectsIntoLines(const pd
 // Slant does not matter: a quotation in italics belongs to its text.
 bool CPDFSDK_SimilarityMerge::IsStyleSimilar(const TextBoxBlock& block, float gap_sum,
                                              const TextBoxLine& line) const {
-  const pdf::LineStyle& style = block.lines.front().style;
+  const pdf::TextLineStyle& style = block.lines.front().style;
   if (std::abs(style.font_size - line.style.font_size) > kGreatestSizeStep || style.bold != line.style.bold)
     return false;
   if (pdf::ShareRow(block.rect, line.rect) || pdf::HorizontalGap(block.rect, line.rect) > 0) return false;

@@ -39,7 +39,7 @@ void TextBoxBlock::AppendLine(TextBoxLine line) {
   lines.push_back(std::move(line));
 }
 
-void TextBoxBlock::SetAlignment(pdf::TextAlignment kind) {
+void TextBoxBlock::SetAlignment(pdf::BlockAlignment kind) {
   alignment = kind;
   for (TextBoxLine& line : lines) line.alignment = kind;
 }

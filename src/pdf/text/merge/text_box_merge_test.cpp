@@ -14,7 +14,7 @@
 namespace {
 
 using namespace pdf::merge_mode;
-using pdf::TextAlignment;
+using pdf::BlockAlignment;
 
 // Courier is 6 wide at size 10.
 std::string Typed(const std::string& operators) {
@@ -75,8 +75,8 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
-  const std::pair<const char*, TextAlignment> cases[] = {
-      {"0", TextAlignment::Left}, {"3", TextAlignment::Centred}, {"6", TextAlignment::Right}};
+  const std::pair<const char*, BlockAlignment> cases[] = {
+      {"0", BlockAlignment::Left}, {"3", BlockAlignment::Centred}, {"6", BlockAlignment::Right}};
   for (const auto& [indent, alignment] : cases) {
     const test::TestContent page(Typed(std::string("(aaaaa) Tj ") + indent + " 0 Td (bbbb) '"));
     CPDFSDK_TextBoxMerge boxes;

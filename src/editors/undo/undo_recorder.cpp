@@ -1,0 +1,78 @@
+#include "editors/undo/undo_recorder.h"
+
+#include <algorithm>
+
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/form_host.h"
+
+CJXQPDF_GroupRedoUndo::CJXQPDF_GroupRedoUndo(CPDFDoc_Environment& environment, std::weak_ptr<void> alive,
+                                             Items items, bool reverse_undo, bool last_item_last)
+    : environment_(environment),
+      alive_(std::move(alive)),
+      items_(std::move(items)),
+      reverse_undo_(reverse_undo),
+      last_item_last_(last_item_last) {}
+
+bool CJXQPDF_GroupRedoUndo::Undo() {
+  if (alive_.expired()) return false;
+  was_undone_ = true;
+  std::vector<IJXQPDF_EditUndoRedo*> order;
+  for (const auto& item : items_) order.push_back(item.get());
+  if (reverse_undo_)
+    std::reverse(order.begin(), last_item_last_ && order.size() > 1 ? order.end() - 1 : order.end());
+  return RunAll(order, &IJXQPDF_EditUndoRedo::Undo);
+}
+
+bool CJXQPDF_GroupRedoUndo::Redo() {
+  if (alive_.expired()) return false;
+  if (!was_undone_) return true;
+  std::vector<IJXQPDF_EditUndoRedo*> order;
+  for (const auto& item : items_) order.push_back(item.get());
+  return RunAll(order, &IJXQPDF_EditUndoRedo::Redo);
+}
+
+// Only the last item may repaint. A group without items is a step all the same; one whose targets are all
+// gone is none.
+bool CJXQPDF_GroupRedoUndo::RunAll(const std::vector<IJXQPDF_EditUndoRedo*>& order,
+                                   bool (IJXQPDF_EditUndoRedo::*step)()) const {
+  if (order.empty()) return true;
+  CJXQ_SystemHandler& system = environment_.GetSystemHandler();
+  bool has_done_any = false;
+  system.SuspendRepaint();
+  for (size_t i = 0; i + 1 < order.size(); ++i) has_done_any = (order[i]->*step)() || has_done_any;
+  system.ResumeRepaint();
+  return (order.back()->*step)() || has_done_any;
+}
+
+bool CJXQPDF_GroupRedoUndo::CollectPageIndices(std::set<int>& pages) {
+  pages.clear();
+  for (const auto& item : items_) {
+    std::set<int> of_item;
+    item->CollectPageIndices(of_item);
+    pages.merge(of_item);
+  }
+  return true;
+}
+
+bool EditUndoRecorder::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool at_front) {
+  if (open_groups_.empty()) {
+    HandOver(std::move(item));
+    return true;
+  }
+  if (auto* const own_item = dynamic_cast<CJXQPDF_EditUndoRedo*>(item.get())) own_item->MarkDone();
+  CJXQPDF_GroupRedoUndo::Items& group = open_groups_.back();
+  group.insert(at_front ? group.begin() : group.end(), std::move(item));
+  return true;
+}
+
+void EditUndoRecorder::CloseGroup(bool reverse_undo, bool last_item_last) {
+  if (open_groups_.empty()) return;
+  auto group = std::make_unique<CJXQPDF_GroupRedoUndo>(environment_, alive_, std::move(open_groups_.back()),
+                                                       reverse_undo, last_item_last);
+  open_groups_.pop_back();
+  Record(std::move(group));
+}
+
+void EditUndoRecorder::HandOver(std::unique_ptr<IJXQPDF_EditUndoRedo> item) const {
+  if (pdf::UndoRecorder* const host = environment_.GetHost().GetUndoRecorder()) host->Record(std::move(item));
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+// What the application paints over a page that is being edited. All places are in the page's coordinates, and
+// colours are 0xAARRGGBB.
+
+#include <cstdint>
+#include <variant>
+#include <vector>
+
+#include "base/geometry.h"
+#include "graphics/raster/path_data.h"
+#include "graphics/raster/stroke_style.h"
+#include "pdf/interaction/edit_events.h"
+
+namespace pdf {
+
+enum class EditNotice {
+  ShowGuides = 1,
+  HideGuides = 2,
+  SetFrames = 3,      // all frames of a page
+  SetEmptyFrame = 4,  // the page has none
+  ShowAngle = 5,
+  HideAngle = 6,
+  ShowHover = 7,
+  HideHover = 8,
+  PathEdited = 11,
+  ShowSelection = 12,  // a frame with grips
+  HideSelection = 13,
+  ShowOutlines = 14,  // of what is dragged, and the selection band
+  HideOutlines = 15,
+  FocusOverlayGone = 17,
+  ShowTableControls = 18,
+  TableHoverGone = 19,
+};
+
+// An object that is moved lines up with others here.
+struct EditGuideLine {
+  CJXQ_PointF from, to;
+  int page_index = -1;
+  bool shown = true;
+};
+
+struct EditFrameRecord {
+  CJXQ_Quad quad;  // from the lower left corner, counter-clockwise
+  uint32_t colour = 0;
+  int page_index = -1;
+  float line_width = 1;
+  float dash = 0;
+};
+
+struct SelectionFrameRecord {
+  CJXQ_FloatRect rect;
+  CJXQ_FloatRect rotate_grip;
+  float rotation = 0;  // degrees
+  int page_index = -1;
+  bool has_grips = true;
+  // Line, selection and frame colours, then those of the grips as the application names them.
+  uint32_t line_colour = 0, select_colour = 0, frame_colour = 0;
+  uint32_t colours[6] = {};
+};
+
+struct RotationAngleRecord {
+  CJXQ_PointF pointer;
+  int page_index = -1;
+  int degrees = 0;  // -179 to 180
+};
+
+// The path whose points are being edited. Nothing but the defaults: there is none.
+struct PathEditInfo {
+  int page_index = -1;
+  int point_index = -1;  // that is dragged
+  FillRule fill_rule = FillRule::None;
+  CJXQ_StrokeStyleData stroke;  // caps, joins and width
+  float horizontal_scale = 0, vertical_scale = 0;
+  uint32_t colour = 0xFF417FF9;
+  CJXQ_PointF pointer;
+  std::vector<CJXQ_PathPoint> points;
+};
+
+// What the payload is follows from the code; "hide" and "gone" have none.
+struct EditNotifyEvent {
+  EditNotice code;
+  std::variant<std::monostate, std::vector<EditGuideLine>, std::vector<EditFrameRecord>, SelectionFrameRecord,
+               RotationAngleRecord, PathEditInfo>
+      payload = {};
+};
+
+}  // namespace pdf
