@@ -1,0 +1,32 @@
+#pragma once
+
+// Template and data merged into the form.
+
+#include "xfa/fwd.h"
+
+namespace xfa {
+
+struct MergeMode {
+  bool one_instance = false;  // whatever the template says of occurrences
+  bool bind_data = true;
+  bool look_up = false;  // for data also among siblings and parents
+};
+
+}  // namespace xfa
+
+class IXFA_DataMerge {
+ public:
+  virtual ~IXFA_DataMerge() = default;
+
+  virtual void MergeFormData() {}
+  // Empties the form, and fills it anew if `merge`.
+  virtual void RemergeFormData(bool /*merge*/) {}
+  // Makes form nodes for a container of the template, below `parent`; answers the first, or null.
+  virtual CXFA_Node* MergeContainer(CXFA_Node& /*template_node*/, CXFA_Node& /*parent*/,
+                                    CXFA_Node* /*data_scope*/, xfa::MergeMode) {
+    return nullptr;
+  }
+  // Finds the data of form nodes that came later, such as rows that a script has added.
+  virtual void UpdateFormBindings(CXFA_Node& /*form_node*/) {}
+  virtual void RebindFormNode(CXFA_Node& /*form_node*/, CXFA_Node* /*data_scope*/) {}
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+// A field, draw, exclusion group or subform as its user sees it: values through their pictures, choices,
+// states.
+
+#include <optional>
+#include <vector>
+
+#include "xfa/model/node.h"
+
+namespace xfa {
+
+enum class ValueKind { kRaw, kDisplay, kEdit, kDataBinding };
+enum class CheckState { kOn, kOff, kNeutral };
+
+}  // namespace xfa
+
+class CXFA_FieldData {
+ public:
+  explicit CXFA_FieldData(CXFA_Node& node) : node_(node) {}
+
+  CXFA_Node& GetNode() const { return node_; }
+
+  // The child of "ui" that says what kind of field it is; made for fields that have none.
+  CXFA_Node* GetUiNode();
+  std::optional<XfaElement> GetUiElement();
+  IJXQ_Locale* GetLocale();
+
+  CJXQ_WideString GetRawValue() const { return node_.GetContentText(); }
+  CJXQ_WideString GetValue(xfa::ValueKind kind);
+  // Nothing when neither the form nor the locale has one.
+  std::optional<CJXQ_WideString> GetPictureFor(xfa::ValueKind kind);
+  // False when the text does not fit its picture.
+  bool SetValue(CJXQ_WideView value, xfa::ValueKind kind);
+  void StoreValue(CJXQ_WideView value, XfaWrite how);
+  CJXQ_WideString ApplyBindPicture(CJXQ_WideView value);
+  CJXQ_WideString RemoveBindPicture(CJXQ_WideView value);
+  bool IsNull() const { return is_null_; }
+  int GetRotation() const;  // 0, 90, 180 or 270
+
+  // ---- Lists ----
+
+  XfaEnum GetListOpenMode();
+  bool IsListBoxMode();
+  int CountListItems(bool saved);
+  std::vector<CJXQ_WideString> GetListItems(bool saved);  // what is stored, or what is shown
+  CJXQ_WideString SaveToDisplay(CJXQ_WideView value);
+  CJXQ_WideString DisplayToSave(CJXQ_WideView text);
+  std::vector<CJXQ_WideString> GetSelectedValues();
+  std::vector<int> GetSelectedIndices();
+  int CountSelected();
+  bool IsItemSelected(int index);
+  void SelectItem(int index, bool selected, XfaWrite how);
+  void SelectIndices(const std::vector<int>& indices, XfaWrite how);
+  void ClearSelection();
+  void InsertListItem(CJXQ_WideView label, CJXQ_WideView value, int index, bool notify);
+  void DeleteListItem(int index, XfaWrite how);  // negative: all
+
+  // ---- Check boxes, radio buttons and their groups ----
+
+  xfa::CheckState GetCheckIndex();
+  void SetCheckIndex(xfa::CheckState state, bool notify);
+  CXFA_Node* FindSelectedMember();
+  CXFA_Node* SelectMemberByName(CJXQ_WideView name, bool notify);
+  void SelectMemberByValue(CJXQ_WideView value, XfaWrite how);
+
+ private:
+  CXFA_Node& node_;
+  CXFA_Node* ui_ = nullptr;
+  IJXQ_Locale* locale_ = nullptr;
+  bool is_null_ = true;
+  bool was_null_ = true;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+class CFDE_XMLDoc;
+class CFDE_XMLElement;
+class CFDE_XMLNode;
+class CXFA_ContainerLayoutItem;
+class CXFA_ContentLayoutItem;
+class CXFA_FieldData;
+class CXFA_LayoutItem;
+class CXFA_LayoutProcessor;
+class CXFA_Node;
+class CXFA_NodeList;
+class CXFA_Object;
+class CXFA_PageManager;
+class CXFA_ScriptContext;
+class IJXQ_Locale;
+class IJXQ_LocaleMgr;
+class IXFA_DataMerge;
+class IXFA_DocLayout;
+class IXFA_DocProvider;
+class IXFA_AppProvider;
+class IXFA_LayoutPage;
+class IXFA_ScriptContext;
+class XfaDocument;
+class XfaNotifyHandler;

@@ -1,0 +1,94 @@
+#pragma once
+
+// The boxes of a form that has been laid out. Lengths are points, y grows downwards.
+
+#include "base/geometry.h"
+#include "xfa/fwd.h"
+
+namespace xfa {
+
+struct Box {
+  float x = 0, y = 0, width = 0, height = 0;
+
+  bool operator==(const Box&) const = default;
+  float Right() const { return x + width; }
+  float Bottom() const { return y + height; }
+};
+
+}  // namespace xfa
+
+// One page. It lasts until the next layout.
+class IXFA_LayoutPage {
+ public:
+  virtual ~IXFA_LayoutPage() = default;
+  virtual int IndexOfPage() const = 0;  // from 0
+  virtual CJXQ_PointF GetPageDimensions() const = 0;
+  virtual CXFA_Node& GetPageAreaNode() const = 0;
+};
+
+class CXFA_LayoutItem {
+ public:
+  explicit CXFA_LayoutItem(CXFA_Node& node) : node_(&node) {}
+  CXFA_LayoutItem(const CXFA_LayoutItem&) = delete;
+  CXFA_LayoutItem& operator=(const CXFA_LayoutItem&) = delete;
+  virtual ~CXFA_LayoutItem() = default;
+
+  virtual CXFA_ContentLayoutItem* AsContent() { return nullptr; }
+  virtual CXFA_ContainerLayoutItem* AsContainer() { return nullptr; }
+
+  CXFA_Node& GetFormNode() const { return *node_; }
+  void SetFormNode(CXFA_Node& node) { node_ = &node; }
+  CXFA_LayoutItem* GetParent() const { return parent_; }
+  CXFA_LayoutItem* GetFirstChild() const { return first_child_; }
+  CXFA_LayoutItem* GetNextSibling() const { return next_; }
+
+  // Each takes the child from where it was.
+  void AppendChild(CXFA_LayoutItem& child);
+  void PrependChild(CXFA_LayoutItem& child);
+  void InsertAfter(CXFA_LayoutItem& before, CXFA_LayoutItem& child);
+  void DetachChild(CXFA_LayoutItem& child);
+
+  IXFA_LayoutPage* GetPageOfItem();  // null before the item is on a page
+
+ private:
+  CXFA_Node* node_;
+  CXFA_LayoutItem* parent_ = nullptr;
+  CXFA_LayoutItem* first_child_ = nullptr;
+  CXFA_LayoutItem* last_child_ = nullptr;
+  CXFA_LayoutItem* previous_ = nullptr;
+  CXFA_LayoutItem* next_ = nullptr;
+};
+
+// A page set, page area or content area; its form node is the template's.
+class CXFA_ContainerLayoutItem : public CXFA_LayoutItem, public IXFA_LayoutPage {
+ public:
+  using CXFA_LayoutItem::CXFA_LayoutItem;
+  CXFA_ContainerLayoutItem* AsContainer() override { return this; }
+
+  int IndexOfPage() const override;
+  CJXQ_PointF GetPageDimensions() const override;
+  CXFA_Node& GetPageAreaNode() const override { return GetFormNode(); }
+};
+
+// The box of a field, draw or subform, or the piece of it that fits on one page.
+class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
+ public:
+  using CXFA_LayoutItem::CXFA_LayoutItem;
+  CXFA_ContentLayoutItem* AsContent() override { return this; }
+
+  xfa::Box box;  // in the parent
+
+  CXFA_ContentLayoutItem* GetPreviousPiece() const { return previous_piece_; }
+  CXFA_ContentLayoutItem* GetNextPiece() const { return next_piece_; }
+  CXFA_ContentLayoutItem* GetFirstPiece();
+  CXFA_ContentLayoutItem* GetLastPiece();
+  void LinkAfter(CXFA_ContentLayoutItem& other);  // `other` becomes the next piece
+  void UnlinkPiece();
+
+  // Relative to the parent, or to the page.
+  xfa::Box GetItemRect(bool relative) const;
+
+ private:
+  CXFA_ContentLayoutItem* previous_piece_ = nullptr;
+  CXFA_ContentLayoutItem* next_piece_ = nullptr;
+};

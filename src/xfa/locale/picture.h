@@ -1,0 +1,47 @@
+#pragma once
+
+// Pictures say how a value is shown and typed: "num{zzz,zz9.99}", "date{MMM D, YYYY}", "text{999-99-9999}".
+// Values are canonical: "1234.5", "2024-02-29", "13:05:00".
+
+#include <optional>
+#include <vector>
+
+#include "xfa/locale/calendar_time.h"
+#include "xfa/locale/locale.h"
+
+namespace xfa {
+
+enum class PictureCategory { kUnknown, kDate, kTime, kDateTime, kNumber, kText, kZero, kNull };
+
+enum class DateTimeKind { kUnknown, kDate, kTime, kDateTime, kTimeDate };
+
+}  // namespace xfa
+
+// Takes one alternative of a picture at a time. Nothing comes back when the text does not fit the picture.
+class CJXQ_FormatString {
+ public:
+  // The manager must outlive it.
+  explicit CJXQ_FormatString(IJXQ_LocaleMgr& locales) : locales_(locales) {}
+
+  static std::vector<CJXQ_WideString> SplitPattern(CJXQ_WideView picture);  // at "|"
+  static xfa::PictureCategory ClassifyPicture(CJXQ_WideView picture);
+  static CJXQ_WideString ReadLocaleName(CJXQ_WideView picture);  // empty without one
+
+  std::optional<CJXQ_WideString> ParseTextValue(CJXQ_WideView text, CJXQ_WideView picture) const;
+  std::optional<CJXQ_WideString> ParseNumberToText(CJXQ_WideView text, CJXQ_WideView picture) const;
+  std::optional<CJXQ_CalendarTime> ParseDateTimeValue(CJXQ_WideView text, CJXQ_WideView picture,
+                                                      xfa::DateTimeKind kind) const;
+  bool MatchZeroText(CJXQ_WideView text, CJXQ_WideView picture) const;
+  bool MatchNullText(CJXQ_WideView text, CJXQ_WideView picture) const;
+
+  std::optional<CJXQ_WideString> FormatTextValue(CJXQ_WideView value, CJXQ_WideView picture) const;
+  std::optional<CJXQ_WideString> FormatNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
+  std::optional<CJXQ_WideString> FormatDateTimeValue(CJXQ_CalendarTime value, CJXQ_WideView picture) const;
+  std::optional<CJXQ_WideString> FormatDateTimeTextAs(CJXQ_WideView value, CJXQ_WideView picture,
+                                                      xfa::DateTimeKind kind) const;
+  CJXQ_WideString WriteZeroText(CJXQ_WideView picture) const;
+  CJXQ_WideString WriteNullText(CJXQ_WideView picture) const;
+
+ private:
+  IJXQ_LocaleMgr& locales_;
+};

@@ -1,0 +1,75 @@
+#pragma once
+
+// What an XFA document asks of the application that shows it. Nothing happens where an application does not
+// answer, so tests override what they watch.
+
+#include <memory>
+#include <optional>
+
+#include "xfa/fwd.h"
+#include "xfa/model/schema_ids.h"
+#include "xfa/script/script_context.h"
+
+namespace xfa {
+
+struct Size {
+  float width = 0, height = 0;
+};
+
+// How a layout item is shown.
+enum LayoutStatus : unsigned { kVisible = 0x1, kOnScreen = 0x10, kInPrint = 0x20 };
+
+}  // namespace xfa
+
+class XfaNotifyHandler {
+ public:
+  virtual ~XfaNotifyHandler() = default;
+
+  // ---- Changes of nodes that are complete ----
+
+  virtual void OnNodeReady(CXFA_Node&) {}
+  virtual void OnValueChanging(CXFA_Node&, XfaAttribute) {}
+  virtual void OnValueChanged(CXFA_Node&, XfaAttribute, bool /*by_script*/) {}
+  virtual void OnChildAdded(CXFA_Node& /*parent*/, CXFA_Node& /*child*/) {}
+  virtual void OnChildRemoved(CXFA_Node& /*parent*/, CXFA_Node& /*child*/) {}
+  virtual void OnListItemAdded(CXFA_Node& /*field*/, CJXQ_WideView /*label*/, CJXQ_WideView /*value*/, int) {}
+  virtual void OnListItemRemoved(CXFA_Node& /*field*/, int /*index*/) {}
+  virtual void OnFormRebuilt(CXFA_Node& /*form*/) {}
+
+  // ---- Events and scripts ----
+
+  // Runs what the node, and with `recursive` all below it, does at this event. -1 when a validation has
+  // failed.
+  virtual int RunEvent(CXFA_Node&, xfa::EventType, bool /*recursive*/, CXFA_Node* /*except*/ = nullptr) {
+    return 0;
+  }
+  virtual void InitializeNode(CXFA_Node&) {}  // a new instance
+  virtual void AddToCalculation(CXFA_Node&) {}
+  virtual void OnSubformIndexChanged(CXFA_Node&) {}
+  virtual bool RunBreakScript(CXFA_Node& /*script*/, CXFA_Node& /*container*/) { return false; }
+
+  // ---- Layout ----
+
+  // Null for a node that has no box.
+  virtual std::unique_ptr<CXFA_ContentLayoutItem> CreateLayoutItem(CXFA_Node&);
+  virtual std::unique_ptr<CXFA_ContainerLayoutItem> CreatePageItem(CXFA_Node& page_area);
+  virtual void OnLayoutItemPlaced(CXFA_LayoutItem&, int /*page*/, unsigned /*status*/) {}
+  virtual void OnLayoutItemRemoved(CXFA_LayoutItem&) {}
+  virtual void OnPageAdded(IXFA_LayoutPage&, int /*page_count*/) {}
+  virtual void OnPageRemoved(IXFA_LayoutPage&) {}
+  // Of a field or draw. What is given is kept; what is not is found.
+  virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height);
+  // A height at or above `height` at which the piece may be cut, between two lines. Nothing: as asked.
+  virtual std::optional<float> FindSplitPosition(CXFA_Node&, int /*piece*/, float /*height*/) { return {}; }
+
+  // ---- The user ----
+
+  virtual CXFA_Node* GetFocusedNode() const { return nullptr; }
+  virtual void SetFocusedNode(CXFA_Node*) {}
+  virtual void OpenDropDownList(CXFA_Node&) {}
+  virtual void ResetData(CXFA_Node*) {}  // null: all fields
+
+  // Null without an application.
+  virtual IXFA_DocProvider* GetDocProvider() const { return nullptr; }
+  virtual IXFA_AppProvider* GetAppProvider() const { return nullptr; }
+};
