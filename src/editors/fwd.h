@@ -16,4 +16,6 @@ class EditHandleLayerOrder;
 class EditHandleRegistry;
 class EditUndoRecorder;
 class IJXQPDF_EditorBase;
-class IJXQPDF_PageSectionEdit;
+class CJXQPDF_PageSectionEdit;
+
+using IJXQPDF_PageSectionEdit = CJXQPDF_PageSectionEdit;

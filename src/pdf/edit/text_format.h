@@ -61,6 +61,9 @@ constexpr uint32_t kListKind = 0x200000;
 }  // namespace pdf
 
 struct CJXQPDF_SectionTextFormat {
+  // All but the mask.
+  void Reset() { *this = {.mask = mask}; }
+
   uint32_t mask = 0;
   std::u16string font_name = u"\u5B8B\u4F53";
   int font_index = -1;

@@ -1,0 +1,335 @@
+#pragma once
+
+// Drives the editing of text on the pages of one document. For every page view it keeps the text boxes that
+// were recognised there and the sections that are open; one section has the focus, or several are marked. It
+// takes the events of the mouse and the keyboard, and writes changed text back into the page.
+//
+// Points and rectangles are on the page, if not said otherwise. Events and commands answer whether they were
+// used; for a null page view they do nothing. Notes typed on the page have a controller of their own, which
+// derives from this one.
+//
+//   section_controller.cpp    its making, settings and small questions
+//   opening_sections.cpp      from a text box or an empty place to an open section
+//   sections_on_page.cpp      on and off the page, closing, writing back
+//   marked_sections.cpp       several sections at once
+//   section_frames.cpp        frames, handles, focus                          section_keys.cpp      the
+//   keyboard pointer_input.cpp         the mouse                                       section_commands.cpp
+//   menus section_drag.cpp          moving, resizing, turning                       focused_text.cpp caret
+//   and selection snap_guides.cpp           where moved sections stick                      section_undo.cpp
+//   undo items
+
+#include <array>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "editors/section/fwd.h"
+#include "editors/section/section_edit.h"
+#include "pdf/interaction/change.h"
+
+struct CJXQPDF_RenderOptions;
+
+namespace pdf {
+struct EditGuideLine;  // pdf/interaction/edit_overlay.h
+}
+
+// What a section becomes on the page.
+struct SectionObjectsItem {
+  int tag = 0;          // see CJXQPDF_PageSectionEdit::GetObjectPosition
+  CJXQ_FloatRect rect;  // on the page
+  std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects;
+  editors::SectionId section = 0;
+};
+
+namespace editors {
+
+// Which frames are drawn around text boxes and sections.
+enum class FrameMode : uint8_t { None = 0, All = 1, HoveredOnly = 2 };
+
+// Places in the controller's table of colours.
+enum class SectionColour : uint8_t {
+  Frame = 0,
+  ActiveFrame = 1,  // hovered or focused; handles too
+  EmptyFrame = 2,
+  DragOutline = 3,
+  Selection = 4,
+  SelectionOnDark = 5,
+};
+inline constexpr size_t kSectionColours = 13;
+
+// For CJXQPDF_PageSectionEdit::SetObjectPosition: below all else on the page.
+inline constexpr int kBottomPosition = -102400;
+
+// Device pixels per unit of the page, as the view was drawn last; 1 before.
+float ViewScale(const CPDFSDK_ViewPage& page);
+
+}  // namespace editors
+
+class CJXQPDF_PageSectionEditCtrl {
+ public:
+  using Page = CPDFSDK_ViewPage;
+  using Section = CJXQPDF_PageSectionEdit;
+  using Rect = CJXQ_FloatRect;
+  using Point = CJXQ_PointF;
+  using Flags = pdf::EventFlags;
+
+  explicit CJXQPDF_PageSectionEditCtrl(CPDFDoc_Environment& environment);
+  CJXQPDF_PageSectionEditCtrl(const CJXQPDF_PageSectionEditCtrl&) = delete;
+  CJXQPDF_PageSectionEditCtrl& operator=(const CJXQPDF_PageSectionEditCtrl&) = delete;
+  virtual ~CJXQPDF_PageSectionEditCtrl();
+
+  // ---- Drawing and events ----
+  virtual void OnDraw(Page* page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                      const CJXQPDF_RenderOptions& options);
+  // Those that recognition has found on the page. None keeps the old ones.
+  virtual void SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes);
+  virtual bool OnMouseMove(Page* page, Flags flags, Point point);
+  virtual void OnMouseEnter(Page* /*page*/, Flags) {}
+  virtual void OnMouseExit(Page* page, Flags flags);
+  virtual bool CanHandle() const { return true; }
+  virtual bool OnLButtonDown(Page* page, Flags flags, Point point);
+  virtual bool OnLButtonDblClk(Page* page, Flags flags, Point point);
+  virtual bool OnLButtonTripleClk(Page* page, Flags flags, Point point);
+  virtual bool OnRButtonDown(Page* page, Flags flags, Point point);
+  virtual bool OnLButtonUp(Page* page, Flags flags, Point point);
+  virtual bool OnRButtonUp(Page* page, Flags flags, Point point);
+  virtual bool OnKeyDown(Page* page, int key, Flags flags, Point point);
+  virtual bool OnChar(Page* page, char32_t character, Flags flags);
+  // With `composing`, what an input method shows until it is done; the caret stands so far from the text's
+  // start.
+  virtual bool OnTextInput(Page* page, std::u16string_view text, bool composing, int caret);
+  // What CommitPage does with the sections of a page.
+  enum class CommitMode { CloseUnwritten = 0, Write = 1 };
+  virtual bool CommitPage(Page* page, CommitMode mode);
+  struct RotateStep {
+    bool done = false;
+    bool snapped = false;  // rests on a quarter turn
+  };
+  virtual RotateStep OnRotateStep(Page* page, float degrees, bool continues);
+  virtual bool IsEditing();
+  virtual bool SetTextStyle(const CJXQPDF_SectionTextFormat& format);
+
+  // ---- The focused text. Without a focus: nothing, zero or empty. ----
+  virtual std::u16string GetSelectedText();
+  virtual bool GetTextFormat(CJXQPDF_SectionTextFormat& format);
+  virtual bool HasModifiedSections(Page* page);
+  virtual bool HasSections(Page* page);
+  virtual bool SetFocusEdit(Page* page, Section* section);  // null takes the focus away
+  virtual std::optional<Rect> GetCaretRect(Page* page);
+
+  // ---- Leaving and writing back ----
+  // Unless the sections are to be kept open, those of pages without changes become text boxes again.
+  virtual bool ExitEditing(bool keep);
+  virtual bool DropEmptyFocus();
+  virtual bool ReleasePage(Page* page);  // the page view closes; changed text stays on the page
+  virtual bool KillFocus();
+  // Writes the page's content as if its sections were closed. They stay open.
+  virtual bool WriteSectionsToContent(Page* page);
+
+  // ---- Settings ----
+  virtual std::array<int, 3> GetViewParams() const { return {}; }
+  virtual editors::FrameMode GetFrameMode() const { return frame_mode_; }
+  virtual void SetFrameMode(editors::FrameMode mode) { frame_mode_ = mode; }
+  virtual bool SetColor(size_t index, uint32_t argb);  // false beyond the table
+  virtual std::recursive_mutex& GetLock() const;       // that of the environment
+
+  // ---- Characters of the focused text, by their index ----
+  virtual bool SetFocusRect(const Rect&) { return false; }
+  virtual int GetCharIndexAtPoint(Page* page, Point point);  // -1: none
+  virtual std::u16string GetRangeText(Page* page, int start, int end);
+  virtual Rect GetCharRect(Page* page, int index);
+  virtual void SetSelection(Page* page, int start, int end);
+
+  // ---- Which section? ----
+  virtual bool CanEditAt(Page* page, Point point);
+  virtual Section* FindSectionAt(Page* page, Point point, editors::Margin tolerance);
+  virtual Rect GetSectionRect(Page* page, const Section* section);
+  virtual bool ActivateSection(Page* page, Section* section);  // selects its box
+  virtual bool CommitAnnotSection(Page* page, CPDFSDK_Annot* annot);
+  virtual void LoadSectionIntent(Section*) {}
+  virtual int GetEditState() { return 0; }
+  virtual bool FocusAnnotSection(Page*, CPDFSDK_Annot*) { return false; }
+  virtual bool IsFocusSingleLine();
+  virtual editors::SelectionKind GetFocusSelectionKind(Page* page);
+
+  // ---- A section's text as objects in the page's list, which the page then draws ----
+  virtual bool RemoveGeneratedObjects(Page* page, Section* section);
+  virtual bool PlaceGeneratedObjects(Page* page, Section* section);
+
+  virtual int GetActiveEditorKind(Page* page);
+  virtual void RepaintArea(Page* page, const Rect& rect, float degrees);
+  virtual std::optional<std::u16string> GetFocusHtml(Page* page);
+  virtual std::vector<Point> GetFocusCaretPoints(Page* page);
+
+  // ---- The page's text boxes, and behind them its open sections, by index ----
+  virtual int GetItemCount(Page* page);
+  virtual Rect GetItemRect(Page* page, int index);
+  virtual std::optional<Rect> GetFocusFrameRect();
+  virtual int GetFocusParagraphCount();
+  virtual int GetFocusWordCount();
+  virtual CJXQ_Matrix GetItemMatrix(Page* page, int index);
+  virtual CJXQ_Matrix GetFocusMatrix(Page* page);
+  virtual bool HasItemAt(Page* page, Point point);
+  struct WordSpan {
+    int first = -1, last = -1;
+  };
+  virtual std::optional<WordSpan> GetWordAtPoint(Page* page, Point point);
+  // `inclusive` counts as the application's scripts do; see focused_text.cpp.
+  virtual std::optional<int> GetCaretIndex(bool inclusive);
+  virtual bool SetCaretIndex(bool inclusive, int index);
+  virtual float GetItemAngle(Page* page, int index);  // degrees
+  virtual std::optional<WordSpan> GetSelection(Page* page);
+  virtual std::vector<Rect> GetSelectionRects(bool on_page, std::vector<int>* lines = nullptr);
+  virtual std::vector<Rect> GetTextRects(bool on_page);
+  virtual std::vector<std::u16string> GetFontNames();
+
+  // ---- Drags ----
+  virtual bool IsMoving() const { return moving_; }
+  virtual bool IsResizing() const { return drag_handle_ >= 0; }
+  virtual int GetDragHandle() const { return drag_handle_; }
+  virtual int HitTestHandles(Point point);  // 0 to 7; -1: none
+  virtual bool IsOnFrameBorder(const Rect& rect, Point point);
+  virtual Rect GetHandleRect(int index);
+
+  // ---- Making sections ----
+  virtual bool CreateAndFocusSectionAt(Page* page, Point point);
+  virtual Section* GetFocusEdit() const { return focus_; }
+  virtual bool UpdateFocusArea(Page*) { return false; }
+  virtual void PurgeEmptySections() {}
+  virtual void GetFreeTextProps(const Section*, CJXQPDF_FreeTextProps&) {}
+  virtual void SetNewSectionProps(const CJXQPDF_FreeTextProps&, std::string_view /*intent*/) {}
+  // The section takes over the layout of the box; with `consume` the box is emptied and the section gets
+  // none. Null if it cannot be filled.
+  virtual Section* CreateSectionFromBox(Page* page, TextBoxBlock& box, const Rect& rect, bool consume,
+                                        bool refresh);
+  virtual Section* HitTestSections(Page* page, Point point);
+  virtual Section* CreateSection(Page* page, const Rect& rect, CPDFSDK_Annot* annot, bool fill);
+  // The note behind a new section; null for text of the page.
+  virtual CPDFSDK_Annot* CreateSectionAnnot(Page*, Point, const Rect&, bool /*is_pasted*/,
+                                            bool /*is_plain*/) {
+    return nullptr;
+  }
+  virtual bool OnButtonDown(Page* page, Flags flags, Point point, bool left_button);
+  virtual void ComputeHandleRects(const Rect& rect);
+  virtual bool IsOnRotateHandle(Point point);
+  virtual Section* CreateSectionAtPoint(Page* page, Point point);  // an empty one
+  virtual bool ShowContextMenu(Page* page, Point point);
+  virtual bool ShowHostContextMenu(Page* page, Point point);
+  virtual Rect GetNewSectionRect(Page* page, const CJXQ_Matrix& matrix, Point point, float height);
+  // Sections without changes become text boxes again; the others stay open, and the page draws them.
+  virtual bool ReleaseSections(Page* page);
+  struct OpenedBox {
+    Section* section = nullptr;
+    bool refused = false;  // the host was told why
+  };
+  virtual OpenedBox CreateSectionFromTextBoxAt(Page* page, Point point);
+
+  // ---- Reserved for derived controllers ----
+  virtual void ReservedOp1() {}
+  virtual bool ReservedQuery1() { return false; }
+  virtual bool ReservedQuery2() { return false; }
+  virtual bool ReservedQuery3() { return false; }
+
+  // ======== What its parts and its helpers share ========
+
+  CPDFDoc_Environment& GetEnvironment() const { return environment_; }
+  CPWL_FontMap& GetFontMap() const { return fonts_; }
+  CJXQPDF_SectionTextConverter& GetTextConverter() const { return *text_converter_; }
+  SectionClipboard* GetClipboard() const { return clipboard_.get(); }
+  void SetClipboard(std::shared_ptr<SectionClipboard> clipboard) { clipboard_ = std::move(clipboard); }
+  Page* GetCurrentPageView() const { return current_page_; }
+  bool IsMultiSelect() const { return multi_select_; }
+  void CountEdit(editors::EditCount kind, int amount) { edit_counts_[static_cast<size_t>(kind)] += amount; }
+
+  // Opens sections, oldest first, deleted ones too.
+  std::vector<Section*> GetSections(const Page* page) const;
+  // Null once the section has been closed.
+  Section* FindSection(editors::SectionId id) const;
+  std::vector<TextBoxBlock>* GetTextBoxes(const Page* page);  // null: recognition has brought none
+
+  // ---- Opening; opening_sections.cpp ----
+  // Takes over a section that somebody else has made.
+  bool AddSectionToPage(Page* page, std::unique_ptr<Section> section);
+  // Gives it back; null if it is not open on the page.
+  std::unique_ptr<Section> RemoveSectionEdit(Page* page, const Section* section);
+  bool ConvertPageTextBoxes(Page* page);  // opens them all
+
+  // ---- The page; sections_on_page.cpp ----
+  // What the changed sections of a page would become. With `commit` they are closed too.
+  bool BuildPageSectionObjects(Page* page, std::vector<SectionObjectsItem>& items, bool commit);
+  // Inserts objects where the item's tag says.
+  static void InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item);
+  // Its content needs to be written. Only writing it clears that.
+  static void SetPageEditFlag(CJXQPDF_Page& page, bool on);
+
+  // ---- Several sections; marked_sections.cpp ----
+  bool MarkAllOnPage(Page* page, bool on);
+  void SetCurrentPageView(Page* page);
+  bool SetMultiSelectMode(Page* page, bool on);
+  bool UpdateSelectionRect(Page* page);
+  std::vector<Section*> CollectMarkedSections(Page* page) const;
+
+  // ---- Guides; marked_sections.cpp ----
+  // Whether one of the six lines of BuildGuideLines meets an edge or middle of another box.
+  bool IsGuideAligned(Page* page, const pdf::EditGuideLine& guide, int index);
+  // Moves the rectangle of the focused section, and shows what it lines up with.
+  void ReportSnapGuides(Page* page, float dx, float dy, Rect& rect);
+
+ protected:
+  using SectionList = std::vector<std::unique_ptr<Section>>;
+  SectionList* FindSections(const Page* page);
+
+  CPDFDoc_Environment& environment_;
+  CPWL_FontMap& fonts_;
+  std::unique_ptr<CJXQPDF_SectionTextConverter> text_converter_;
+  std::shared_ptr<SectionClipboard> clipboard_;  // null until somebody brings one
+
+  std::map<const Page*, std::vector<TextBoxBlock>> text_boxes_;  // recognised, not open
+  std::map<const Page*, SectionList> sections_;
+  Section* focus_ = nullptr;
+  Page* current_page_ = nullptr;  // of the last press
+  bool page_modified_ = false;    // until it is committed
+  std::array<int, 3> edit_counts_{};
+
+  editors::FrameMode frame_mode_ = editors::FrameMode::All;
+  std::array<uint32_t, editors::kSectionColours> colours_{0xFFB3B3B3, 0xFF366DCC, 0xFF808080,
+                                                          0xFF808080, 0x4A404040, 0x4AFFFFFF};
+  Rect hover_rect_;
+  std::array<Rect, 8> handle_rects_{};  // counter-clockwise from the lower left corner
+
+  // ---- Several sections ----
+  bool multi_select_ = false;
+  bool selection_pressed_ = false;
+  Rect selection_rect_;
+
+  // ---- The press and the drag that is under way ----
+  Point down_point_{-1, -1}, last_point_{-1, -1};
+  bool left_button_ = false;
+  bool moving_ = false;
+  int drag_handle_ = -1;
+  bool rotating_ = false;
+  float rotate_angle_ = 0, rotate_step_total_ = 0;
+  bool rotate_snapped_ = false;
+  Rect drag_rect_;
+  Rect invalid_rect_;  // around what was typed
+  struct Snap {
+    bool held = false;
+    float offset = 0;    // how far the pointer has come since
+    float distance = 0;  // the jump onto the guide
+  };
+  std::array<Snap, 2> snaps_;  // x, y
+};
+
+// Asks the host to repaint a rectangle that is turned about the page's centre, and what is drawn around it.
+// An empty one stands for the page.
+void RepaintPageArea(CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float degrees);
+
+// Left, right and vertical middle; top, bottom and horizontal middle. None for an empty rectangle.
+std::vector<pdf::EditGuideLine> BuildGuideLines(const CJXQ_FloatRect& rect);
+
+// The host applies the item when it gets it. False if nothing can be undone.
+bool RecordSectionUndo(CPDFDoc_Environment& environment, std::unique_ptr<IJXQPDF_EditUndoRedo> item);

@@ -1,0 +1,64 @@
+#pragma once
+
+// An editor borrows objects from a page: while it shows their content itself, they are off the page's list.
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "pdf/page/page.h"
+
+namespace editors {
+
+// Remembers where each object stood, whatever happens to the page and to other loans meanwhile. Objects that
+// are neither given back nor replaced go back when the loan ends, so no content can get lost between page and
+// editor.
+//
+//   loan.Take(page, objects);                      // the editor opens
+//   loan.SetStandIns(make_objects(words));         // it has new content ...
+//   loan.ShowStandIns();                           // ... and lets the page draw that while nobody types
+//   loan.Replace();  or  loan.GiveBack();          // the editor closes
+//
+// Once the page has gone, there is nothing left to do: the objects are destroyed with the loan.
+class ObjectLoan {
+ public:
+  using Objects = std::vector<std::unique_ptr<CJXQPDF_PageObject>>;
+
+  ObjectLoan();
+  ObjectLoan(ObjectLoan&&) noexcept;
+  ObjectLoan& operator=(ObjectLoan&&) noexcept;
+  ~ObjectLoan();
+
+  // ---- The borrowed objects ----
+  // Those that the page does not list are passed over. All loans of one ObjectLoan are from one page.
+  void Take(CJXQPDF_Page& page, std::span<CJXQPDF_PageObject* const> objects);
+  std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetObjects() const { return objects_; }
+  // To their places; stand-ins are destroyed. False if the page has gone.
+  bool GiveBack();
+
+  // ---- What stands in their place ----
+  // Destroys the present ones.
+  void SetStandIns(Objects stand_ins);
+  const std::vector<CJXQPDF_PageObject*>& GetStandIns() const { return stand_ins_; }  // on the page or off it
+  // In order, where the first borrowed object stood; on top of the page if there are none.
+  void ShowStandIns(CJXQPDF_Page& page);
+  void HideStandIns();
+  bool AreStandInsShown() const { return shown_; }
+  // The page keeps the stand-ins for good, and the borrowed objects are destroyed. Without stand-ins the page
+  // then has nothing in this place.
+  void Replace(CJXQPDF_Page& page);
+
+ private:
+  class DrawingOrder;
+
+  bool HasPage() const;
+  void DestroyStandIns();
+
+  std::shared_ptr<DrawingOrder> order_;
+  Objects objects_;
+  std::vector<CJXQPDF_PageObject*> stand_ins_;
+  Objects hidden_stand_ins_;  // those off the page
+  bool shown_ = false;
+};
+
+}  // namespace editors

@@ -1,0 +1,91 @@
+#include "editors/section/object_loan.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "pdf/page/path_object.h"
+
+namespace {
+
+using editors::ObjectLoan;
+
+// Objects are told apart by a letter.
+std::unique_ptr<CJXQPDF_PageObject> Letter(char letter) {
+  auto path = std::make_unique<CJXQPDF_PathObject>();
+  path->bbox.left = static_cast<float>(letter);
+  return path;
+}
+
+struct LoanPage : CJXQPDF_Page {
+  explicit LoanPage(std::string_view letters) {
+    for (const char letter : letters) AppendObject(Letter(letter));
+  }
+  std::string Letters() const {
+    std::string letters;
+    for (const auto& object : GetObjects()) letters += static_cast<char>(object->bbox.left);
+    return letters;
+  }
+  ObjectLoan Lend(std::string_view letters) {
+    std::vector<CJXQPDF_PageObject*> objects;
+    for (const char letter : letters) objects.push_back(GetObjectAtIndex(Letters().find(letter)));
+    ObjectLoan loan;
+    loan.Take(*this, objects);
+    return loan;
+  }
+};
+
+ObjectLoan::Objects LettersOff(std::string_view letters) {
+  ObjectLoan::Objects objects;
+  for (const char letter : letters) objects.push_back(Letter(letter));
+  return objects;
+}
+
+TEST(ObjectLoan, BringsObjectsBackToTheirPlacesInAnyOrder) {
+  for (const bool first_returns_first : {true, false}) {
+    LoanPage page("abcdefg");
+    ObjectLoan first = page.Lend("ec"), second = page.Lend("dga");
+    EXPECT_EQ(page.Letters(), "bf");
+    page.InsertObject(2, Letter('X'));  // others draw on the page meanwhile
+    page.InsertObject(0, page.RemoveObject(1));
+    EXPECT_EQ(page.Letters(), "fbX");
+    (first_returns_first ? first : second).GiveBack();
+    (first_returns_first ? second : first).GiveBack();
+    // What is lent keeps to the object below it.
+    EXPECT_EQ(page.Letters(), "afgbcdeX");
+  }
+}
+
+TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
+  LoanPage page("abcde");
+  ObjectLoan loan = page.Lend("bd");
+  loan.SetStandIns(LettersOff("12"));
+  loan.ShowStandIns(page);
+  EXPECT_EQ(page.Letters(), "a12ce");
+  loan.HideStandIns();
+  EXPECT_EQ(page.Letters(), "ace");
+  loan.SetStandIns(LettersOff("3"));
+  loan.Replace(page);
+  EXPECT_EQ(page.Letters(), "a3ce");
+  loan.GiveBack();
+  EXPECT_EQ(page.Letters(), "a3ce");
+
+  ObjectLoan nothing;
+  nothing.SetStandIns(LettersOff("9"));
+  nothing.Replace(page);
+  EXPECT_EQ(page.Letters(), "a3ce9");
+}
+
+TEST(ObjectLoan, LosesNothingWhenItEndsAndOutlivesThePage) {
+  auto page = std::make_unique<LoanPage>("abc");
+  { const ObjectLoan forgotten = page->Lend("b"); }
+  EXPECT_EQ(page->Letters(), "abc");
+
+  ObjectLoan loan = page->Lend("b");
+  loan.SetStandIns(LettersOff("1"));
+  loan.ShowStandIns(*page);
+  page.reset();
+  EXPECT_FALSE(loan.GiveBack());
+}
+
+}  // namespace

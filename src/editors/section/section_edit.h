@@ -1,0 +1,304 @@
+#pragma once
+
+// One block of text that is open for editing: text of a page, or of a note that was typed on it. It wraps an
+// edit engine, and stands on the page in place of the objects that had drawn the text.
+//
+//   CJXQPDF_PageSectionEdit section(view, rect);
+//   section.Init(12, fonts);
+//   section.SetRichText(words, paragraphs, lines);
+//   section.SetFocus(true);
+//   section.InsertText(u"corrected");
+//
+// Points and rectangles are upright: those of the page before the section is turned by its angle (see
+// TurnedBox).
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "editors/section/fwd.h"
+#include "editors/section/object_loan.h"
+#include "editors/section/turned_box.h"
+#include "pdf/edit/edit.h"
+#include "pdf/interaction/field_event.h"
+#include "pdf/sdk/fwd.h"
+#include "pdf/text/merge/merge_records.h"
+
+class CJXQ_RenderDevice;
+
+namespace editors {
+
+// Undo items remember sections by these: a section may have been closed when its change is undone.
+using SectionId = uint64_t;
+
+// Bits of CJXQPDF_PageSectionEdit::GetFlags.
+namespace section_flag {
+inline constexpr uint32_t kEmpty = 0x1;         // no text is left
+inline constexpr uint32_t kBoxSelected = 0x2;   // the box is selected, not the text: no caret, no typing
+inline constexpr uint32_t kFollowsText = 0x4;   // the rectangle is that of the content
+inline constexpr uint32_t kMarked = 0x8;        // one of several selected sections
+inline constexpr uint32_t kDeleted = 0x10;      // kept for undo
+inline constexpr uint32_t kShownByPage = 0x20;  // objects made from the text stand in the page's list
+}  // namespace section_flag
+
+enum class EditCount : uint8_t { Inserted = 0, Deleted = 1, Replaced = 2 };
+enum class SelectionKind : uint8_t { None = 0, InOneLine = 1, WholeText = 2, SeveralLines = 3 };
+
+struct CaretState {
+  bool visible = false;
+  CJXQ_PointF head, foot;  // on the page
+};
+
+}  // namespace editors
+
+// Text could not be set in the font that was asked for.
+struct CJXQPDF_SectionFontNotice {
+  enum class Kind : uint8_t {
+    CannotRender = 1,  // the font is embedded or drawn by the document, and has no such character
+    Substituted = 2,
+    Other = 3,
+  };
+  Kind kind = Kind::Substituted;
+  std::u16string text;
+  std::u16string requested_name, used_name;
+
+  bool operator==(const CJXQPDF_SectionFontNotice&) const = default;
+};
+
+// Takes over what a section would tell the host.
+class IJXQPDF_SectionEditObserver {
+ public:
+  virtual ~IJXQPDF_SectionEditObserver() = default;
+  virtual void RecordUndo(CJXQPDF_PageSectionEdit& section) = 0;  // one step of the section's edit engine
+  virtual void CountEdit(editors::EditCount, int /*amount*/) {}
+  virtual CJXQ_FloatRect GetBoundsRect(const CJXQPDF_PageSectionEdit& section) = 0;
+};
+
+class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNotify {
+ public:
+  using Place = CJXQPVT_WordPlace;
+  using Words = std::vector<CJXQPVT_Word>;
+  using Objects = editors::ObjectLoan::Objects;
+
+  CJXQPDF_PageSectionEdit(CPDFSDK_ViewPage& page_view, const CJXQ_FloatRect& rect);
+  CJXQPDF_PageSectionEdit(const CJXQPDF_PageSectionEdit&) = delete;
+  CJXQPDF_PageSectionEdit& operator=(const CJXQPDF_PageSectionEdit&) = delete;
+  // What the section has borrowed from the page and not replaced goes back.
+  ~CJXQPDF_PageSectionEdit() override;
+
+  // To be called first. A size of 0 stands for 12. False without a page.
+  bool Init(float default_font_size, CPWL_FontMap& fonts);
+
+  editors::SectionId GetId() const { return id_; }
+  uint32_t& GetFlags() { return flags_; }
+  bool HasFlag(uint32_t flags) const { return (flags_ & flags) != 0; }
+  void SetFlag(uint32_t flags, bool on) { flags_ = on ? flags_ | flags : flags_ & ~flags; }
+
+  // ---- Where it is ----
+  CPDFSDK_ViewPage* GetPageView() const { return page_view_; }
+  void SetPageView(CPDFSDK_ViewPage* page_view) { page_view_ = page_view; }
+  CJXQPDF_Page* GetPDFPage() const;  // null once the page has gone
+  CPDFDoc_Environment* GetEnvironment() const { return environment_; }
+  const CJXQ_FloatRect& GetRect() const { return rect_; }
+  void SetRect(const CJXQ_FloatRect& rect, bool notify);
+  const CJXQ_FloatRect& GetSavedRect() const { return saved_rect_; }  // for whoever drags the section
+  void SetSavedRect(const CJXQ_FloatRect& rect) { saved_rect_ = rect; }
+  float GetAngle() const { return angle_; }  // degrees
+  void SetAngle(float degrees) { angle_ = degrees; }
+  editors::TurnedBox GetTurnedBox() const;  // of the rectangle; the section has a page
+  CJXQ_FloatRect GetContentRect() const;
+  void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
+  void MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
+                   const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo);
+  bool TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo);
+
+  // ---- Whole text ----
+  // See CJXQ_Edit::SetRichContent.
+  bool SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
+                   const std::vector<CJXQPVT_LineProps>& lines);
+  void AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph, const CJXQPVT_LineProps& line,
+                         bool clear_first, bool notify);
+  Words GetWords(bool selected_only, bool in_page_order = false) const;
+  int GetTotalWords() const;  // with one for each break between paragraphs; -1 without a text
+  int GetSectionCount() const;
+  CJXQ_WideString GetSelectedText() const;
+  CJXQ_WideString GetRangeText(const CJXQPVT_WordRange& range) const;
+  std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
+  pdf::TextAlignment GetAlignmentAt(const Place& place) const;
+  float GetLeadingAt(const Place& place) const;
+  float GetWordAscent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).ascent; }
+  float GetWordDescent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).descent; }
+  struct Extent {
+    float ascent, descent;  // the latter is negative
+  };
+  Extent GetWordAscentDescent(const CJXQPVT_Word& word) const;
+
+  // ---- Drawing ----
+  // `turn` brings the upright text to its place on the page.
+  virtual void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+                    uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret);
+
+  // ---- The mouse ----
+  bool OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys);
+  bool OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags keys);
+  bool OnLButtonTripleClk(CJXQ_PointF point, pdf::EventFlags keys);
+  void OnMouseMove(CJXQ_PointF point, pdf::EventFlags keys, bool is_dragging_box, bool is_button_down);
+
+  // ---- Typing; see section_input.cpp. All answer whether anything was done. ----
+  bool OnChar(char32_t character, const CJXQPDF_SectionTextFormat& style);
+  bool InsertText(std::u16string_view text);
+  bool InsertTextWithFont(std::u16string_view font_name, std::u16string_view text);
+  bool InsertWords(Words words);
+  // What an input method shows until it is done. The caret stands so far from the text's start.
+  bool SetCompositionText(std::u16string_view text, int caret);
+  bool EndComposition(bool clear_composing);
+  bool IsComposing() const { return composing_; }
+  bool Paste(bool plain_only);
+  bool CopyToClipboard();
+  bool OnDeleteKey();
+  bool OnBackDeleteKey();
+  bool OnArrowKey(int key, pdf::EventFlags keys);  // false for any other key
+  bool OnHomeKey(pdf::EventFlags keys);
+  bool OnEndKey(pdf::EventFlags keys);
+  static bool IsLineBreakOrTab(char32_t character) {
+    return character == '\t' || character == '\n' || character == '\r';
+  }
+  // Those not yet taken.
+  std::vector<CJXQPDF_SectionFontNotice> TakeFontNotices();
+  // Finds words for the HTML or RTF on a clipboard; nothing if there is nothing to read.
+  Words ConvertRichPaste(std::u16string_view html, std::string_view rtf);
+
+  // ---- Selection and caret ----
+  bool HasFocus() const { return has_focus_; }
+  virtual void SetFocus(bool on);
+  bool SelectAll();
+  bool SelectNone();
+  bool DeleteSelection();
+  editors::SelectionKind GetSelectionState() const;
+  bool IsSingleLine() const;  // the first paragraph, which has the caret
+  CJXQ_FloatRect GetCaretRect() const;
+  std::vector<CJXQ_PointF> GetCaretPoints() const;  // none while the box is selected
+
+  // ---- Searching ----
+  std::vector<pdf::TextMatch> FindAll(std::u16string_view text, int options);
+  bool ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
+                    CJXQ_Edit_GroupUndoItem* group = nullptr);
+  bool FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
+                      std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group = nullptr);
+
+  // ---- How text looks; see section_format.cpp ----
+  // Fills in what the selection has in common, or what holds at the caret. Of the mask, kWholeText is a
+  // request: only the first word is looked at.
+  bool GetTextFormat(CJXQPDF_SectionTextFormat& format);
+  bool ApplyTextFormat(const CJXQPDF_SectionTextFormat& format, bool record_undo);
+  // Of what is typed next.
+  void SetWordFormat(const CJXQPDF_SectionTextFormat& format, const CJXQ_Matrix* text_matrix = nullptr,
+                     const CJXQ_Matrix* italic_matrix = nullptr);
+  int GetCurrentAlignment();
+  CJXQPVT_WordProps& GetWordProps() { return word_props_; }  // of what is typed next
+  void SetWordProps(const CJXQPVT_WordProps& props) { word_props_ = props; }
+  virtual void ResetFontSizeIfEmpty() {}
+  bool IsVertical() const { return is_vertical_; }
+  void SetVertical(bool vertical) { is_vertical_ = vertical; }
+
+  // ---- Changes ----
+  void NotifyChanged();
+  bool IsModified() const { return modified_ || HasFlag(editors::section_flag::kDeleted); }
+  virtual void ClearModified() { modified_ = position_changed_ = false; }
+  virtual void MarkDeleted();
+  bool IsDeleted() const { return HasFlag(editors::section_flag::kDeleted); }
+  void CountEdit(editors::EditCount kind, int amount);
+  void OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty);
+
+  // ---- The objects that it stands for ----
+  // Their layout, from which the section was made, or which its text has on the page now.
+  TextBoxBlock& GetSourceSection() { return source_section_; }
+  void SetSourceSection(TextBoxBlock section);  // destroys the generated objects
+  void ResetSourceSection() { source_section_ = {}; }
+  // The objects that have drawn the text come off the page.
+  void AddReplacedObjects(std::span<CJXQPDF_PageObject* const> objects);
+  std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetReplacedObjects() const {
+    return loan_.GetObjects();
+  }
+  // To their places on the page.
+  void ReleaseReplacedObjects() { loan_.GiveBack(); }
+  // Those made from the present text.
+  const std::vector<CJXQPDF_PageObject*>& GetGeneratedObjects() const { return loan_.GetStandIns(); }
+  void SetGeneratedObjects(Objects objects) { loan_.SetStandIns(std::move(objects)); }
+  void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
+  editors::ObjectLoan& GetLoan() { return loan_; }
+  std::vector<CJXQPDF_PageObject*> GetSourceObjects() const;
+  const CJXQPDF_PageObject* GetFirstSourceObject()
+      const;  // whose clip and marks new text takes over; may be null
+  // 0: where the replaced objects stood, or on top; kBottom; -n: below the nth text from the top that it
+  // overlaps.
+  int GetObjectPosition() const { return object_position_; }
+  void SetObjectPosition(int position, bool initial);
+  bool IsPositionChanged() const { return position_changed_; }
+
+  // ---- Notes typed on the page; text of the page itself has none ----
+  virtual CPDFSDK_Annot* GetAnnot() const { return nullptr; }
+  virtual void GetFreeTextProps(CJXQPDF_FreeTextProps&) const {}
+  virtual bool RestoreAnnot() { return false; }
+  virtual bool DeleteAnnot() { return true; }
+  virtual bool CommitToAnnot(CPDFSDK_ViewPage&, bool /*quiet*/) { return false; }
+  virtual bool IsOnAnnotFrame(CJXQ_PointF) const { return false; }
+  bool IsFillIn() const { return is_fill_in_; }
+  void SetFillIn(bool fill_in) { is_fill_in_ = fill_in; }
+
+  // ---- What it works with ----
+  CJXQ_Edit& GetEdit() { return edit_; }
+  const CJXQ_Edit& GetEdit() const { return edit_; }
+  CPWL_FontMap* GetFontMap() const { return fonts_; }
+  CJXQPDF_PageSectionEditCtrl* GetController() const { return controller_; }
+  void SetController(CJXQPDF_PageSectionEditCtrl* controller) { controller_ = controller; }
+  void SetObserver(IJXQPDF_SectionEditObserver* observer) { observer_ = observer; }
+
+  // ---- What the edit engine reports ----
+  void OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const Place& place) override;
+  void OnInvalidateRect(const CJXQ_FloatRect& rect) override { OnContentChange(rect, rect); }
+  void OnInsertWord(const Place& caret, const Place& old_caret) override;
+  void OnInsertReturn(const Place& caret, const Place& old_caret) override;
+  void OnBackspace(const Place& caret, const Place& old_caret) override;
+  void OnDelete(const Place& caret, const Place& old_caret) override;
+  void OnClear(const Place& begin, const Place& end) override;
+  void OnInsertText(const Place& caret, const Place& old_caret) override;
+  void OnSetText(const Place& caret, const Place& old_caret) override;
+  void OnReplaceRange(const Place& begin, const Place& end) override;
+  void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
+  CJXQ_FloatRect GetPageRect() override;
+  void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;
+  bool CanSubstituteFont() override;
+
+ private:
+  const editors::SectionId id_;
+  CPDFSDK_ViewPage* page_view_;
+  CPDFDoc_Environment* environment_ = nullptr;
+  CPWL_FontMap* fonts_ = nullptr;
+  CJXQPDF_PageSectionEditCtrl* controller_ = nullptr;
+  IJXQPDF_SectionEditObserver* observer_ = nullptr;
+
+  CJXQ_Edit edit_;
+  editors::CaretState caret_;
+  CJXQPVT_WordProps word_props_;
+  CJXQ_FloatRect rect_, saved_rect_;
+  float angle_ = 0;
+  uint32_t flags_ = 0;
+  bool has_focus_ = false;
+  bool modified_ = false;
+  bool is_vertical_ = false;
+  bool is_fill_in_ = false;
+  int object_position_ = 0;
+  bool position_changed_ = false;
+
+  editors::ObjectLoan loan_;
+  TextBoxBlock source_section_;
+
+  bool composing_ = false;
+  int composition_begin_ = 0, composition_end_ = 0;
+  std::vector<CJXQPDF_SectionFontNotice> font_notices_;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+// Text is edited upright. On its page the box is then turned about the centre of the page, not its own.
+
+#include "pdf/page/page_objects.h"
+
+namespace editors {
+
+struct Margin {
+  float x = 0, y = 0;
+
+  friend constexpr Margin operator+(Margin margin, float reach) {
+    return {margin.x + reach, margin.y + reach};
+  }
+};
+
+// Frames are drawn this far outside their text.
+inline constexpr Margin kFrameMargin{.x = 3.0f, .y = 0.75f};
+
+class TurnedBox {
+ public:
+  TurnedBox(const CJXQ_FloatRect& rect, float degrees, const CJXQPDF_PageObjects& page)
+      : rect_(rect.Normalized()),
+        turn_(MakeRectCenterRotationMatrix(page.GetBBox(), degrees)),
+        turn_back_(MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true)) {}
+
+  const CJXQ_FloatRect& Rect() const { return rect_; }
+  CJXQ_FloatRect Rect(Margin margin) const {
+    CJXQ_FloatRect rect = rect_;
+    rect.Inflate(margin.x, margin.y);
+    return rect;
+  }
+
+  // From the upright text to the page, and back.
+  const CJXQ_Matrix& ToPage() const { return turn_; }
+  const CJXQ_Matrix& FromPage() const { return turn_back_; }
+
+  // Whether the box, grown by the margin, holds a point of the page.
+  bool Holds(CJXQ_PointF point, Margin margin = {}) const {
+    const CJXQ_PointF upright = turn_back_.Transform(point);
+    return Rect(margin).ContainsPoint(upright.x, upright.y);
+  }
+  // The bounds of the turned corners.
+  CJXQ_FloatRect OnPage(Margin margin = {}) const { return turn_.TransformRect(Rect(margin)); }
+
+ private:
+  CJXQ_FloatRect rect_;
+  CJXQ_Matrix turn_, turn_back_;
+};
+
+}  // namespace editors

@@ -1,0 +1,41 @@
+#include "editors/section/word_runs.h"
+
+#include "base/utf8.h"
+
+namespace editors {
+
+std::vector<std::span<const CJXQPVT_Word>> RunsOf(
+    std::span<const CJXQPVT_Word> words,
+    base::FunctionRef<bool(const CJXQPVT_Word& previous, const CJXQPVT_Word& next)> same) {
+  std::vector<std::span<const CJXQPVT_Word>> runs;
+  for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
+    end = begin + 1;
+    while (end < words.size() && same(words[end - 1], words[end])) ++end;
+    runs.push_back(words.subspan(begin, end - begin));
+  }
+  return runs;
+}
+
+std::vector<CJXQPVT_Word> WordsFrom(std::span<const StyledRun> runs, FontChoice choose_font) {
+  std::vector<CJXQPVT_Word> words;
+  for (const StyledRun& run : runs) {
+    for (size_t index = 0; index < run.text.size();) {
+      CJXQPVT_Word word{.charset = run.charset, .props = run.props};
+      word.props.char_code = pdf::kNoCharCode;
+      const size_t begin = index;
+      word.code_point = base::NextCodePoint(run.text, index);
+      const bool is_line_end = word.code_point == '\r' || word.code_point == '\n';
+      if (!is_line_end && !choose_font(word.code_point, word.props)) continue;
+      word.font_index = word.props.font_index;
+      word.font_size = word.props.EffectiveSize();
+      for (size_t unit = begin; unit < index; ++unit) {
+        word.character = run.text[unit];
+        words.push_back(word);
+        word.code_point = 0;  // in the second half of a pair
+      }
+    }
+  }
+  return words;
+}
+
+}  // namespace editors
