@@ -211,6 +211,12 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   virtual void ClearModified() { modified_ = position_changed_ = false; }
   virtual void MarkDeleted();
   bool IsDeleted() const { return HasFlag(editors::section_flag::kDeleted); }
+  // Changes that can be undone are counted, and taken back when they are: once none is left, the section is
+  // as it was opened, and the page gets its own objects back.
+  void CountChange(int by) {
+    undoable_changes_ += by;
+    if (by < 0 && undoable_changes_ == 0 && !edit_.CanUndo() && !position_changed_) ClearModified();
+  }
   void CountEdit(editors::EditCount kind, int amount);
   void OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty);
 
@@ -290,6 +296,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   uint32_t flags_ = 0;
   bool has_focus_ = false;
   bool modified_ = false;
+  int undoable_changes_ = 0;
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "pdf/core/objects/fwd.h"
+#include "pdf/edit/text_format.h"
 #include "pdf/interaction/field_event.h"
 #include "pdf/sdk/fwd.h"
 
@@ -85,6 +86,8 @@ class CPDFSDK_FormFillDoc {
   int GetEditTool() const { return edit_tool_; }
   void SetEditTool(int tool);
   void ResetEditTool() { edit_tool_ = 0; }
+  // How text looks that is typed with the present tool.
+  CJXQPDF_SectionTextFormat GetTextStyleFor() const;
   bool IsPageObjectMode() const {
     return edit_mode_ == pdf::EditMode::Images || edit_mode_ == pdf::EditMode::Paths;
   }

@@ -27,6 +27,9 @@
 #include <string_view>
 #include <vector>
 
+#include "editors/section/controller/drag_geometry.h"
+#include "editors/section/controller/page_items.h"
+#include "editors/section/controller/section_commands.h"
 #include "editors/section/fwd.h"
 #include "editors/section/section_edit.h"
 #include "pdf/interaction/change.h"
@@ -48,7 +51,7 @@ struct SectionObjectsItem {
 namespace editors {
 
 // Which frames are drawn around text boxes and sections.
-enum class FrameMode : uint8_t { None = 0, All = 1, HoveredOnly = 2 };
+enum class SectionFrameMode : uint8_t { None = 0, All = 1, HoveredOnly = 2 };
 
 // Places in the controller's table of colours.
 enum class SectionColour : uint8_t {
@@ -132,13 +135,13 @@ class CJXQPDF_PageSectionEditCtrl {
 
   // ---- Settings ----
   virtual std::array<int, 3> GetViewParams() const { return {}; }
-  virtual editors::FrameMode GetFrameMode() const { return frame_mode_; }
-  virtual void SetFrameMode(editors::FrameMode mode) { frame_mode_ = mode; }
+  virtual editors::SectionFrameMode GetFrameMode() const { return frame_mode_; }
+  virtual void SetFrameMode(editors::SectionFrameMode mode) { frame_mode_ = mode; }
   virtual bool SetColor(size_t index, uint32_t argb);  // false beyond the table
   virtual std::recursive_mutex& GetLock() const;       // that of the environment
 
   // ---- Characters of the focused text, by their index ----
-  virtual bool SetFocusRect(const Rect&) { return false; }
+  virtual bool SetFocusRect(const Rect& rect);
   virtual int GetCharIndexAtPoint(Page* page, Point point);  // -1: none
   virtual std::u16string GetRangeText(Page* page, int start, int end);
   virtual Rect GetCharRect(Page* page, int index);
@@ -178,13 +181,14 @@ class CJXQPDF_PageSectionEditCtrl {
     int first = -1, last = -1;
   };
   virtual std::optional<WordSpan> GetWordAtPoint(Page* page, Point point);
-  // `inclusive` counts as the application's scripts do; see focused_text.cpp.
-  virtual std::optional<int> GetCaretIndex(bool inclusive);
-  virtual bool SetCaretIndex(bool inclusive, int index);
+  virtual std::optional<int> GetCaretIndex();
+  virtual bool SetCaretIndex(int index);
   virtual float GetItemAngle(Page* page, int index);  // degrees
   virtual std::optional<WordSpan> GetSelection(Page* page);
-  virtual std::vector<Rect> GetSelectionRects(bool on_page, std::vector<int>* lines = nullptr);
-  virtual std::vector<Rect> GetTextRects(bool on_page);
+  // One for each piece that stands together. `levels` receives 1 for those that run from right to left, else
+  // 0.
+  virtual std::vector<Rect> GetSelectionRects(std::vector<int>* levels = nullptr);
+  virtual std::vector<Rect> GetTextRects();
   virtual std::vector<std::u16string> GetFontNames();
 
   // ---- Drags ----
@@ -283,6 +287,70 @@ class CJXQPDF_PageSectionEditCtrl {
   using SectionList = std::vector<std::unique_ptr<Section>>;
   SectionList* FindSections(const Page* page);
 
+  // ---- Frames and focus; section_frames.cpp ----
+  std::vector<editors::PageItem> ItemsOf(const Page* page);  // text boxes, then sections
+  std::optional<editors::PageItem> GetShownItem(Page* page, int index);
+  float GrabScale() const;  // of the page that was pressed last
+  bool HasMarkedSections(const Page* page) const;
+  void RepaintSection(const Section& section);
+  void RepaintMove(const Section& section, const Rect& before, const Rect& after);
+  void ClearTextSelections(Page* page, const Section* spare, bool repaint);
+  bool ToggleGroupMemberAt(Page* page, Point point);
+
+  // ---- The mouse; pointer_input.cpp ----
+  static Point UprightPoint(const Section& section, Point point);  // from the page
+  void SetCursor(int number);
+  void SetMoveCursor();
+  void SetRotateCursor();
+  void SetHandleCursor(int handle);
+  std::optional<editors::PageItem> HitTestTextBox(Page* page, Point point);
+  bool HitSelectionBorder(Page* page, Point point);
+  bool SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags));
+  // The press, if it is theirs to answer.
+  std::optional<bool> PressFocus(Page* page, Flags flags, Point point, bool& released);
+  std::optional<bool> PressSelection(Page* page, Point point);
+  void FocusPressedSection(Page* page, Section& section, Flags flags, Point upright);
+
+  // ---- Drags; section_drag.cpp. Points are upright, of several sections on the page. ----
+  bool BeginMove(Section* section, Point point);
+  bool BeginHandleDrag(Section* section, Point point);
+  bool BeginRotate(Section* section, Point point);
+  void DragFocus(Page* page, Flags flags, Point point);
+  void DragSelection(Page* page, Point point);
+  bool MoveSectionBy(Section& section, Point by, bool by_key, bool repaint);
+  bool ResizeSectionBy(Section& section, Point by, bool repaint);
+  bool DragSectionTo(Section& section, const Rect& from, const Rect& to, bool repaint);
+  bool MoveSelectionTo(Page* page, Point point);
+  bool ResizeSelectionTo(Page* page, Point point);
+  template <class MoveMember>
+  bool DragMarked(Page* page, Point point, const Rect& candidate, MoveMember move);
+  bool RotateSectionPreview(Section& section, Point point, bool keep_angle);
+  bool FinishMove(Page* page);
+  bool FinishResize(Page* page);
+  bool FinishRotate(Page* page);
+  enum class DragEnd { Move, Resize };
+  bool RecordDrag(Page* page, DragEnd end);
+  void SnapMovedRect(Page* page, Point by, Rect& rect);  // in the section's axes; snap_guides.cpp
+  void ReportDragOutline(Page* page);
+
+  // ---- Keys and menus; section_keys.cpp, section_commands.cpp ----
+  bool IsDragUnderWay() const;
+  bool PressKeyOnBox(Page* page, int key, Flags flags);
+  bool PressKeyInText(Page* page, int key, Flags flags);
+  bool PressKeyOnGroup(Page* page, int key, std::optional<editors::SectionCommand> command);
+  bool PressKeyOnPage(Page* page, int key, std::optional<editors::SectionCommand> command, Point point);
+  CJXQPDF_SectionTextFormat StyleOfNewText(Page* page) const;
+  bool RunCommand(Page* page, editors::SectionCommand command, editors::CommandTarget target, Point point);
+  bool DeleteSelectedSections(Page* page);
+  void NoteClipboardKind(Page* page);
+  struct MenuOffer {
+    editors::CommandTarget target;
+    std::vector<editors::SectionCommand> commands;
+    Point place;  // where it pastes
+  };
+  std::optional<MenuOffer> OfferCommands(Page* page, Point point);
+  Section* FocusOn(const Page* page) const;  // null if it is elsewhere
+
   CPDFDoc_Environment& environment_;
   CPWL_FontMap& fonts_;
   std::unique_ptr<CJXQPDF_SectionTextConverter> text_converter_;
@@ -295,10 +363,11 @@ class CJXQPDF_PageSectionEditCtrl {
   bool page_modified_ = false;    // until it is committed
   std::array<int, 3> edit_counts_{};
 
-  editors::FrameMode frame_mode_ = editors::FrameMode::All;
+  editors::SectionFrameMode frame_mode_ = editors::SectionFrameMode::All;
   std::array<uint32_t, editors::kSectionColours> colours_{0xFFB3B3B3, 0xFF366DCC, 0xFF808080,
                                                           0xFF808080, 0x4A404040, 0x4AFFFFFF};
   Rect hover_rect_;
+  float hover_angle_ = 0;
   std::array<Rect, 8> handle_rects_{};  // counter-clockwise from the lower left corner
 
   // ---- Several sections ----
@@ -315,13 +384,8 @@ class CJXQPDF_PageSectionEditCtrl {
   float rotate_angle_ = 0, rotate_step_total_ = 0;
   bool rotate_snapped_ = false;
   Rect drag_rect_;
-  Rect invalid_rect_;  // around what was typed
-  struct Snap {
-    bool held = false;
-    float offset = 0;    // how far the pointer has come since
-    float distance = 0;  // the jump onto the guide
-  };
-  std::array<Snap, 2> snaps_;  // x, y
+  Rect invalid_rect_;                       // around what was typed
+  std::array<editors::SnapAxis, 2> snaps_;  // x, y
 };
 
 // Asks the host to repaint a rectangle that is turned about the page's centre, and what is drawn around it.

@@ -1,0 +1,29 @@
+#pragma once
+
+// What can be edited on a page, as the pointer and the guides see it: text boxes, then open sections.
+
+#include <vector>
+
+#include "editors/section/section_edit.h"
+
+namespace editors {
+
+struct PageItem {
+  // From a recognised text box, or from an open section.
+  const TextBoxBlock* box = nullptr;
+  CJXQPDF_PageSectionEdit* section = nullptr;
+  CJXQ_FloatRect rect;  // upright
+  float angle = 0;      // degrees
+
+  TurnedBox Turned(const CJXQPDF_PageObjects& page) const { return {rect, angle, page}; }
+};
+
+// Of the first text in the box; 0 for a box without text.
+inline float AngleOfBox(const TextBoxBlock& box) {
+  return box.lines.empty() || box.lines[0].objects.empty() ? 0 : box.lines[0].objects[0]->angle;
+}
+
+// Whether two boxes are the same one, so that a column's paragraphs don't light up together.
+bool IsSameBox(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b);
+
+}  // namespace editors

@@ -1,0 +1,312 @@
+// What the mouse does: frames light up, the cursor tells what a press would do, and presses open, focus or
+// take hold of sections.
+
+#include <algorithm>
+
+#include "editors/section/controller/drag_geometry.h"
+#include "editors/section/controller/frame_drawing.h"
+#include "editors/section/controller/section_controller.h"
+#include "pdf/interaction/edit_overlay.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using Controller = CJXQPDF_PageSectionEditCtrl;
+using editors::PageItem;
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+// The cursors that applications know by number.
+namespace cursor {
+constexpr int kArrow = 0, kInText = 208, kMove = -22, kRotate = 11;
+constexpr int kOutside = 230, kNewText = 231;
+constexpr std::array kResize = {-6, -7, -8, -9};  // by handle, and the same on the other side
+}  // namespace cursor
+
+// Edit tools; see CPDFSDK_FormFillDoc.
+constexpr int kAddTextTool = 4;
+
+}  // namespace
+
+void Controller::SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes) {
+  if (!page || boxes.empty()) return;
+  const std::lock_guard lock(GetLock());
+  text_boxes_[page] = std::move(boxes);
+}
+
+void Controller::SetCursor(int number) { environment_.GetSystemHandler().SetCursor(number); }
+void Controller::SetMoveCursor() { SetCursor(cursor::kMove); }
+void Controller::SetRotateCursor() { SetCursor(cursor::kRotate); }
+
+void Controller::SetHandleCursor(int handle) {
+  if (handle < 0 || handle >= editors::kHandleCount || (focus_ && focus_->IsFillIn())) return;
+  SetCursor(cursor::kResize[static_cast<size_t>(handle) % cursor::kResize.size()]);
+}
+
+std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
+  const CJXQPDF_Page* pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
+  if (!pdf_page) return {};
+  const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
+  for (const PageItem& item : ItemsOf(page)) {
+    if (!item.section && item.Turned(*pdf_page).Holds(point, reach)) return item;
+  }
+  return {};
+}
+
+bool Controller::HitSelectionBorder(Page* page, Point point) {
+  if (!selection_rect_.IsEmpty() && IsOnFrameBorder(selection_rect_, point)) return true;
+  return std::ranges::any_of(GetSections(page), [&](const Section* section) {
+    return section->HasFlag(section_flag::kMarked) && !section->IsDeleted() && section->GetPDFPage() &&
+           IsOnFrameBorder(section->GetRect(), UprightPoint(*section, point));
+  });
+}
+
+Controller::Point Controller::UprightPoint(const Section& section, Point point) {
+  return section.GetPDFPage() ? section.GetTurnedBox().FromPage().Transform(point) : point;
+}
+
+bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
+  if (!page || !page->PageViewGetPDFPage()) return false;
+  const std::lock_guard lock(GetLock());
+  std::optional<PageItem> under = HitTestTextBox(page, point);
+  if (!under) {
+    if (Section* const section = HitTestSections(page, point)) {
+      under = PageItem{.section = section, .rect = section->GetRect(), .angle = section->GetAngle()};
+    }
+  }
+  if (under) {
+    const Point upright = under->Turned(*page->PageViewGetPDFPage()).FromPage().Transform(point);
+    SetCursor(!hover_rect_.IsEmpty() && IsOnFrameBorder(hover_rect_, upright) ? cursor::kMove
+                                                                              : cursor::kInText);
+  } else {
+    const int tool = page->GetSDKDocument().GetEditTool();
+    SetCursor(tool == kAddTextTool     ? cursor::kNewText
+              : tool >= 1 && tool <= 3 ? cursor::kOutside
+                                       : cursor::kArrow);
+  }
+
+  const Rect old_hover = hover_rect_;
+  const float old_hover_angle = hover_angle_;
+  hover_rect_ = under ? under->rect : Rect{};
+  hover_angle_ = under ? under->angle : 0;
+  if (multi_select_) {
+    DragSelection(page, point);
+    return true;
+  }
+  if (focus_ && focus_->GetPageView() == page) DragFocus(page, flags, point);
+  // Only the two frames have changed.
+  if (!editors::IsSameBox(old_hover, hover_rect_)) {
+    if (!old_hover.IsEmpty()) RepaintPageArea(page, old_hover, old_hover_angle);
+    if (!hover_rect_.IsEmpty()) RepaintPageArea(page, hover_rect_, hover_angle_);
+  }
+  return true;
+}
+
+void Controller::OnMouseExit(Page* page, Flags /*flags*/) {
+  const std::lock_guard lock(GetLock());
+  hover_rect_ = {};
+  RepaintPageArea(page, {}, 0);
+}
+
+// ---- Clicks ----
+
+bool Controller::OnLButtonDown(Page* page, Flags flags, Point point) {
+  return OnButtonDown(page, flags, point, /*left_button=*/true);
+}
+
+bool Controller::OnRButtonDown(Page* page, Flags flags, Point point) {
+  return OnButtonDown(page, flags, point, /*left_button=*/false);
+}
+
+bool Controller::SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags)) {
+  const std::lock_guard lock(GetLock());
+  if (!page || !focus_ || focus_->GetPageView() != page || !focus_->GetPDFPage() ||
+      !focus_->GetTurnedBox().Holds(point)) {
+    return false;
+  }
+  (focus_->*select)(UprightPoint(*focus_, point), flags);
+  RepaintSection(*focus_);
+  return true;
+}
+
+bool Controller::OnLButtonDblClk(Page* page, Flags flags, Point point) {
+  return SelectInFocus(page, flags, point, &Section::OnLButtonDblClk);
+}
+
+bool Controller::OnLButtonTripleClk(Page* page, Flags flags, Point point) {
+  return SelectInFocus(page, flags, point, &Section::OnLButtonTripleClk);
+}
+
+bool Controller::OnRButtonUp(Page* page, Flags /*flags*/, Point point) {
+  if (!page) return true;
+  const std::lock_guard lock(GetLock());
+  return environment_.GetHost().HasContextMenu() ? ShowHostContextMenu(page, point)
+                                                 : ShowContextMenu(page, point);
+}
+
+bool Controller::BeginMove(Section* section, Point point) {
+  if (!left_button_) return false;
+  if (multi_select_) {
+    drag_rect_ = selection_rect_;
+  } else if (section) {
+    section->SetSavedRect({});
+  }
+  SetMoveCursor();
+  last_point_ = point;
+  moving_ = true;
+  return true;
+}
+
+bool Controller::BeginHandleDrag(Section* section, Point point) {
+  if (!left_button_) return false;
+  drag_handle_ = HitTestHandles(point);
+  if (drag_handle_ < 0) return false;
+  if (multi_select_) {
+    drag_rect_ = selection_rect_;
+  } else {
+    if (!section || !section->GetPageView()) {
+      drag_handle_ = editors::kNoHandle;
+      return false;
+    }
+    section->SetSavedRect({});
+  }
+  SetHandleCursor(drag_handle_);
+  last_point_ = point;
+  return true;
+}
+
+std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point, bool& released) {
+  Section& section = *focus_;
+  if (section.GetPageView() != page) {
+    Page* const old_page = section.GetPageView();
+    const Rect rect = section.GetRect();
+    section.SetFocus(false);
+    RepaintPageArea(old_page, rect, section.GetAngle());
+    ClearTextSelections(old_page, nullptr, false);
+    focus_ = nullptr;
+    ReleaseSections(old_page);
+    return {};
+  }
+
+  const Point upright = UprightPoint(section, point);
+  if (IsOnRotateHandle(upright)) {
+    ClearTextSelections(page, nullptr, false);
+    return !section.HasFlag(section_flag::kEmpty) && BeginRotate(&section, upright);
+  }
+  if (IsOnFrameBorder(section.GetRect(), upright) || HitTestHandles(upright) >= 0) {
+    RemoveGeneratedObjects(page, &section);
+    section.SetFlag(section_flag::kBoxSelected, true);
+    section.SetFocus(false);
+    if (!BeginHandleDrag(&section, upright)) BeginMove(&section, upright);
+    ClearTextSelections(page, nullptr, false);
+    return true;
+  }
+  if (section.GetRect().ContainsPoint(upright.x, upright.y)) {
+    RemoveGeneratedObjects(page, &section);
+    section.SetFlag(section_flag::kBoxSelected, false);
+    // Its own selection is the press's to change: a right press keeps it for the menu that follows.
+    ClearTextSelections(page, &section, false);
+    if (left_button_) section.OnLButtonDown(upright, flags);
+    section.SetFocus(true);
+    return true;
+  }
+
+  ClearTextSelections(page, nullptr, false);
+  RepaintSection(section);
+  section.SetFlag(section_flag::kBoxSelected, false);
+  section.SetFocus(false);
+  if (section.HasFlag(section_flag::kEmpty) && !section.IsModified()) {
+    section.RestoreAnnot();
+    focus_ = nullptr;
+    RemoveSectionEdit(page, &section);
+  }
+  ReleaseSections(page);
+  released = true;
+  return {};
+}
+
+std::optional<bool> Controller::PressSelection(Page* page, Point point) {
+  if (IsOnRotateHandle(point)) {
+    BeginRotate(nullptr, point);
+    return true;
+  }
+  if (HitSelectionBorder(page, point) || HitTestHandles(point) >= 0) {
+    selection_pressed_ = true;
+    last_point_ = point;
+    if (!BeginHandleDrag(nullptr, point)) BeginMove(nullptr, point);
+    return true;
+  }
+  if (!left_button_ && selection_rect_.ContainsPoint(point.x, point.y)) return true;
+  if (MarkAllOnPage(page, false)) RepaintPageArea(page, {}, 0);
+  return {};
+}
+
+bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_button) {
+  if (!page || !page->PageViewGetPDFPage()) return false;
+  const std::lock_guard lock(GetLock());
+  left_button_ = left_button;
+  down_point_ = point;
+  if (current_page_ && current_page_ != page && HasMarkedSections(current_page_)) {
+    SetMultiSelectMode(current_page_, false);
+    RepaintPageArea(current_page_, {}, 0);
+  }
+  current_page_ = page;
+  if (flags & pdf::kCtrlKey) {
+    ClearTextSelections(page, nullptr, false);
+    SetMultiSelectMode(page, true);
+    return ToggleGroupMemberAt(page, point);
+  }
+  environment_.GetHost().HostEditNotify({.code = pdf::EditNotice::HideGuides});
+  snaps_ = {};
+
+  bool released = false;
+  if (focus_) {
+    if (const std::optional<bool> answer = PressFocus(page, flags, point, released)) return *answer;
+  }
+  if (multi_select_) {
+    if (const std::optional<bool> answer = PressSelection(page, point)) return *answer;
+  }
+  selection_pressed_ = false;
+  SetMultiSelectMode(page, false);
+  ClearTextSelections(page, nullptr, false);
+
+  const OpenedBox opened = CreateSectionFromTextBoxAt(page, point);
+  if (!opened.section && opened.refused) return false;
+  Section* section = opened.section;
+  if (section) {
+    SetCursor(cursor::kInText);
+  } else {
+    section = HitTestSections(page, point);
+  }
+  if (!section) {
+    if (!released) ReleaseSections(page);
+    focus_ = nullptr;
+    if (left_button && page->GetSDKDocument().GetEditTool() == kAddTextTool) {
+      section = CreateSectionAtPoint(page, point);
+    } else {
+      RepaintPageArea(page, {.left = 0, .right = 1, .bottom = 0, .top = 1}, 0);
+    }
+    if (!section) return true;
+  }
+  FocusPressedSection(page, *section, flags, UprightPoint(*section, point));
+  return true;
+}
+
+void Controller::FocusPressedSection(Page* page, Section& section, Flags flags, Point upright) {
+  focus_ = &section;
+  RemoveGeneratedObjects(page, &section);
+  ComputeHandleRects(section.GetRect());
+  if (!IsOnFrameBorder(section.GetRect(), upright) || section.HasFlag(section_flag::kEmpty)) {
+    section.SetFlag(section_flag::kBoxSelected, false);
+    if (left_button_) section.OnLButtonDown(upright, flags);
+    section.SetFocus(true);
+  } else {
+    section.SetFlag(section_flag::kBoxSelected, true);
+    section.SetFocus(false);
+    if (!BeginHandleDrag(&section, upright) && !IsOnRotateHandle(upright)) BeginMove(&section, upright);
+  }
+  hover_rect_ = section.GetRect();
+  hover_angle_ = section.GetAngle();
+  RepaintSection(section);
+}

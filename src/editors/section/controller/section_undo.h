@@ -1,0 +1,149 @@
+#pragma once
+
+// Undo items of whole sections. The host calls Redo once when it gets an item: sections are deleted, moved
+// and turned only then. Items remember sections by their number; for one that was closed they do nothing.
+
+#include <memory>
+#include <vector>
+
+#include "editors/section/section_edit.h"
+#include "pdf/interaction/change.h"
+
+namespace editors {
+
+using SectionIds = std::vector<SectionId>;
+
+// The box into which a section's text is set.
+struct SectionPlate {
+  SectionId section;
+  CJXQ_FloatRect plate;
+};
+
+}  // namespace editors
+
+// Deleted sections stay in memory, out of sight.
+class CSectionDeleteUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  // `as_group`: they were marked together, and are again when they come back.
+  CSectionDeleteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections,
+                           bool as_group)
+      : controller_(controller), sections_(std::move(sections)), as_group_(as_group) {}
+  bool Undo() override { return Apply(/*deleted=*/false); }
+  bool Redo() override { return Apply(/*deleted=*/true); }
+
+ private:
+  bool Apply(bool deleted) const;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionIds sections_;
+  const bool as_group_;
+};
+
+class CSectionPasteUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  CSectionPasteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
+      : controller_(controller), sections_(std::move(sections)) {}
+  bool Undo() override { return Apply(/*pasted=*/false); }
+  bool Redo() override { return Apply(/*pasted=*/true); }
+
+ private:
+  bool Apply(bool pasted) const;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionIds sections_;
+};
+
+// One step of a section's edit engine, which has done it already.
+class CSectionEditUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  explicit CSectionEditUndoAction(CJXQPDF_PageSectionEdit& section);
+  bool Undo() override;
+  bool Redo() override;
+
+ private:
+  bool Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Edit::*step)(), int count);
+
+  CJXQPDF_PageSectionEditCtrl* const controller_;  // null: nothing can be undone
+  const editors::SectionId section_;
+  bool was_undone_ = false;
+  // A note that loses its last character disappears.
+  CSectionDeleteUndoAction deletion_;
+  bool is_deleted_ = false;
+};
+
+// Moved or resized.
+class CSectionMoveUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  using Plates = std::vector<editors::SectionPlate>;
+
+  CSectionMoveUndoAction(CJXQPDF_PageSectionEditCtrl& controller, Plates before, Plates after, bool as_group)
+      : controller_(controller), before_(std::move(before)), after_(std::move(after)), as_group_(as_group) {}
+  bool Undo() override { return Apply(before_, -1); }
+  bool Redo() override { return Apply(after_, +1); }
+
+ private:
+  bool Apply(const Plates& plates, int count) const;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const Plates before_, after_;
+  const bool as_group_;
+};
+
+class CSectionRotateUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  // Counter-clockwise, about a point of the page.
+  CSectionRotateUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections,
+                           float degrees, CJXQ_PointF centre, bool as_group)
+      : controller_(controller),
+        sections_(std::move(sections)),
+        degrees_(degrees),
+        centre_(centre),
+        as_group_(as_group) {}
+  bool Undo() override;
+  bool Redo() override;
+
+ private:
+  struct Place {
+    CJXQ_FloatRect plate;
+    float angle;
+  };
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionIds sections_;
+  const float degrees_;
+  const CJXQ_PointF centre_;
+  const bool as_group_;
+  std::vector<Place> before_;  // by section, as it is found when it is turned
+};
+
+// A note was added with a tool that the document leaves afterwards.
+class CSectionAddUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  CSectionAddUndoAction(CJXQPDF_PageSectionEditCtrl& controller, const CJXQPDF_PageSectionEdit& section,
+                        int tool)
+      : controller_(controller), section_(section.GetId()), tool_(tool) {}
+  bool Undo() override { return Apply(/*added=*/false); }
+  bool Redo() override { return Apply(/*added=*/true); }
+
+ private:
+  bool Apply(bool added) const;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionId section_;
+  const int tool_;
+};
+
+// Several notes, without marking them.
+class CFreeTextBatchDeleteUndoAction final : public IJXQPDF_EditUndoRedo {
+ public:
+  CFreeTextBatchDeleteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
+      : controller_(controller), sections_(std::move(sections)) {}
+  bool Undo() override { return Apply(/*deleted=*/false); }
+  bool Redo() override { return Apply(/*deleted=*/true); }
+
+ private:
+  bool Apply(bool deleted) const;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionIds sections_;
+};
