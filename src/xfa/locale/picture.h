@@ -20,8 +20,10 @@ enum class DateTimeKind { kUnknown, kDate, kTime, kDateTime, kTimeDate };
 // Takes one alternative of a picture at a time. Nothing comes back when the text does not fit the picture.
 class CJXQ_FormatString {
  public:
-  // The manager must outlive it.
-  explicit CJXQ_FormatString(IJXQ_LocaleMgr& locales) : locales_(locales) {}
+  // The manager must outlive it. The default locale, which holds for pictures that name none, may be null: it
+  // is then the manager's.
+  explicit CJXQ_FormatString(IJXQ_LocaleMgr& locales, IJXQ_Locale* default_locale = nullptr)
+      : locales_(locales), default_locale_(default_locale ? default_locale : locales.DefaultLocale()) {}
 
   static std::vector<CJXQ_WideString> SplitPattern(CJXQ_WideView picture);  // at "|"
   static xfa::PictureCategory ClassifyPicture(CJXQ_WideView picture);
@@ -36,6 +38,8 @@ class CJXQ_FormatString {
 
   std::optional<CJXQ_WideString> FormatTextValue(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
+  // With the symbols of the picture's locale only, for a number that is too long for the picture.
+  std::optional<CJXQ_WideString> FormatPlainNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeValue(CJXQ_CalendarTime value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeTextAs(CJXQ_WideView value, CJXQ_WideView picture,
                                                       xfa::DateTimeKind kind) const;
@@ -44,4 +48,11 @@ class CJXQ_FormatString {
 
  private:
   IJXQ_LocaleMgr& locales_;
+  IJXQ_Locale* default_locale_;  // may be null
 };
+
+// Dates and times as data hold them: "2024-02-29" or "20240229", "13:05:00.123+01:00". A time in another zone
+// becomes one of ours, which may lie on another day. Without a date the result is then negative, or a day and
+// more.
+std::optional<CJXQ_CalendarTime> ParseCanonicalDate(CJXQ_WideView text);
+std::optional<CJXQ_CalendarTime> ParseCanonicalTime(CJXQ_WideView text, CJXQ_CalendarTime date = {});
