@@ -22,8 +22,8 @@ enum class EditMode {
   Sections = 1,
   PageObjects = 2,
   Boxes = 3,
-  Images = 4,
-  Paths = 5,
+  PathObjects = 4,
+  ShadingObjects = 5,
   Content = 7,
 };
 
@@ -89,7 +89,7 @@ class CPDFSDK_FormFillDoc {
   // How text looks that is typed with the present tool.
   CJXQPDF_SectionTextFormat GetTextStyleFor() const;
   bool IsPageObjectMode() const {
-    return edit_mode_ == pdf::EditMode::Images || edit_mode_ == pdf::EditMode::Paths;
+    return edit_mode_ == pdf::EditMode::PathObjects || edit_mode_ == pdf::EditMode::ShadingObjects;
   }
   bool IsPageObjectTool() const { return IsPageObjectMode() || (edit_tool_ >= 5 && edit_tool_ <= 21); }
   bool PageViewRouteEditTarget(CPDFSDK_ViewPage& view);

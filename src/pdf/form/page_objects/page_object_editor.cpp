@@ -1,0 +1,173 @@
+#include "pdf/form/page_objects/page_object_editor.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "pdf/form/page_objects/page_object_lists.h"
+#include "pdf/form/page_objects/shape_object.h"
+#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/writing/content_generator.h"
+
+namespace pdf {
+
+PageObjectEditor& PageObjectEditor::Of(CPDFDoc_Environment& environment) {
+  if (!environment.GetPageEditor(PageEditorKind::PageObjects)) {
+    environment.SetPageEditor(PageEditorKind::PageObjects,
+                              std::make_unique<PageObjectEditor>(environment.EnvGetPDFDocument()));
+  }
+  return *static_cast<PageObjectEditor*>(environment.GetPageEditor(PageEditorKind::PageObjects));
+}
+
+const CPDFSDK_PageObjectIterator::Objects& PageObjectEditor::GetObjects(CPDFSDK_ViewPage& view) {
+  PageObjects& objects = pages_[&view];
+  const EditMode mode = view.GetSDKDocument().GetEditMode();
+  if (objects.mode == static_cast<int>(mode)) return objects.listed;
+  objects.mode = static_cast<int>(mode);
+  objects.listed.clear();
+  if (CJXQPDF_Page* const page = view.PageViewGetPDFPage()) page->ParseContent();
+  const auto list = [&](const std::vector<CJXQPDF_PageObject*>& found) {
+    for (CJXQPDF_PageObject* const object : found) {
+      std::shared_ptr<CPDFSDK_PageObject>& wrapper = objects.known[object];
+      if (!wrapper) wrapper = handlers_.CreatePageObject(*object, view);
+      objects.listed.push_back(wrapper);
+    }
+  };
+  if (mode == EditMode::PageObjects) list(CJXQPDF_PageObjectList(*view.page).GetObjects());
+  if (mode == EditMode::PathObjects)
+    list(CJXQPDF_GeomObjectList(*view.page, PageObjectType::Path).GetObjects());
+  if (mode == EditMode::ShadingObjects)
+    list(CJXQPDF_GeomObjectList(*view.page, PageObjectType::Shading).GetObjects());
+  return objects.listed;
+}
+
+void PageObjectEditor::SetFocus(CPDFSDK_PageObject* object) {
+  const std::shared_ptr<CPDFSDK_PageObject> before = focus_.lock();
+  if (before.get() == object) return;
+  focus_ = object ? object->weak_from_this() : std::weak_ptr<CPDFSDK_PageObject>();
+  if (before) before->EndEditing();
+}
+
+void PageObjectEditor::Forget(const CPDFSDK_PageObject& object) {
+  if (hovered_.lock().get() == &object) hovered_.reset();
+}
+
+// ---- Events ----
+
+CPDFSDK_PageObject* PageObjectEditor::FindAt(CPDFSDK_ViewPage& view, CJXQ_PointF point) {
+  CPDFSDK_PageObject* const focus = GetFocus();  // its handles lie outside its box
+  if (focus && &focus->GetView() == &view && !focus->IsRemoved() && focus->HitTest(point)) return focus;
+  for (const auto& object : std::views::reverse(GetObjects(view))) {
+    if (!object->IsRemoved() && object->HitTest(point)) return object.get();
+  }
+  return nullptr;
+}
+
+CPDFSDK_PageObject* PageObjectEditor::StartShape(CPDFSDK_ViewPage& view) {
+  auto path = std::make_unique<CJXQPDF_PathObject>();
+  path->path.Emplace();
+  path->stroke = true;
+  path->stroke_style.Emplace();
+  path->general_state.Emplace();
+  const float black[] = {0, 0, 0};
+  path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB), black);
+  shape_ = std::make_shared<CPDFSDK_GeometryPageObject>(std::move(path), view);
+  return shape_.get();
+}
+
+bool PageObjectEditor::OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+  if (shape_) return shape_->OnMouseMove(flags, point);
+  CPDFSDK_PageObject* const object = FindAt(view, point);
+  if (const std::shared_ptr<CPDFSDK_PageObject> left = hovered_.lock(); left.get() != object) {
+    if (left) left->OnMouseExit(flags);
+    hovered_ = object ? object->weak_from_this() : std::weak_ptr<CPDFSDK_PageObject>();
+    if (object) object->OnMouseEnter(flags);
+  }
+  // A drag goes on outside the object.
+  CPDFSDK_PageObject* const focus = GetFocus();
+  return handlers_.Forward(&CPDFSDK_PageObject::OnMouseMove, focus ? focus : object, flags, point);
+}
+
+bool PageObjectEditor::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+  if (shape_) return shape_->OnLButtonDown(flags, point);
+  if (ShapeOfTool(view.GetSDKDocument().GetEditTool()) != ShapeTool::None) {
+    SetFocus(nullptr);
+    return StartShape(view)->OnLButtonDown(flags, point);
+  }
+  CPDFSDK_PageObject* const object = FindAt(view, point);
+  SetFocus(object);
+  if (!object) return false;
+  if (!object->GetPDFObject().IsText()) object->selected = true;
+  return handlers_.Forward(&CPDFSDK_PageObject::OnLButtonDown, object, flags, point);
+}
+
+bool PageObjectEditor::OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+  const auto finish_shape = [&](bool used) {
+    auto& shape = static_cast<CPDFSDK_GeometryPageObject&>(*shape_);
+    if (shape.IsDrawing()) return used;
+    if (shape.IsOnPage()) {
+      PageObjects& objects = pages_[&view];
+      objects.known[&shape.GetPDFObject()] = shape_;
+      objects.mode = -1;
+    }
+    shape_.reset();
+    return used;
+  };
+  if (shape_) return finish_shape(shape_->OnLButtonUp(view, flags, point));
+  return handlers_.Forward(&CPDFSDK_PageObject::OnLButtonUp, GetFocus(), view, flags, point);
+}
+
+bool PageObjectEditor::OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) {
+  if (shape_) {
+    shape_->OnRButtonUp(flags, point);
+    return OnLButtonUp(view, flags, point);
+  }
+  CPDFSDK_PageObject* const object = FindAt(view, point);
+  SetFocus(object);
+  return handlers_.Forward(&CPDFSDK_PageObject::OnRButtonUp, object, flags, point);
+}
+
+bool PageObjectEditor::OnKeyDown(int key, EventFlags flags) {
+  return handlers_.Forward(&CPDFSDK_PageObject::OnKeyDown, GetFocus(), key, flags);
+}
+
+bool PageObjectEditor::OnChar(char32_t character, EventFlags flags) {
+  return handlers_.Forward(&CPDFSDK_PageObject::OnChar, GetFocus(), character, flags);
+}
+
+// ---- The page view ----
+
+void PageObjectEditor::Draw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device,
+                            const CJXQ_Matrix& page_to_device, const CJXQPDF_RenderOptions&) {
+  const CPDFSDK_PageObjectIterator objects(GetObjects(view), GetFocus(), {.focus_in_place = true});
+  for (CPDFSDK_PageObject* const object : objects.GetObjects())
+    handlers_.Forward(&CPDFSDK_PageObject::OnDraw, object, device, page_to_device);
+  if (shape_ && &shape_->GetView() == &view) shape_->OnDraw(device, page_to_device);
+}
+
+void PageObjectEditor::EndEditing(CPDFSDK_ViewPage& view) {
+  if (shape_ && &shape_->GetView() == &view) shape_.reset();
+  if (CPDFSDK_PageObject* const focus = GetFocus(); focus && &focus->GetView() == &view) SetFocus(nullptr);
+  const auto page = pages_.find(&view);
+  if (page == pages_.end()) return;
+  bool is_modified = false;
+  for (const auto& [object, wrapper] : page->second.known)
+    is_modified = std::exchange(wrapper->modified, false) || is_modified;
+  if (is_modified) CJXQPDF_ContentGenerator(view.PageViewGetPDFPage()).GenerateContent();
+}
+
+void PageObjectEditor::OnViewClosing(CPDFSDK_ViewPage& view) {
+  EndEditing(view);
+  pages_.erase(&view);
+}
+
+bool PageObjectEditor::RouteEdit(CPDFSDK_ViewPage& view) {
+  const CPDFSDK_PageObject* const focus = GetFocus();
+  return focus && &focus->GetView() == &view;
+}
+
+}  // namespace pdf
