@@ -11,6 +11,7 @@
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
+#include "layout/processors/cross_page/cross_page_processor.h"
 #include "layout/processors/figures/cell_graphics.h"
 #include "layout/processors/figures/figure_processor.h"
 #include "layout/processors/headings/document_heading_processor.h"
@@ -33,6 +34,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
+    {"CrossPageProcessor", Make<CJXQDFLR_CrossPageProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},

@@ -4,6 +4,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_elements.h"
+#include "layout/generators/header_footer/band_lines.h"
 #include "layout/generators/header_footer/band_shapes.h"
 #include "layout/generators/header_footer/body_content.h"
 #include "layout/generators/header_footer/footer_tests.h"
@@ -137,7 +138,10 @@ bool EmitBandLayers(Attempt& attempt, BandSearch& search) {
   if (!plan.IsSound()) return false;
   MoveIntoSection(header_blocks, search.section);
   MoveIntoSection(footer_blocks, search.section);
-  return plan.Apply(LayerOrder::kAsAdded);
+  if (!plan.Apply(LayerOrder::kAsAdded)) return false;
+  RecordGeneratedBand(header, Decoration::kHeader);
+  RecordGeneratedBand(footer, Decoration::kFooter);
+  return true;
 }
 
 }  // namespace layout

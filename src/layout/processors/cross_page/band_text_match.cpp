@@ -1,0 +1,370 @@
+#include "layout/processors/cross_page/band_text_match.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/text/unicode_classes.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/list_labels.h"
+#include "layout/framework/characters/numerals.h"
+#include "layout/generators/header_footer/band_lines.h"
+
+namespace layout {
+namespace {
+
+using Line = JXQDFLR_CrossPageText;
+using Row = std::vector<Line>;
+
+constexpr bool IsBandDigit(char16_t c) {
+  return base::InRange(c, '0', '9') || base::InRange(c, u'０', u'９');
+}
+
+// How many dots a leader character stands for.
+constexpr int LeaderDots(char16_t c) {
+  constexpr std::u16string_view kSingle =
+      u".\u2022\u2024\u2027\u2219\u00B7\uFE52\uFF0E\uFF65\uFBB2\uFBB3\u30FB";
+  if (kSingle.find(c) != kSingle.npos) return 1;
+  if (c == 0x2025) return 2;
+  if (c == 0x2026 || c == 0x2505) return 3;
+  return c == 0x2509 ? 4 : 0;
+}
+
+bool HasLongLeader(std::u16string_view text) {
+  constexpr int kMostDots = 7;
+  int dots = 0;
+  for (const char16_t c : text) {
+    const int own = LeaderDots(c);
+    dots = own ? dots + own : 0;
+    if (dots > kMostDots) return true;
+  }
+  return false;
+}
+
+bool HasLongNumber(std::u16string_view text) {
+  constexpr int kMostDigits = 15;
+  int digits = 0;
+  for (const char16_t c : text) {
+    digits = IsBandDigit(c) ? digits + 1 : 0;
+    if (digits > kMostDigits) return true;
+  }
+  return false;
+}
+
+// "Figure 3"
+bool HasNumberedCaption(std::u16string_view text) {
+  constexpr std::u16string_view kWords[] = {u"Fig", u"fig", u"Tab", u"tab", u"TABLE", u"图", u"表"};
+  const auto digit = std::ranges::find_if(text, IsBandDigit);
+  if (digit == text.end()) return false;
+  const std::u16string_view before = text.substr(0, digit - text.begin());
+  return std::ranges::any_of(kWords, [&](auto word) { return before.find(word) != before.npos; });
+}
+
+bool IsCjkText(std::u16string_view text) {
+  return !text.empty() &&
+         std::ranges::all_of(text, [](char16_t c) { return IsScriptGroupA(GetUnicodeCharScript(c)); });
+}
+
+CJXQ_WideString WithoutPunctuation(const CJXQ_WideString& text) {
+  CJXQ_WideString kept = text;
+  std::erase_if(kept, [](char16_t c) { return IsDotLeaderChar(c) || IsCharClass4(c); });
+  return kept;
+}
+
+size_t FirstColon(std::u16string_view text) {
+  return static_cast<size_t>(std::ranges::find_if(text, [](char16_t c) { return IsColonChar(c); }) -
+                             text.begin());
+}
+
+// "Author: ..."
+bool IsLabelledFooterLine(std::u16string_view text) {
+  const size_t colon = FirstColon(text);
+  return text.size() >= 3 && text.size() <= 30 && colon >= 2 && colon <= 5;
+}
+
+bool OpensNumberedSection(std::u16string_view text) {
+  const ListLabelCode label = ParseListLabel(text);
+  return label && label.form != LabelForm::kOrdinal &&
+         !(label.form == LabelForm::kMultiLevel && label.kind == NumberingKind::kChineseNumeral);
+}
+
+bool IsCentredTitle(const Line& line, const CJXQDFLR_Rect& page) {
+  const float off = std::fabs(page.Horizontal().Center() - line.box.Horizontal().Center());
+  return off < 2 * line.size && ((off < line.size / 2 && line.size > 13.5f) ||
+                                 (line.weight > 400 && line.size > 10) || line.size > 16);
+}
+
+bool StandsWhereRecorded(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded) {
+  constexpr float kInside = 0.9f;
+  if (box.NearlyContains(recorded, kInside) || recorded.NearlyContains(box, kInside) ||
+      !(std::fabs(box.Height() - recorded.Height()) < 1.5f)) {
+    return true;
+  }
+  const float difference = std::fabs(box.Width() - recorded.Width());
+  const bool is_near =
+      std::min(box.Width(), recorded.Width()) > 50
+          ? (box.Horizontal().Intersects(recorded.Horizontal()) && difference < 15) ||
+                (FloatRangesOverlapByRatio(box.Vertical(), recorded.Vertical(), kInside) && difference < 1)
+          : box.Intersects(recorded) && difference < 12;
+  return is_near && std::fabs(box.Vertical().Center() - recorded.Vertical().Center()) <= 40;
+}
+
+// ---- One row
+
+struct RowFacts {
+  int Counted() const { return lines - empty; }
+
+  int lines = 0, empty = 0, matched = 0, page_numbers = 0;
+  bool is_page_number = false;
+  std::vector<Line> matches;
+};
+
+class BandTextMatcher {
+ public:
+  BandTextMatcher(const PageFrame& page, PageBand band, const std::vector<Line>& recorded, size_t row_count)
+      : page_(page), band_(band), recorded_(recorded), is_used_(recorded.size()), row_count_(row_count) {}
+
+  // Compares the row's lines up to the first that can't be part of a header or footer.
+  RowFacts Compare(const Row& row) {
+    RowFacts facts;
+    facts.lines = static_cast<int>(row.size());
+    facts.is_page_number = row.size() == 1 && ParsePageNumber(row[0].text);
+    for (const Line& line : row) {
+      if (!CompareLine(line, &line == &row.front(), facts)) break;
+    }
+    return facts;
+  }
+
+ private:
+  // False ends the row.
+  bool CompareLine(const Line& line, bool is_first, RowFacts& facts) {
+    if (line.text.empty()) {
+      ++facts.empty;
+      return true;
+    }
+    if (line.text.size() > 100) return false;
+    if (line.size > 8.5f && LooksLikeSentence(line.text, page_.IsLandscape() && line.size > 14)) {
+      facts.matched = 0;
+      return false;
+    }
+    if ((line.text.size() > 4 && HasLongLeader(line.text)) ||
+        (line.text.size() > 14 && HasLongNumber(line.text))) {
+      return false;
+    }
+    Line cleaned = line;
+    cleaned.text = WithoutPunctuation(line.text);
+    if (cleaned.text.empty() || IsCentredTitle(line, page_.page_box) ||
+        (cleaned.text.size() < 3 && IsCjkText(cleaned.text))) {
+      return true;
+    }
+    if (is_first && HasNumberedCaption(cleaned.text)) return false;
+    if (band_.IsHeader() && facts.is_page_number && row_count_ == 1) return false;
+    if (TakeRecorded(cleaned, facts.is_page_number)) {
+      ++facts.matched;
+      facts.page_numbers += ParsePageNumber(cleaned.text).has_value();
+      facts.matches.push_back(std::move(cleaned));
+    }
+    return true;
+  }
+
+  bool TakeRecorded(const Line& line, bool in_page_number_row) {
+    for (size_t i = 0; i < recorded_.size(); ++i) {
+      const Line& other = recorded_[i];
+      if (is_used_[i]) continue;
+      if (!in_page_number_row && (!(std::fabs(line.size - other.size) < 1) || line.weight != other.weight ||
+                                  (other.text.size() < 3 && IsCjkText(other.text)))) {
+        continue;
+      }
+      if (StandsWhereRecorded(line.box, other.box) &&
+          TextsMatchAcrossPages(line.text, other.text, 0.2f, TextMatch::kStrict)) {
+        is_used_[i] = true;
+        return true;
+      }
+    }
+    return false;
+  }
+
+  const PageFrame& page_;
+  const PageBand band_;
+  const std::vector<Line>& recorded_;
+  std::vector<bool> is_used_;
+  const size_t row_count_;
+};
+
+bool IsRowOfFields(const Row& row) {
+  if (row.size() > 3) return true;
+  if (row.size() != 1 || row[0].text.size() <= 10) return false;
+  const auto is_early = [&](char16_t colon) {
+    const size_t place = row[0].text.find(colon);
+    return place >= 1 && place <= 4;
+  };
+  return row[0].text.find(u':') != std::u16string_view::npos ? is_early(u':') : is_early(u'：');
+}
+
+// Whether the matched lines stand in columns, as those of a table do.
+bool StandInColumns(const std::vector<Line>& matched, const std::vector<Row>& rows, PageBand band,
+                    int full_rows) {
+  constexpr float kColumnGap = 15;
+  const CJXQDFLR_RangeList columns = ProjectLinesToRangeList(matched, kColumnGap, Axis::X);
+  if (columns.Count() > 3) return true;
+  if (columns.Count() == 2) return full_rows > 3;
+  if (columns.Count() < 2) return false;
+
+  const float width = columns.TotalLength() + columns.TotalGap();
+  const auto spread = std::ranges::count_if(rows, [&](const Row& row) {
+    const CJXQDFLR_RangeList own = ProjectLinesToRangeList(row, kColumnGap, Axis::X);
+    return own.Count() > 2 || (own.Count() == 2 && own.TotalLength() + own.TotalGap() < 0.66f * width);
+  });
+  const int most_spread = std::max(static_cast<int>(0.4f * rows.size()), 2);
+  if (band.IsHeader() && (spread > most_spread || (spread == 2 && rows.size() == 2))) return true;
+  return ProjectLinesToRangeList(matched, 0, Axis::Y).Count() > 6;
+}
+
+}  // namespace
+
+std::vector<Row> GroupLinesIntoRows(const std::vector<Line>& lines) {
+  const CJXQDFLR_RangeList heights = ProjectLinesToRangeList(lines, 0.5f, Axis::Y);
+  std::vector<Row> rows(heights.Count());
+  for (const Line& line : lines) {
+    const int row = heights.FindContainingRange(line.box.Vertical());
+    if (row >= 0) rows[row].push_back(line);
+  }
+  return rows;
+}
+
+BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vector<Line>& lines,
+                            const std::vector<Line>& recorded) {
+  using enum BandTextMatch::Verdict;
+  // More than any header or footer has. Comparing each with each would take too long.
+  constexpr size_t kMostLines = 1000;
+  std::vector<Row> rows = GroupLinesIntoRows(lines);
+  if (recorded.empty() || rows.empty() || std::max(lines.size(), recorded.size()) > kMostLines) return {};
+  if (band.IsHeader()) std::ranges::reverse(rows);  // from the page's edge inwards
+
+  BandTextMatcher matcher(page, band, recorded, rows.size());
+  std::vector<Line> matched;
+  int accepted = 0, blank = 0;
+  bool is_continuous = true;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const Row& row = rows[i];
+    CJXQ_WideString text;
+    for (const Line& line : row) text += line.text;
+    if (row.empty() || OpensNumberedSection(text) ||
+        (!band.IsHeader() && row.size() == 1 && IsLabelledFooterLine(text))) {
+      is_continuous = false;
+      continue;
+    }
+
+    const RowFacts facts = matcher.Compare(row);
+    const int unmatched = facts.Counted() - facts.matched;
+    if (facts.lines > 14 && facts.matched > 4) {
+      ++accepted;
+      matched.insert(matched.end(), facts.matches.begin(), facts.matches.end());
+    } else if (facts.lines == facts.empty) {
+      ++accepted;
+      ++blank;
+    } else if (unmatched < 3 && facts.matched > 0 &&
+               ((!band.IsHeader() && facts.page_numbers <= facts.matched) ||
+                (facts.Counted() == 1 && facts.page_numbers == 1) || facts.lines == facts.matched)) {
+      if (!is_continuous || (unmatched == 2 && facts.matched < 3)) return {};
+      ++accepted;
+      matched.insert(matched.end(), row.begin(), row.end());
+    } else if (!(facts.is_page_number && (!band.IsHeader() || i == 0))) {
+      break;
+    }
+  }
+
+  const auto row_count = static_cast<int>(rows.size());
+  const auto field_rows = static_cast<int>(std::ranges::count_if(rows, IsRowOfFields));
+  BandTextMatch none;
+  if (lines.size() >= 2) {
+    none.verdict = row_count > 1 && (field_rows == row_count || field_rows >= 2) ? kBodyText : kNoRepeat;
+  }
+  const int full_rows = accepted - blank;
+  if (full_rows > 4 || field_rows > accepted || matched.empty()) return none;
+
+  float smallest = std::ranges::min(matched, {}, &Line::size).size;
+  smallest = std::max(smallest, 6.5f);
+  if (StandInColumns(matched, rows, band, full_rows)) {
+    none.smallest_size = smallest;
+    return none;
+  }
+  const CJXQDFLR_FloatRange lowest = ProjectLinesToRangeList(matched, 10, Axis::Y).Front();
+  return {kRepeat, band.Inner(lowest), smallest};
+}
+
+bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded, float ratio,
+                           TextMatch how) {
+  const bool is_strict = how == TextMatch::kStrict;
+  const size_t longer = std::max(text.size(), recorded.size());
+  const size_t shorter = std::min(text.size(), recorded.size());
+  if (shorter == 0) return false;
+  if (longer == 1) {
+    const bool are_digits = GetUnicodeCharFlags(text[0]) == base::CharClass::Digit &&
+                            GetUnicodeCharFlags(recorded[0]) == base::CharClass::Digit;
+    if (are_digits || (RomanNumeralDigitValue(text[0]) && RomanNumeralDigitValue(recorded[0]))) return true;
+    if (is_strict) return false;
+  }
+
+  if (longer <= 7) {
+    const std::optional<int> number = ParsePageNumber(text), before = ParsePageNumber(recorded);
+    if (number && before && *number >= *before && *number - *before <= 10) return is_strict;
+  }
+  const auto labelled_number = [](std::u16string_view label) -> std::optional<int> {  // 第12页
+    const size_t start = label.find(u'第'), end = label.find(u'页');
+    if (label.size() > 10 || start == label.npos || end == label.npos || end <= start) return std::nullopt;
+    return ParsePageNumber(label.substr(start + 1, end - start - 1));
+  };
+  const std::optional<int> label = labelled_number(text), label_before = labelled_number(recorded);
+  if (label && label_before && std::abs(*label - *label_before) == 1) return true;
+
+  const size_t difference = longer - shorter;
+  const auto prefix = static_cast<size_t>(std::ranges::mismatch(text, recorded).in1 - text.begin());
+  const bool is_short = longer <= 4;
+  const size_t needed_prefix = std::max<size_t>(shorter > 2 ? shorter - 2 : 0, 4);
+  const bool may_match = is_short ? difference < 2 : difference < 3 || prefix >= needed_prefix;
+  if (!may_match) return false;
+  if (is_strict && longer <= 20) ratio = is_short ? 0.34f : longer <= 8 ? 0.30f : 0.26f;
+
+  // The edit distance, in which leading characters of either text cost nothing.
+  std::vector<int> above(recorded.size() + 1), row(recorded.size() + 1);
+  for (const char16_t c : text) {
+    row[0] = 0;
+    for (size_t i = 0; i < recorded.size(); ++i) {
+      row[i + 1] = c == recorded[i] ? above[i] : 1 + std::min({above[i], above[i + 1], row[i]});
+    }
+    above.swap(row);
+  }
+  return static_cast<float>(longer) * ratio > static_cast<float>(above.back());
+}
+
+std::optional<int> ParsePageNumber(std::u16string_view text) {
+  const auto digits_value = [](std::u16string_view digits) {
+    int value = 0;
+    for (const char16_t c : digits) {
+      if (!IsBandDigit(c)) return 0;
+      value = AppendDigit(value, static_cast<int>(FullwidthDigitToAscii(c)) - '0');
+    }
+    return value;
+  };
+  if (text.empty()) return std::nullopt;
+  if (const int value = digits_value(text)) return value;
+  if (text.size() > 2) {
+    const bool is_framed = (IsDotLeaderChar(text.front()) && IsDotLeaderChar(text.back())) ||
+                           (IsDashLeaderChar(text.front()) && IsDashLeaderChar(text.back()));
+    if (const int value = is_framed ? digits_value(text.substr(1, text.size() - 2)) : 0) return value;
+  }
+  return ParseRomanNumeral(text);
+}
+
+bool LooksLikeSentence(std::u16string_view text, bool search_all) {
+  constexpr std::u16string_view kSentenceMarks = u";“”、。！；？";
+  if (text.size() <= 2) return false;
+  const std::u16string_view end = search_all ? text : text.substr(text.size() - 2);
+  const auto count_of = [text](std::u16string_view marks) {
+    return std::ranges::count_if(text, [marks](char16_t c) { return marks.find(c) != marks.npos; });
+  };
+  return FirstColon(end) < end.size() || count_of(u"=$") > 0 || count_of(u"、") > 2 ||
+         count_of(kSentenceMarks) > 1;
+}
+
+}  // namespace layout

@@ -1,0 +1,46 @@
+#pragma once
+
+// Do the lines at a page's edge repeat those of an earlier page?
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "layout/processors/cross_page/page_frame.h"
+
+namespace layout {
+
+struct BandTextMatch {
+  enum class Verdict : uint8_t {
+    kUndecided,
+    kNoRepeat,
+    kBodyText,  // no repeat, and the strip reads like running text
+    kRepeat,
+  };
+
+  Verdict verdict = Verdict::kUndecided;
+  float boundary = kNaN;       // of a repeat: its inner edge
+  float smallest_size = kNaN;  // of a repeat's text
+};
+BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
+                            const std::vector<JXQDFLR_CrossPageText>& lines,
+                            const std::vector<JXQDFLR_CrossPageText>& recorded);
+
+// ---- Steps of the above
+
+// The lowest row first.
+std::vector<std::vector<JXQDFLR_CrossPageText>> GroupLinesIntoRows(
+    const std::vector<JXQDFLR_CrossPageText>& lines);
+
+enum class TextMatch : uint8_t { kLenient, kStrict };
+// Page numbers may have gone on, and a few letters may differ. `ratio` is the share of letters that may, in a
+// long text.
+bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded, float ratio,
+                           TextMatch how);
+
+// Digits, which may stand between dots or dashes, or a Roman number.
+std::optional<int> ParsePageNumber(std::u16string_view text);
+
+bool LooksLikeSentence(std::u16string_view text, bool search_all);
+
+}  // namespace layout

@@ -1,0 +1,133 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/document_memory.h"
+#include "layout/processors/cross_page/band_text_match.h"
+#include "layout/processors/cross_page/cross_page_processor.h"
+#include "layout/processors/cross_page/page_tree.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+
+constexpr float kWidth = 595, kHeight = 842;
+
+void DrawBody(TestPage& page, int number) {
+  for (int line = 0; line < 8; ++line) {
+    page.Text(std::string(20 + 5 * ((number + line) % 4), static_cast<char>('a' + number + line)),
+              {.x = 72, .y = 640.0f - 14 * line});
+  }
+}
+
+// What the step sets apart on each page of a document: "header | footer | watermark".
+class Document {
+ public:
+  std::string Add(const std::function<void(TestPage&)>& draw) {
+    TestPage page(kWidth, kHeight);
+    page.options.memory = &memory_;
+    for (int i = 0; i < page_count_; ++i) page.pdf.AddPage("");
+    draw(page);
+    DrawBody(page, page_count_++);
+    CJXQDFLR_RecognizeContext& context = page.context();
+    const ElementList elements = page.Elements();
+    context.result_root = &NewLeaf(context, StructureType::kRoot, elements);
+    CJXQDFLR_CrossPageProcessor step;
+    step.Start(ContextRef(&context));
+    EXPECT_EQ(step.Continue(nullptr), kFinished);
+    EXPECT_THAT(GetContentElementsDeep(*context.result_root), testing::UnorderedElementsAreArray(elements));
+    return TextOfBand(context, Decoration::kHeader) + " | " + TextOfBand(context, Decoration::kFooter) +
+           " | " + TextOfBand(context, Decoration::kWatermark);
+  }
+
+ private:
+  static std::string TextOfBand(const CJXQDFLR_RecognizeContext& context, Decoration kind) {
+    const CJXQDFLR_StructureElement* band = FindDecorationGroup(*context.result_root, kind);
+    return band ? std::string(TextOf(*band).UTF8Encode()) : "";
+  }
+
+  DocumentMemory memory_ = DocumentMemory::WithAllStores();
+  int page_count_ = 0;
+};
+
+TEST(CrossPage, FindsWhatRepeats) {
+  const struct {
+    const char* what;
+    std::function<void(TestPage&, int page)> draw;
+    std::vector<std::string> found;
+  } cases[] = {
+      {"a header, and page numbers that go on",
+       [](TestPage& page, int number) {
+         page.Text("Annual report", {.x = 72, .y = 790, .size = 8});
+         page.Text("Page " + std::to_string(number), {.x = 270, .y = 40, .size = 8});
+       },
+       {" |  | ", "Annual report | Page 2 | ", "Annual report | Page 3 | "}},
+      {"left and right pages",
+       [](TestPage& page, int number) {
+         page.Text(number % 2 ? "What we did last year" : "Outlook", {.x = 72, .y = 790, .size = 8});
+       },
+       {" |  | ", " |  | ", "What we did last year |  | "}},
+      {"headings that differ",
+       [](TestPage& page, int number) {
+         constexpr const char* kHeadings[] = {"Results", "What we did last year", "Outlook"};
+         page.Text(kHeadings[number - 1], {.x = 72, .y = 790, .size = 8});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"a translucent stamp",
+       [](TestPage& page, int) {
+         page.Text("COPY", {.x = 150, .y = 350, .size = 80, .colour = 0x808080, .opacity = 0.3f});
+       },
+       {" |  | ", " |  | COPY", " |  | COPY"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Document document;
+    std::vector<std::string> found;
+    for (int number = 1; number <= 3; ++number)
+      found.push_back(document.Add([&](TestPage& page) { c.draw(page, number); }));
+    EXPECT_EQ(found, c.found);
+  }
+}
+
+TEST(CrossPage, TextsMatchAcrossPages) {
+  const struct {
+    std::u16string_view text, recorded;
+    bool match;
+  } cases[] = {
+      {u"12", u"11", true},
+      {u"11", u"12", false},
+      {u"XI", u"X", true},
+      {u"Page 8", u"Page 7", true},
+      {u"第3页", u"第2页", true},
+      {u"Annual report", u"Yearly report", false},
+      {u"Chapter 1", u"Index", false},
+      {u"", u"", false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(TextsMatchAcrossPages(c.text, c.recorded, 0.2f, TextMatch::kStrict), c.match)
+        << CJXQ_WideString(c.text).UTF8Encode();
+  }
+}
+
+TEST(CrossPage, RectsMatchAcrossPages) {
+  const CJXQDFLR_Rect rule{0, 200, 100, 101}, logo{0, 100, 0, 30};
+  const auto moved = [](CJXQDFLR_Rect box, float by) {
+    box.bottom += by;
+    box.top += by;
+    return box;
+  };
+  EXPECT_TRUE(RectsMatchAcrossPages(logo, moved(logo, 4), false, 1.6f));
+  EXPECT_FALSE(RectsMatchAcrossPages(logo, moved(logo, 40), false, 1.6f) &&
+               RectsMatchAcrossPages({0, 1, 0, 1}, {300, 301, 300, 301}, false, 1.6f));
+  const CJXQDFLR_Rect longer{0, 201, 108, 109};
+  EXPECT_TRUE(RectsMatchAcrossPages(rule, longer, true, 1.6f));
+  EXPECT_FALSE(RectsMatchAcrossPages(rule, longer, false, 1.6f));
+}
+
+}  // namespace
+}  // namespace layout
