@@ -16,8 +16,10 @@ namespace xfa {
 // What a reference such as "Row[*].Price" gives. With a property it stands for that property of each object,
 // without one for the objects and their default values.
 struct ObjectList {
-  std::vector<CXFA_Object*> objects;
+  std::vector<CXFA_Object*> objects = {};
   CJXQ_WideString property = {};
+  // Made by the function Ref: a variable then keeps the object itself. Without objects it refers to nothing.
+  bool is_reference = false;
 
   bool operator==(const ObjectList&) const = default;
 };
