@@ -125,24 +125,48 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
  protected:
   CJXQPDF_EditHandle(editors::Kind handle_kind, CPDFSDK_ViewPage* handle_page)
       : kind(handle_kind), page(handle_page) {}
+
+  static constexpr float kFrameBand = 0.5f;
+  // `band` is how far the frame reaches on either side of the rectangle.
+  static Hit HitRect(const CJXQ_FloatRect& rect, CJXQ_PointF point, float band);
 };
+
+namespace editors {
+
+// Where an object stood in its list. Its neighbours are only compared: they may be gone.
+struct ListPlace {
+  static ListPlace Of(const CJXQPDF_PageObjects& list, size_t index);
+  // For an object that is in no list now: whether both neighbours stand as they did.
+  bool IsAsItWas(const CJXQPDF_PageObjects& list) const;
+
+  size_t index = 0;
+  const CJXQPDF_PageObject* below = nullptr;
+  const CJXQPDF_PageObject* above = nullptr;
+};
+
+}  // namespace editors
 
 // An image, path or shading.
 class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
  public:
   ~CJXQPDF_ObjectEditHandle() override;
 
-  // What is edited. A list of objects owns it, or, while it is on no page, `off_page`.
+  // What is edited. A list of objects owns it, or, while it is in none, `off_page`.
   CJXQPDF_PageObject* object = nullptr;
-  // The object while it is in no list, or the form around it once that was taken off the page.
   std::unique_ptr<CJXQPDF_PageObject> off_page;
+  // `form`, once another one has taken its place on the page.
+  std::unique_ptr<CJXQPDF_PageObject> form_off_page;
 
   // The list that the object belongs to, be it there or not: the page's or its form's. Null without a page.
   CJXQPDF_PageObjects* GetObjectList() const;
   // Takes the object out of its list and keeps it. Answers its former place.
   std::optional<size_t> TakeObjectOff();
-  // Puts it back, at this place at most. False if it was not off.
+  // Puts it back, to its old place if its neighbours are still there, else to this one. False if it was not
+  // off.
   bool PutObjectBack(size_t index);
+
+  // From where the object, or its form, was taken last.
+  std::optional<editors::ListPlace> last_place;
 
   bool IsValid() const override { return page && object; }
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;

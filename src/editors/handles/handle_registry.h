@@ -24,6 +24,8 @@ class EditHandleRegistry {
   // At the top of its page; whoever gives it another layer sorts. Adding it again changes nothing. False for
   // an invalid handle.
   bool AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, bool allow_duplicate = false);
+  // Many valid new ones of one page, with their layers.
+  void AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles);
   // From the lowest to the topmost. Copy the list before you do anything that may add or remove handles.
   const Handles& GetPageHandles(const CPDFSDK_ViewPage* page) const;
   bool HasPage(const CPDFSDK_ViewPage* page) const { return pages_.contains(page); }
@@ -55,9 +57,18 @@ class EditHandleRegistry {
   // Text blocks that were made by a click and never filled count as deleted.
   void DiscardNewTextHandles(const CPDFSDK_ViewPage* page);
   void SortPageByLayer(const CPDFSDK_ViewPage* page);
-  void NormalizeLayers(const CPDFSDK_ViewPage* page) { SortPageByLayer(page); }
+  // Numbers the layers anew, by the order in which the page paints its objects.
+  void NormalizeLayers(const CPDFSDK_ViewPage* page);
+
+  // Where things lie is remembered between events that change nothing, as long as nobody calls this.
+  void ForgetBoxes() { boxes_.clear(); }
 
  private:
+  // The bounding rectangles of a page's handles.
+  const std::vector<CJXQ_FloatRect>& BoxesOf(const CPDFSDK_ViewPage* page) const;
+
   CJXQPDF_EditManager& owner_;
   std::map<const CPDFSDK_ViewPage*, Handles> pages_;
+  mutable const CPDFSDK_ViewPage* boxes_page_ = nullptr;
+  mutable std::vector<CJXQ_FloatRect> boxes_;
 };

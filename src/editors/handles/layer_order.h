@@ -38,6 +38,8 @@ class EditHandleLayerOrder {
 
   // These answer whether anything has changed.
   bool SetHandleLayer(CJXQPDF_EditHandle& handle, int layer);
+  // Back to where it stood before, objects without handles included. False if things there have changed.
+  bool ReturnTo(CJXQPDF_EditHandle& handle, const editors::ListPlace& place);
   bool BringToFront(CJXQPDF_EditHandle& handle);
   bool SendToBack(CJXQPDF_EditHandle& handle);
   // One step at a time: past the next object that overlaps this one.
@@ -45,5 +47,8 @@ class EditHandleLayerOrder {
   bool BringForward(CJXQPDF_EditHandle& handle);
 
  private:
+  bool Place(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other, bool above);
+  bool Step(CJXQPDF_EditHandle& handle, bool upwards);
+
   EditHandleRegistry& registry_;
 };

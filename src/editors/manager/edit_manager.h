@@ -11,7 +11,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <span>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -31,12 +31,33 @@ namespace editors {
 
 class PageSession;
 
-// Which frames are shown.
-enum class FrameMode { None = 0, All = 1, Selected = 2 };
+// Which things have a frame.
+enum class FrameMode { None = 0, All = 1, HoveredOnly = 2 };  // the last: selected ones too
 
-// The drag under way, and what it has hold of.
-enum class Drag { None, Move, Rotate, Resize, ControlPoint, TableBorder };
-enum class Band { None = -1, Page = 0, Cells = 1, Rows = 2, Columns = 3 };
+// What a drag has hold of.
+enum class DragKind { None, Move, Rotate, Resize, ControlPoint, TableBorder };
+// What a rectangle that is drawn with the pointer selects.
+enum class Band { None, Page, Cells, Rows, Columns };
+
+// Tools of the application, by CPDFSDK_FormFillDoc::GetEditTool.
+namespace tool {
+inline constexpr int kNone = 0;
+inline constexpr int kText = 4;                                // clicks make new text
+inline constexpr int kFirstForPaths = 22, kLastForPaths = 25;  // only paths can be picked
+inline constexpr int kSwallow = 26;                            // a press does nothing
+}  // namespace tool
+bool IsPathTool(const CPDFSDK_ViewPage& page);
+
+// The text that shows a caret.
+class TextCaretState {
+ public:
+  void Show(CJXQPDF_EditHandle& text) { text_ = text.weak_from_this(); }
+  void ResetForPage(const CPDFSDK_ViewPage* page);
+  void HideCaret(CJXQPDF_EditDrawDevice& device);
+
+ private:
+  std::weak_ptr<CJXQPDF_EditHandle> text_;
+};
 
 // Stands at every way into the editors. Holds the lock, and refreshes the frames of the pages that have
 // changed once the outermost scope ends.
@@ -65,6 +86,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   std::recursive_mutex& GetMutex() const;
 
   // ---- Its parts ----
+  void CreateEditors();  // of all kinds that there are; see editor_kinds.cpp
   // Null for a kind without an editor.
   IJXQPDF_EditorBase* GetEditorByKind(editors::Kind kind) const;
   IJXQPDF_EditorBase* GetEditorOf(const Handle* handle) const {
@@ -79,6 +101,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   void SetClipboard(std::unique_ptr<EditClipboard> clipboard) { clipboard_ = std::move(clipboard); }
   CJXQPDF_MixedEditHandle& GetMultiSelection() { return *multi_selection_; }
   CJXQPDF_EditFormatState& GetFormatState() { return *format_state_; }
+  editors::TextCaretState& GetTextCaret() { return caret_; }
 
   // ---- Permissions ----
   // The document may forbid these to its reader. Asked here, and nowhere else.
@@ -113,6 +136,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // ---- The life of a page ----
   // Finds what can be edited there, unless that was done already. Every event of a page does it.
   void OpenPage(CPDFSDK_ViewPage& page);
+  // Whether a path only underlines text, or the like: it is edited with its text.
+  bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
   // Writes the content of all pages that were edited. To be called before anybody saves, prints or reads
   // them.
   bool WriteEditedPages();
@@ -144,11 +169,55 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // ---- For the page views ----
   void Draw(CPDFSDK_ViewPage& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
             const CJXQPDF_RenderOptions& options) override;
-  void EndEditing(CPDFSDK_ViewPage& page) override { OnToolLeft(&page); }
+  void EndEditing(CPDFSDK_ViewPage& page) override;
+  void OnToolChosen(CPDFSDK_ViewPage& page) override { OnToolChanged(&page); }
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
 
  private:
   friend class editors::EditScope;
+
+  // Whether an event of the page shall be handled: nothing says how, else what to answer.
+  std::optional<bool> AnswerAtOnce(const CPDFSDK_ViewPage* page) const;
+  void ShowFrames(CPDFSDK_ViewPage& page);
+  void PostTrackingEnded() const;
+
+  // ---- pointer_input.cpp ----
+  struct Started {
+    bool handled = false;  // the press was for this handle
+    bool started = false;  // and something began
+  };
+  Started BeginTracking(CPDFSDK_ViewPage& page, Handle& handle, pdf::EventFlags flags, CJXQ_PointF point,
+                        bool notify, const Handle* other = nullptr);
+  bool BeginTableZone(Handle& handle, IJXQPDF_EditorBase& editor, CJXQ_PointF point);
+  void Track(CPDFSDK_ViewPage& page, CJXQ_PointF point, pdf::EventFlags flags, editors::Phase phase);
+  bool FinishTracking(CPDFSDK_ViewPage* page, CJXQ_PointF point, pdf::EventFlags flags);
+  bool PressFocus(CPDFSDK_ViewPage& page, Handle* focus, Handle* under, pdf::EventFlags flags,
+                  CJXQ_PointF point);
+  bool PressHandle(CPDFSDK_ViewPage& page, Handle& handle, pdf::EventFlags flags, CJXQ_PointF point,
+                   bool primary);
+  bool MakeTextAt(CPDFSDK_ViewPage& page, CJXQ_PointF point);
+  void Hover(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point);
+  bool IsPointerBlocked(const CPDFSDK_ViewPage& page, const Handle* handle, CJXQ_PointF point) const;
+  Handle* HitHandleForTool(CPDFSDK_ViewPage& page, CJXQ_PointF point) const;
+  bool FocusHandleAt(CPDFSDK_ViewPage& page, CJXQ_PointF point);
+
+  // ---- selection_band.cpp ----
+  bool BeginBand(CJXQ_PointF point);
+  bool TrackBand(CPDFSDK_ViewPage& page, CJXQ_PointF point, pdf::EventFlags flags);
+  void EndBand(CPDFSDK_ViewPage* page);
+  void FocusSelection();
+
+  // ---- keys.cpp ----
+  bool OnKeyInText(CPDFSDK_ViewPage& page, Handle& focus, int key, pdf::EventFlags flags);
+  bool OnKeyOnObject(CPDFSDK_ViewPage& page, Handle& focus, int key, pdf::EventFlags flags);
+  bool PasteOnPage(CPDFSDK_ViewPage& page, pdf::EventFlags flags);
+  void MoveByOne(CPDFSDK_ViewPage& page, Handle& focus, int key);
+  void FocusNeighbour(CPDFSDK_ViewPage& page, Handle& focus, EditHandleRegistry::Neighbour which);
+
+  // ---- cursors.cpp ----
+  void UpdateCursor(CPDFSDK_ViewPage& page, Handle* handle, CJXQ_PointF point, pdf::EventFlags flags);
+  std::optional<int> CursorFor(CPDFSDK_ViewPage& page, Handle& handle, CJXQ_PointF point) const;
+  bool SetToolCursor(const CPDFSDK_ViewPage& page) const;
 
   EditHandleRegistry registry_{*this};
   EditHandleLayerOrder layer_order_{registry_};
@@ -158,11 +227,27 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   std::array<std::unique_ptr<IJXQPDF_EditorBase>, editors::kKindCount> editors_;
   std::unique_ptr<CJXQPDF_EditFormatState> format_state_;
   std::unique_ptr<editors::PageSession> session_;
+  editors::TextCaretState caret_;
 
   std::weak_ptr<Handle> focus_, hover_;
   editors::FrameMode frame_mode_ = editors::FrameMode::All;
   bool clip_editing_ = false;
+  int scopes_ = 0;
+  std::set<CPDFSDK_ViewPage*> stale_frames_;  // to be shown when the event has ended
+  bool keeps_boxes_ = false;                  // the event has changed nothing
+
+  // The pointer. Pages are forgotten when they close.
+  bool button_down_ = false;
+  editors::DragKind drag_ = editors::DragKind::None;
+  int drag_index_ = -1;  // of the grip or the control point
+  editors::TableBorderHit table_border_;
+  editors::Band band_ = editors::Band::None;
+  CJXQ_FloatRect band_rect_;
+  bool is_table_line_pressed_ = false;
+  CPDFSDK_ViewPage* press_page_ = nullptr;
   CPDFSDK_ViewPage* last_page_ = nullptr;
+  CJXQ_PointF press_point_, last_point_;
+  bool was_tool_changed_ = false;  // since editing began
 };
 
 // Makes it if there is none.

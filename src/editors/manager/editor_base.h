@@ -96,6 +96,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   // ---- Handles of a page ----
   // Makes all handles of this kind anew.
   virtual bool RebuildPageHandles(CPDFSDK_ViewPage*) { return false; }
+  // Makes handles for the blocks of text that were found on the page.
+  virtual void AddTextHandles(CPDFSDK_ViewPage&, std::vector<TextBoxBlock>) {}
   virtual bool AddHandlesForObjects(CPDFSDK_ViewPage*, CJXQPDF_PageObject*) { return false; }
   // A copy of the handle's object that is on no page yet.
   virtual HandlePtr CreateEditHandle(Handle*) { return nullptr; }
@@ -233,7 +235,6 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- What editors share ----
   Handle* GetFocusHandle() const;
-  float GetViewScale() const;  // device pixels per unit of the page, as the application says
   // While several things are changed at once: whoever does that repaints.
   bool IsBatchMode() const;
   void BeginUndoGroup();

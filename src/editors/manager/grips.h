@@ -25,3 +25,7 @@ std::optional<editors::GripRects> BuildGripRects(const CJXQ_FloatRect& rect, flo
 // Beyond the side that is on top as the page is shown.
 std::optional<CJXQ_FloatRect> RotateGripRect(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
                                              float scale);
+
+// The grip whose cursor a grip shows once its object and the page are turned.
+int GripIndexForAngle(const CPDFSDK_ViewPage& page, float degrees, int grip);
+int GripCursor(int grip);

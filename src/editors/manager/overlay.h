@@ -43,6 +43,7 @@ class CJXQPDF_EditDrawDevice {
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   float ViewScale() const { return view_scale_; }
   void StoreViewScale(float scale) { view_scale_ = scale; }
+  float GetViewScale() const;  // device pixels per unit of the page, as the application says now
 
   // A frame with grips.
   virtual void DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect,

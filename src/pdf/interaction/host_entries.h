@@ -65,6 +65,7 @@ class HostEntries : public EditEvents {
   // ---- Editing of page content ----
   virtual void HostShowRect(int /*page_index*/, const CJXQ_FloatRect&) {}  // brings the area into view
   virtual float GetViewZoom() { return 1; }
+  virtual bool IsEditLocked() { return false; }  // while a longer command runs, input has no effect
   virtual int GetDrawMode() { return 0; }
 };
 

@@ -15,6 +15,8 @@ class PageEditor {
   virtual void Draw(CPDFSDK_ViewPage&, CJXQ_RenderDevice&, const CJXQ_Matrix& /*page_to_device*/,
                     const CJXQPDF_RenderOptions&) {}
   virtual void EndEditing(CPDFSDK_ViewPage&) {}
+  // The user has chosen another tool; see CPDFSDK_FormFillDoc::GetEditTool.
+  virtual void OnToolChosen(CPDFSDK_ViewPage&) {}
   virtual void OnViewClosing(CPDFSDK_ViewPage&) {}
   virtual bool RouteEdit(CPDFSDK_ViewPage&) { return false; }
 };

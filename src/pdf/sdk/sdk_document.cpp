@@ -182,6 +182,9 @@ void CPDFSDK_FormFillDoc::SetEditTool(int tool) {
     return;
   } else if (is_content_mode) {
     KillFocusAnnot();
+    CPDFSDK_ViewPage* const view = GetCurrentPageView();
+    pdf::PageEditor* const editor = environment_.GetPageEditor(PageEditorKind::Content);
+    if (view && editor && edit_mode_ == EditMode::Content) editor->OnToolChosen(*view);
   } else if (tool >= kFirstTextTool && tool <= kLastTextTool) {
     edit_mode_ = EditMode::Boxes;
     environment_.GetHost().OnEditModeChosen(tool + kTextToolMode);

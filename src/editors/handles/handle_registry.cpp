@@ -1,0 +1,286 @@
+#include "editors/handles/handle_registry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/section/section_edit.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+
+namespace {
+
+constexpr float kSamePlace = 0.0001f;
+
+// A new candidate wins over the present one if that is larger both ways.
+bool IsLarger(const CJXQ_FloatRect& best, const CJXQ_FloatRect& rect) {
+  return best.Width() - rect.Width() >= kSamePlace && best.Height() - rect.Height() >= kSamePlace;
+}
+
+// The smallest thing around a point; the topmost of equal ones, as they come from the top.
+struct SmallestHit {
+  void Offer(CJXQPDF_EditHandle& candidate, const CJXQ_FloatRect& rect) {
+    if (!best_rect.IsEmpty() && !IsLarger(best_rect, rect)) return;
+    best = &candidate;
+    best_rect = rect;
+  }
+
+  CJXQPDF_EditHandle* best = nullptr;
+  CJXQ_FloatRect best_rect;
+};
+
+}  // namespace
+
+// Handles may still be asked for while others go.
+EditHandleRegistry::~EditHandleRegistry() {
+  while (!pages_.empty()) RemoveHandlesOfKind(pages_.begin()->first, {});
+}
+
+bool EditHandleRegistry::AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, bool allow_duplicate) {
+  if (!handle || !handle->IsValid()) return false;
+  Handles& handles = pages_[handle->page];
+  if (!allow_duplicate && std::ranges::find(handles, handle) != handles.end()) return true;
+  handles.push_back(std::move(handle));
+  boxes_.clear();
+  return true;
+}
+
+void EditHandleRegistry::AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles) {
+  Handles& handles = pages_[page];
+  std::ranges::move(new_handles, std::back_inserter(handles));
+  SortPageByLayer(page);
+}
+
+const EditHandleRegistry::Handles& EditHandleRegistry::GetPageHandles(const CPDFSDK_ViewPage* page) const {
+  static const Handles kNone;
+  const auto found = pages_.find(page);
+  return found == pages_.end() ? kNone : found->second;
+}
+
+bool EditHandleRegistry::RemoveHandle(const CJXQPDF_EditHandle* handle) {
+  const auto page = handle ? pages_.find(handle->page) : pages_.end();
+  if (page == pages_.end()) return false;
+  const auto found = std::ranges::find(page->second, handle, &std::shared_ptr<CJXQPDF_EditHandle>::get);
+  if (found == page->second.end()) return false;
+  page->second.erase(found);
+  boxes_.clear();
+  return true;
+}
+
+void EditHandleRegistry::RemoveHandlesOfKind(const CPDFSDK_ViewPage* page,
+                                             std::optional<editors::Kind> kind) {
+  const auto found = pages_.find(page);
+  if (found == pages_.end()) return;
+  boxes_.clear();
+  Handles removed;  // destroyed when the registry knows of none of them any more
+  if (kind) {
+    Handles& handles = found->second;
+    const auto of_kind = std::stable_partition(handles.begin(), handles.end(),
+                                               [&](const auto& handle) { return handle->kind != *kind; });
+    removed.assign(std::move_iterator(of_kind), std::move_iterator(handles.end()));
+    handles.erase(of_kind, handles.end());
+  } else {
+    removed = std::move(found->second);
+    pages_.erase(found);
+  }
+}
+
+CJXQPDF_EditHandle* EditHandleRegistry::FindHandle(const CPDFSDK_ViewPage* page,
+                                                   const CJXQPDF_PageObject* object,
+                                                   editors::Kind kind) const {
+  const bool wants_text = kind == editors::Kind::Text || kind == editors::Kind::ScannedText;
+  for (const auto& handle : GetPageHandles(page)) {
+    if (object && !(wants_text && handle->IsTextHandle()) && handle->GetPageObject() == object)
+      return handle.get();
+  }
+  return nullptr;
+}
+
+CJXQPDF_EditHandle* EditHandleRegistry::FindHandle(const CPDFSDK_ViewPage* page,
+                                                   const IJXQPDF_PageSectionEdit* section) const {
+  for (const auto& handle : GetPageHandles(page)) {
+    if (!section || !handle->IsTextHandle()) continue;
+    if (static_cast<const CJXQPDF_TextEditHandle&>(*handle).section.get() == section) return handle.get();
+  }
+  return nullptr;
+}
+
+// ---- What lies here? ----
+
+const std::vector<CJXQ_FloatRect>& EditHandleRegistry::BoxesOf(const CPDFSDK_ViewPage* page) const {
+  const Handles& handles = GetPageHandles(page);
+  if (boxes_page_ == page && boxes_.size() == handles.size()) return boxes_;
+  boxes_page_ = page;
+  boxes_.clear();
+  boxes_.reserve(handles.size());
+  for (const auto& handle : handles) boxes_.push_back(handle->GetBoundingRect(/*with_owner=*/false));
+  return boxes_;
+}
+
+CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
+  const Handles& handles = GetPageHandles(page);
+  const std::vector<CJXQ_FloatRect>& boxes = BoxesOf(page);
+  SmallestHit inside;
+  for (size_t i = handles.size(); i-- > 0;) {
+    CJXQPDF_EditHandle& handle = *handles[i];
+    const CJXQ_FloatRect& box = boxes[i];
+    if (!handle.IsTableHandle() && !box.ContainsPoint(point.x, point.y)) continue;
+    if (handle.IsRemoved()) continue;
+    IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
+    if (!editor || !owner_.CanEditHandle(&handle)) continue;
+    const bool is_inside = editor->HitTestObject(&handle, point);
+    const bool is_framed =
+        editor->HitMoveArea(&handle, point) ||
+        (!is_inside && editor->IsControlPointMode() && editor->HitControlPoint(&handle, point));
+    if (is_framed) {
+      if (handle.GetOwner() && handle.IsTextHandle() && handle.IsEmpty())
+        continue;  // an empty cell: its table
+      return &handle;
+    }
+    if (is_inside) inside.Offer(handle, box);
+  }
+  return inside.best;
+}
+
+CJXQPDF_EditHandle* EditHandleRegistry::HitTestTables(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
+  const Handles& handles = GetPageHandles(page);
+  SmallestHit inside;
+  for (size_t i = handles.size(); i-- > 0;) {
+    CJXQPDF_EditHandle& handle = *handles[i];
+    if (!handle.IsTableHandle() || handle.IsRemoved()) continue;
+    IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
+    if (!editor) continue;
+    if (editor->HitMoveArea(&handle, point)) return &handle;
+    if (editor->HitTestObject(&handle, point)) {
+      inside.Offer(handle, handle.GetBoundingRect(/*with_owner=*/false));
+    } else if (editor->HitTableBorder(&handle, point)) {
+      return &handle;
+    }
+  }
+  return inside.best;
+}
+
+CJXQPDF_EditHandle* EditHandleRegistry::FindTableContaining(const CPDFSDK_ViewPage* page,
+                                                            const CJXQPDF_EditHandle& handle) const {
+  const CJXQ_FloatRect rect = handle.GetBoundingRect(/*with_owner=*/false);
+  const Handles& handles = GetPageHandles(page);
+  const auto table = std::find_if(handles.rbegin(), handles.rend(), [&](const auto& each) {
+    return each->IsTableHandle() && !each->IsRemoved() &&
+           each->GetBoundingRect(/*with_owner=*/false).ContainsRect(rect);
+  });
+  return table == handles.rend() ? nullptr : table->get();
+}
+
+EditHandleRegistry::Handles EditHandleRegistry::CollectInRect(const CPDFSDK_ViewPage* page,
+                                                              const CJXQ_FloatRect& rect) const {
+  Handles found;
+  if (rect.IsEmpty()) return found;
+  const Handles& handles = GetPageHandles(page);
+  const std::vector<CJXQ_FloatRect>& boxes = BoxesOf(page);
+  for (size_t i = 0; i < handles.size(); ++i) {
+    if (boxes[i].Overlaps(rect) && !handles[i]->IsRemoved() && owner_.CanEditHandle(handles[i].get()))
+      found.push_back(handles[i]);
+  }
+  return found;
+}
+
+// ---- What comes next? ----
+
+CJXQPDF_EditHandle* EditHandleRegistry::GetTabNeighbour(const CPDFSDK_ViewPage* page,
+                                                        const CJXQPDF_EditHandle* handle,
+                                                        Neighbour which) const {
+  const CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
+  if (!pdf_page) return nullptr;
+  struct Entry {
+    CJXQPDF_EditHandle* handle;
+    CJXQ_FloatRect rect;
+  };
+  const CJXQ_Matrix upright =
+      MakeRectCenterRotationMatrix(pdf_page->GetBBox(), page->PageViewGetRotationDegrees(), /*reverse=*/true);
+  std::vector<Entry> entries;
+  for (const auto& each : GetPageHandles(page)) {
+    if (each->IsRemoved() || !owner_.CanEditHandle(each.get())) continue;
+    CJXQPDF_EditHandle* const entry = each->GetOwner() ? each->GetOwner() : each.get();
+    if (entry != each.get() && std::ranges::find(entries, entry, &Entry::handle) != entries.end())
+      continue;  // another cell of this table
+    entries.push_back({entry, upright.TransformRect(entry->GetBoundingRect(/*with_owner=*/false))});
+  }
+  // Rows from the top. Nearly equal heights are one row, so chains of them could confuse a faster sort.
+  const auto comes_first = [](const Entry& a, const Entry& b) {
+    const float higher = a.rect.top - b.rect.top;
+    return std::abs(higher) < kSamePlace ? b.rect.left - a.rect.left >= kSamePlace : higher > 0;
+  };
+  std::ranges::stable_sort(entries, comes_first);
+  if (entries.empty()) return nullptr;
+  if (which == Neighbour::First) return entries.front().handle;
+  if (which == Neighbour::Last) return entries.back().handle;
+  const auto present = std::ranges::find(entries, handle, &Entry::handle);
+  if (present == entries.end()) return nullptr;
+  const size_t count = entries.size();
+  const size_t index = static_cast<size_t>(present - entries.begin());
+  return entries[(which == Neighbour::Next ? index + 1 : index + count - 1) % count].handle;
+}
+
+// ---- Images, new texts, layers ----
+
+bool EditHandleRegistry::IsImageShared(const CJXQPDF_EditHandle& handle) const {
+  const int number = handle.GetImageObjNum();
+  return number != -1 && std::ranges::any_of(GetPageHandles(handle.page), [&](const auto& other) {
+           return other.get() != &handle && other->kind == handle.kind && !other->IsRemoved() &&
+                  other->GetImageObjNum() == number;
+         });
+}
+
+void EditHandleRegistry::DiscardNewTextHandles(const CPDFSDK_ViewPage* page) {
+  using namespace editors::handle_flag;
+  for (const auto& handle : GetPageHandles(page)) {
+    if (!handle->IsTextHandle() || !handle->Has(kNewText)) continue;
+    ClearFlagBits(handle->flags, kNewText);
+    SetFlagBits(handle->flags, kDeleted);
+  }
+}
+
+void EditHandleRegistry::SortPageByLayer(const CPDFSDK_ViewPage* page) {
+  if (const auto found = pages_.find(page); found != pages_.end())
+    std::ranges::stable_sort(found->second, {}, &CJXQPDF_EditHandle::layer);
+  boxes_.clear();
+}
+
+void EditHandleRegistry::NormalizeLayers(const CPDFSDK_ViewPage* page) {
+  const CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
+  const auto found = pages_.find(page);
+  if (!pdf_page || found == pages_.end()) return;
+  SortPageByLayer(page);
+  std::unordered_map<const CJXQPDF_PageObject*, int> places;
+  for (const auto& object : pdf_page->GetObjects()) {
+    places.emplace(object.get(), static_cast<int>(places.size()));
+    const CJXQPDF_FormObject* const form = object->AsForm();
+    if (!form || !form->form) continue;
+    for (const auto& inner : form->form->GetObjects())
+      places.emplace(inner.get(), static_cast<int>(places.size()));
+  }
+  const auto place_of = [&](const CJXQPDF_PageObject* object) {
+    const auto place = places.find(object);
+    return place == places.end() ? -1 : place->second;
+  };
+  int below = 0;  // what is off the page stays above what it lay on
+  for (const auto& handle : found->second) {
+    int place = -1;
+    if (handle->IsTextHandle()) {
+      for (const TextBoxLine& line :
+           static_cast<const CJXQPDF_TextEditHandle&>(*handle).GetTextBoxRecord().lines) {
+        for (const auto& text : line.objects) place = std::max(place, place_of(text->object));
+      }
+    } else if (handle->GetPageObject()) {
+      place = place_of(handle->GetPageObject());
+    } else if (const int index = handle->GetObjectIndex(/*lowest=*/false); index >= 0) {
+      place = place_of(pdf_page->GetObjectAtIndex(static_cast<size_t>(index)));
+    }
+    handle->SetLayer(place < 0 ? below : place);
+    below = handle->layer;
+  }
+  SortPageByLayer(page);
+}

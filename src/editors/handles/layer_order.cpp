@@ -1,0 +1,236 @@
+#include "editors/handles/layer_order.h"
+
+#include <algorithm>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/section/section_edit.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+
+namespace {
+
+using Handles = EditHandleRegistry::Handles;
+
+bool IsLive(const std::shared_ptr<CJXQPDF_EditHandle>& handle) { return !handle->IsRemoved(); }
+
+// What stands in the page's own list for the handle: its object, or the form around that.
+CJXQPDF_PageObject* ShownObject(const CJXQPDF_EditHandle& handle) {
+  return handle.GetParentFormObject() ? handle.GetParentFormObject() : handle.GetPageObject();
+}
+
+// A text block that is being edited has none of its objects on the page.
+bool IsOnPage(const CJXQPDF_EditHandle& handle) {
+  return !handle.IsTextHandle() || !static_cast<const CJXQPDF_TextEditHandle&>(handle).section ||
+         handle.Has(editors::handle_flag::kWrittenBack);
+}
+
+// Nothing goes beneath the background of a page.
+size_t BottomOf(const CJXQPDF_PageObjects& list) {
+  const CJXQPDF_PageObject* const first = list.GetObjectAtIndex(0);
+  return first && first->IsForm() && first->IsBackgroundArtifact() ? 1 : 0;
+}
+
+size_t AtLeast(const CJXQPDF_PageObjects& list, int index) {
+  return index > 0 ? static_cast<size_t>(index) : BottomOf(list);
+}
+
+// Out of the page's list, or out of the handle's own hands.
+std::unique_ptr<CJXQPDF_PageObject> TakeShown(CJXQPDF_EditHandle& handle, CJXQPDF_Page& page) {
+  auto* const owner = dynamic_cast<CJXQPDF_ObjectEditHandle*>(&handle);
+  if (const std::optional<size_t> index = page.GetObjectIndex(ShownObject(handle))) {
+    if (owner) owner->last_place = editors::ListPlace::Of(page, *index);
+    return page.RemoveObject(*index);
+  }
+  if (!owner) return nullptr;
+  return std::move(owner->form ? owner->form_off_page : owner->off_page);
+}
+
+}  // namespace
+
+int EditHandleLayerOrder::LowestLayer(const CPDFSDK_ViewPage* page) const {
+  const Handles& handles = registry_.GetPageHandles(page);
+  const auto lowest = std::ranges::find_if(handles, IsLive);
+  return lowest == handles.end() ? 0 : (*lowest)->layer;
+}
+
+int EditHandleLayerOrder::HighestLayer(const CPDFSDK_ViewPage* page) const {
+  const Handles& handles = registry_.GetPageHandles(page);
+  const auto highest = std::find_if(handles.rbegin(), handles.rend(), IsLive);
+  return highest == handles.rend() ? 0 : (*highest)->layer;
+}
+
+int EditHandleLayerOrder::ObjectIndexOf(const CJXQPDF_EditHandle& handle, bool lowest) const {
+  if (!handle.IsValid()) return 0;
+  const CJXQPDF_EditHandle* const table = handle.GetOwner();
+  return table && table->IsTableHandle() ? table->GetObjectIndex(lowest) : handle.GetObjectIndex(lowest);
+}
+
+bool EditHandleLayerOrder::PlaceAbove(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other) {
+  return Place(handle, other, /*above=*/true);
+}
+bool EditHandleLayerOrder::PlaceBelow(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other) {
+  return Place(handle, other, /*above=*/false);
+}
+
+bool EditHandleLayerOrder::Place(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other, bool above) {
+  CJXQPDF_Page* const page = handle.GetPDFPage();
+  if (!handle.IsValid() || handle.IsTextHandle() || !other.IsValid() || !page) return false;
+  if (ShownObject(handle) == ShownObject(other)) return true;  // two parts of one form
+  std::unique_ptr<CJXQPDF_PageObject> object = TakeShown(handle, *page);
+  if (!object) return false;
+  const int index = ObjectIndexOf(other, /*lowest=*/!above);
+  page->InsertObject(AtLeast(*page, above ? index + 1 : index), std::move(object));
+  return true;
+}
+
+bool EditHandleLayerOrder::InsertAtLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle, bool keep_layer) {
+  CJXQPDF_Page* const page = handle ? handle->GetPDFPage() : nullptr;
+  if (!page || !handle->IsValid() || !ShownObject(*handle)) return false;
+  const int layer = handle->layer;
+  if (layer < 0) handle->SetLayer(0);
+
+  auto* const object_handle = dynamic_cast<CJXQPDF_ObjectEditHandle*>(handle.get());
+  const Handles others = [&] {
+    Handles live;
+    for (const auto& each : registry_.GetPageHandles(handle->page)) {
+      if (each != handle && IsLive(each)) live.push_back(each);
+    }
+    return live;
+  }();
+  if (handle->IsRemoved() && object_handle && object_handle->off_page && object_handle->last_place &&
+      object_handle->last_place->IsAsItWas(*page)) {
+    object_handle->PutObjectBack(0);  // nothing has changed there since it was deleted
+  } else if (others.empty()) {
+    if (auto object = TakeShown(*handle, *page)) page->InsertObject(page->CountObjects(), std::move(object));
+  } else if (handle->IsRemoved() || keep_layer) {
+    const auto below = std::find_if(others.rbegin(), others.rend(), [&](const auto& other) {
+      return other->layer < layer && IsOnPage(*other);
+    });
+    if (below != others.rend()) {
+      PlaceAbove(*handle, **below);
+    } else {
+      PlaceBelow(*handle, *others.front());
+    }
+  } else {
+    handle->SetLayer(HighestLayer(handle->page) + 1);
+    const auto top =
+        std::find_if(others.rbegin(), others.rend(), [](const auto& other) { return IsOnPage(*other); });
+    PlaceAbove(*handle, top == others.rend() ? *others.front() : **top);
+  }
+  if (!handle->IsRemoved()) registry_.AddHandle(handle);
+  registry_.SortPageByLayer(handle->page);
+  return true;
+}
+
+bool EditHandleLayerOrder::AddAndSort(const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
+  if (!registry_.AddHandle(handle)) return false;
+  registry_.SortPageByLayer(handle->page);
+  return true;
+}
+
+bool EditHandleLayerOrder::NormalizeLayers(const CPDFSDK_ViewPage* page) {
+  registry_.NormalizeLayers(page);
+  return true;
+}
+
+bool EditHandleLayerOrder::InsertObjectsForLayer(CJXQPDF_EditHandle& handle,
+                                                 std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects,
+                                                 CJXQPDF_PageObjects* list, std::optional<size_t> lowest) {
+  CJXQPDF_Page* const page = handle.GetPDFPage();
+  if (!page || !handle.IsValid()) return false;
+  if (!list) list = page;
+  const int layer = std::max(handle.layer, 0);
+  const Handles& handles = registry_.GetPageHandles(handle.page);
+  const auto above = std::ranges::find_if(handles, [&](const auto& other) {
+    if (!IsLive(other) || other->layer <= layer) return false;
+    if (other->IsImageHandle() || other->IsPathHandle() || other->IsShadingHandle()) return true;
+    return other->IsTextHandle() && IsOnPage(*other) && !other->IsEmpty();
+  });
+  size_t index = list->CountObjects();
+  if (above != handles.end()) {
+    // Below all of the next one's objects: they must not be torn apart.
+    const int next = (*above)->GetObjectIndex(/*lowest=*/true);
+    if (next >= 0) index = std::min(index, AtLeast(*list, next));
+    if (lowest && index <= *lowest) index = std::min(*lowest + 1, list->CountObjects());
+  }
+  for (auto& object : objects) list->InsertObject(index++, std::move(object));
+  return true;
+}
+
+// ---- Moves ----
+
+bool EditHandleLayerOrder::SetHandleLayer(CJXQPDF_EditHandle& handle, int layer) {
+  const CJXQPDF_FormObject* const form = handle.GetParentFormObject();
+  const CJXQPDF_EditHandle* const owner = handle.GetOwner();
+  if (!handle.IsValid() || (owner && owner->IsTableHandle()) || handle.layer == layer) return false;
+  if (form && (!form->form || form->form->CountObjects() != 1)) return false;
+
+  // All between the old layer and the new one make room. The object goes past the last of them that is on the
+  // page; if none is, it stops before the next one beyond.
+  const bool upwards = layer > handle.layer;
+  const auto is_before = [&](int a, int b) { return upwards ? a < b : a > b; };
+  Handles walk = registry_.GetPageHandles(handle.page);
+  if (!upwards) std::ranges::reverse(walk);
+  std::vector<CJXQPDF_EditHandle*> passed;
+  CJXQPDF_EditHandle* neighbour = nullptr;
+  bool has_reached_layer = false, stops_before = false;
+  for (const auto& other : walk) {
+    if (other.get() == &handle || !is_before(handle.layer, other->layer)) continue;
+    const bool is_beyond = is_before(layer, other->layer);
+    if (is_beyond && (neighbour || !has_reached_layer)) break;
+    if (IsLive(other) && IsOnPage(*other)) neighbour = other.get();
+    if (is_beyond && neighbour) {
+      stops_before = true;
+      break;
+    }
+    has_reached_layer = has_reached_layer || other->layer == layer;
+    passed.push_back(other.get());
+  }
+  if (!has_reached_layer || !neighbour) return false;
+
+  for (CJXQPDF_EditHandle* const other : passed) other->SetLayer(other->layer + (upwards ? -1 : 1));
+  handle.SetLayer(layer);
+  const bool placed = handle.IsTextHandle() || Place(handle, *neighbour, /*above=*/upwards != stops_before);
+  registry_.SortPageByLayer(handle.page);
+  return placed;
+}
+
+bool EditHandleLayerOrder::ReturnTo(CJXQPDF_EditHandle& handle, const editors::ListPlace& place) {
+  CJXQPDF_Page* const page = handle.GetPDFPage();
+  const std::optional<size_t> present = page ? page->GetObjectIndex(ShownObject(handle)) : std::nullopt;
+  if (!present) return false;
+  std::unique_ptr<CJXQPDF_PageObject> object = page->RemoveObject(*present);
+  const bool is_as_it_was = place.IsAsItWas(*page);
+  page->InsertObject(is_as_it_was ? place.index : *present, std::move(object));
+  return is_as_it_was;
+}
+
+bool EditHandleLayerOrder::BringToFront(CJXQPDF_EditHandle& handle) {
+  return SetHandleLayer(handle, HighestLayer(handle.page));
+}
+bool EditHandleLayerOrder::SendToBack(CJXQPDF_EditHandle& handle) {
+  return SetHandleLayer(handle, LowestLayer(handle.page));
+}
+bool EditHandleLayerOrder::SendBackward(CJXQPDF_EditHandle& handle) {
+  return Step(handle, /*upwards=*/false);
+}
+bool EditHandleLayerOrder::BringForward(CJXQPDF_EditHandle& handle) { return Step(handle, /*upwards=*/true); }
+
+bool EditHandleLayerOrder::Step(CJXQPDF_EditHandle& handle, bool upwards) {
+  const int outermost = upwards ? HighestLayer(handle.page) : LowestLayer(handle.page);
+  if (!handle.IsValid() || handle.layer == outermost) return false;
+  const auto is_beyond = [&](int layer) { return upwards ? layer > handle.layer : layer < handle.layer; };
+  const CJXQ_FloatRect rect = handle.GetBoundingRect(/*with_owner=*/false);
+  Handles walk = registry_.GetPageHandles(handle.page);
+  if (!upwards) std::ranges::reverse(walk);
+  std::optional<int> nearest;
+  for (const auto& other : walk) {
+    if (!is_beyond(other->layer)) continue;
+    if (!nearest) nearest = other->layer;
+    if (!IsLive(other) || !other->GetBoundingRect(/*with_owner=*/false).Overlaps(rect)) continue;
+    const CJXQPDF_EditHandle* const table = other->GetOwner();
+    const int layer = table && table->IsTableHandle() ? table->layer : other->layer;
+    if (is_beyond(layer)) return SetHandleLayer(handle, layer);
+  }
+  return SetHandleLayer(handle, nearest.value_or(outermost));
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+// What the application's controls for text formats read of the text that was edited last, and the way in for
+// its commands.
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "base/geometry.h"
+#include "editors/fwd.h"
+#include "editors/manager/editor_base.h"
+#include "pdf/edit/text/records.h"
+#include "pdf/font/fonts/fwd.h"
+
+class CJXQPDF_EditFormatState {
+ public:
+  struct Character {
+    char32_t code_point = 0;
+    CJXQ_FloatRect box;
+    CJXQPVT_WordProps style;
+  };
+  struct Line {
+    size_t first = 0, count = 0;  // of the characters
+    int font_index = -1;          // of the first
+    float ascent = 0, descent = 0, width = 0;
+  };
+
+  explicit CJXQPDF_EditFormatState(CJXQPDF_EditManager& manager) : manager_(manager) {}
+
+  const std::vector<Character>& GetCharacters() const { return characters_; }
+  const std::vector<Line>& GetLines() const { return lines_; }
+
+  // Edits are counted by kind, for the application's statistics. An index above 5 is ignored.
+  void EditFormatCount(int index, int amount);
+  int GetCount(int index) const { return counts_.at(static_cast<size_t>(index)); }
+  // Empty for null, and for anything but a text that has been edited.
+  void EditFormatRebuild(const CJXQPDF_EditHandle* handle);
+
+  // Runs a command of one kind on what is selected, or on the page if nothing is.
+  bool EditManagerRunCommand(const editors::EditCommand& command, CPDFSDK_ViewPage* page, editors::Kind kind);
+  // Whether a command for this kind may run on the handle. Null fits.
+  static bool EditHandleFitsKind(const CJXQPDF_EditHandle* handle, editors::Kind kind);
+
+ private:
+  CJXQPDF_EditManager& manager_;
+  std::array<int, 6> counts_{};
+  std::vector<Character> characters_;
+  std::vector<Line> lines_;
+};

@@ -1,0 +1,57 @@
+#include "editors/manager/page_hit.h"
+
+#include "editors/manager/edit_manager.h"
+
+namespace editors {
+
+PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJXQ_PointF point,
+              bool over_other) {
+  IJXQPDF_EditorBase* const editor = handle && handle->IsValid() ? manager.GetEditorOf(handle) : nullptr;
+  if (!editor || handle->IsRemoved() || !editor->CanEdit(handle)) return {};
+  PageHit hit{.handle = handle};
+  const auto found = [&](Part part, int index = -1) {
+    hit.part = part;
+    hit.index = index;
+    return hit;
+  };
+  if (const std::optional<int> grip = editor->HitGrip(handle, point)) return found(Part::ResizeGrip, *grip);
+  if (editor->IsControlPointMode()) {
+    if (const std::optional<int> index = editor->HitControlPoint(handle, point))
+      return found(Part::ControlPoint, *index);
+  }
+  if (editor->HitMoveAreaAt(handle, point)) return found(Part::Frame);
+  if (editor->HitTestObject(handle, point) && !over_other && !handle->IsTableHandle())
+    return found(Part::Inside);
+  if (editor->HitRotateGrip(editor->GetHandlePage(handle), handle, point)) return found(Part::RotateGrip);
+  if (const auto border = editor->HitTableBorder(handle, point)) {
+    hit.border = *border;
+    return found(Part::TableBorder);
+  }
+  using enum TableZone;
+  for (const TableZone zone : {RowSelector, ColumnSelector, RowStart, RowEnd, ColumnStart, ColumnEnd,
+                               RowHeader, ColumnHeader, RowLine, ColumnLine}) {
+    const std::optional<int> index = editor->HitTableZone(handle, point, zone);
+    if (!index) continue;
+    hit.zone = zone;
+    return found(Part::TableZone, *index);
+  }
+  if (const auto cell = editor->HitTableCell(handle, point)) {
+    hit.cell = *cell;
+    return found(Part::TableCell);
+  }
+  return {};
+}
+
+PageHit HitAt(const CJXQPDF_EditManager& manager, CPDFSDK_ViewPage& page, CJXQ_PointF point) {
+  CJXQPDF_EditHandle* const under = manager.GetRegistry().HitTest(&page, point);
+  CJXQPDF_EditHandle* const focus = manager.GetFocusHandle();
+  if (focus && focus->page == &page) {
+    const auto* const selection =
+        focus->IsMixedHandle() ? static_cast<const CJXQPDF_MixedEditHandle*>(focus) : nullptr;
+    const bool over_other = under && under != focus && !(selection && selection->HasMember(under));
+    if (const PageHit hit = HitOn(manager, focus, point, over_other)) return hit;
+  }
+  return HitOn(manager, under, point);
+}
+
+}  // namespace editors
