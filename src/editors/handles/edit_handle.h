@@ -258,8 +258,9 @@ class CJXQPDF_ScannedTextEditHandle final : public CJXQPDF_TextEditHandle {
     flags = editors::handle_flag::kRestoreState;
   }
 
-  CJXQPDF_ImageObject* background = nullptr;  // on the page
-  int background_index = -1;                  // in the page's list
+  CJXQPDF_ImageObject* background = nullptr;                // on the page
+  int background_index = -1;                                // in the page's list
+  std::unique_ptr<CJXQPDF_PageObject> off_page_background;  // the same while it is in no list
 
   CJXQ_FloatRect GetBackgroundRect() const;  // all zero without one
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;

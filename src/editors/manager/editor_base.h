@@ -46,6 +46,9 @@ struct EditCommand {
 struct EditProperties {
   explicit EditProperties(uint32_t wanted = 0) : mask(wanted) {}
   virtual ~EditProperties() = default;
+  // For what several things have in common: null and true where nobody asks.
+  virtual std::unique_ptr<EditProperties> Clone() const { return nullptr; }
+  virtual bool AgreesWith(const EditProperties&) const { return true; }
   uint32_t mask;
 };
 
@@ -56,6 +59,9 @@ struct TableBorderHit {
   int direction = 0;  // bit 0
   CJXQ_PointF point;
 };
+
+// What things are aligned with. A single thing knows only the page.
+enum class AlignmentReference { Selection = 0, Page = 1, LastMember = 2 };
 
 // Lines and cells of a table under the pointer.
 enum class TableZone {
@@ -155,8 +161,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool RestoreObject(Handle* handle, size_t index, bool keep_layer);
   virtual bool DeleteObject(Handle* handle, bool flag = false);
   virtual bool DeleteHandle(Handle* handle, bool flag = false);
-  virtual bool AlignToPage(Handle* handle, editors::PageAlignment alignment, bool flag);
-  virtual bool AlignByCommand(Handle* handle, int command, bool flag);
+  virtual bool AlignToPage(Handle* handle, editors::PageAlignment alignment, editors::AlignmentReference to);
+  virtual bool AlignByCommand(Handle* handle, int command, editors::AlignmentReference to);
 
   // ---- What lies under the pointer ----
   virtual bool HitTestObject(Handle* handle, CJXQ_PointF point);

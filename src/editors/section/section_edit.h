@@ -211,12 +211,12 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   virtual void ClearModified() { modified_ = position_changed_ = false; }
   virtual void MarkDeleted();
   bool IsDeleted() const { return HasFlag(editors::section_flag::kDeleted); }
-  // Changes that can be undone are counted, and taken back when they are: once none is left, the section is
-  // as it was opened, and the page gets its own objects back.
-  void CountChange(int by) {
-    undoable_changes_ += by;
-    if (by < 0 && undoable_changes_ == 0 && !edit_.CanUndo() && !position_changed_) ClearModified();
+  // Undo items call the first before a change, and the second after an undone one: once nothing is left of
+  // any change, the section is as it was opened, and the page gets its own objects back.
+  void RememberOpening() {
+    if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
   }
+  void ForgetUndoneChanges();
   void CountEdit(editors::EditCount kind, int amount);
   void OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty);
 
@@ -296,7 +296,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   uint32_t flags_ = 0;
   bool has_focus_ = false;
   bool modified_ = false;
-  int undoable_changes_ = 0;
+  struct Opening {
+    CJXQ_FloatRect plate;
+    float angle;
+  };
+  std::optional<Opening> opening_;
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

@@ -15,6 +15,8 @@
 namespace pdf {
 
 class UndoRecorder;
+struct FontRequest;
+struct SuppliedFont;
 
 struct MenuItem {
   int command = 0;  // not 0
@@ -67,6 +69,8 @@ class HostEntries : public EditEvents {
   virtual float GetViewZoom() { return 1; }
   virtual bool IsEditLocked() { return false; }  // while a longer command runs, input has no effect
   virtual int GetDrawMode() { return 0; }
+  // For text in a font that was made from a scan; see font_request.h.
+  virtual std::optional<SuppliedFont> RequestFont(const FontRequest&);
 };
 
 }  // namespace pdf

@@ -12,9 +12,12 @@
 #include "pdf/sdk/fwd.h"
 
 class CJXQPDF_AnnotList;
+class CJXQPDF_Font;
 class IJXQ_Page;
 
 namespace pdf {
+
+struct SuppliedFont;
 
 // Which editor the document is open for.
 enum class EditMode {
@@ -88,6 +91,8 @@ class CPDFSDK_FormFillDoc {
   void ResetEditTool() { edit_tool_ = 0; }
   // How text looks that is typed with the present tool.
   CJXQPDF_SectionTextFormat GetTextStyleFor() const;
+  // Embeds the font. Null if it lacks anything, or is none.
+  std::shared_ptr<CJXQPDF_Font> AddFontByDescriptor(const pdf::SuppliedFont& supplied);
   bool IsPageObjectMode() const {
     return edit_mode_ == pdf::EditMode::PathObjects || edit_mode_ == pdf::EditMode::ShadingObjects;
   }

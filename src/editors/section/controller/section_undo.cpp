@@ -64,8 +64,9 @@ bool Show(CJXQPDF_PageSectionEditCtrl& controller, const Sections& changed, bool
 bool CSectionDeleteUndoAction::Apply(bool deleted) const {
   const std::lock_guard lock(controller_.GetLock());
   const Sections changed = editors::ChangeSections(controller_, sections_, [&](Section& section) {
+    section.RememberOpening();
     SetDeleted(section, deleted);
-    section.CountChange(deleted ? 1 : -1);
+    section.ForgetUndoneChanges();
   });
   return Show(controller_, changed, as_group_, /*focus=*/nullptr);
 }
@@ -87,16 +88,29 @@ bool CSectionPasteUndoAction::Apply(bool pasted) const {
   return Show(controller_, changed, /*as_group=*/false, /*focus=*/nullptr);
 }
 
+// A plate that was moved away and back may differ in its last digits.
+void CJXQPDF_PageSectionEdit::ForgetUndoneChanges() {
+  constexpr float kSame = 0.001f;
+  const auto is_same = [](float a, float b) { return std::fabs(a - b) < kSame; };
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  if (opening_ && !IsDeleted() && !edit_.CanUndo() && object_position_ == 0 &&
+      is_same(angle_, opening_->angle) && is_same(plate.left, opening_->plate.left) &&
+      is_same(plate.right, opening_->plate.right) && is_same(plate.bottom, opening_->plate.bottom) &&
+      is_same(plate.top, opening_->plate.top)) {
+    ClearModified();
+  }
+}
+
 // ---- Typing ----
 
 CSectionEditUndoAction::CSectionEditUndoAction(Section& section)
     : controller_(section.GetController()),
       section_(section.GetId()),
       deletion_(*section.GetController(), {section.GetId()}, /*as_group=*/false) {
-  section.CountChange(1);
+  section.RememberOpening();
 }
 
-bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Edit::*step)(), int count) {
+bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Edit::*step)()) {
   Section* const section = controller_ ? controller_->FindSection(section_) : nullptr;
   if (!section || !section->GetPDFPage()) return false;
   const std::lock_guard lock(controller_->GetLock());
@@ -113,7 +127,8 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
     if (!(edit.*can)()) return;
     stepped = (edit.*step)();
     edit.Paint();
-    changed.CountChange(count);
+    changed.NotifyChanged();
+    changed.ForgetUndoneChanges();
   });
   if (!stepped) return false;
   controller_->SetFocusEdit(page, section);
@@ -132,7 +147,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
 }
 
 bool CSectionEditUndoAction::Undo() {
-  if (!Apply(&CJXQ_Edit::CanUndo, &CJXQ_Edit::Undo, -1)) return false;
+  if (!Apply(&CJXQ_Edit::CanUndo, &CJXQ_Edit::Undo)) return false;
   was_undone_ = true;
   const Section* section = controller_->FindSection(section_);
   const CPDFSDK_Annot* annot = section ? section->GetAnnot() : nullptr;
@@ -146,21 +161,22 @@ bool CSectionEditUndoAction::Undo() {
 bool CSectionEditUndoAction::Redo() {
   if (!was_undone_) return true;  // the text is as it was typed
   if (std::exchange(is_deleted_, false)) deletion_.Undo();
-  return Apply(&CJXQ_Edit::CanRedo, &CJXQ_Edit::Redo, 1);
+  return Apply(&CJXQ_Edit::CanRedo, &CJXQ_Edit::Redo);
 }
 
 // ---- Moving and turning ----
 
-bool CSectionMoveUndoAction::Apply(const Plates& plates, int count) const {
+bool CSectionMoveUndoAction::Apply(const Plates& plates) const {
   const std::lock_guard lock(controller_.GetLock());
   std::vector<SectionId> ids;
   for (const editors::SectionPlate& plate : plates) ids.push_back(plate.section);
   const Sections changed = editors::ChangeSections(controller_, ids, [&](Section& section) {
     const auto plate = std::ranges::find(plates, section.GetId(), &editors::SectionPlate::section);
     const CJXQ_FloatRect old_rect = section.GetRect();
+    section.RememberOpening();
     section.NotifyChanged();
     section.SetPlateRect(plate->plate, /*refresh=*/true);
-    section.CountChange(count);
+    section.ForgetUndoneChanges();
     RepaintPageArea(section.GetPageView(), old_rect, section.GetAngle());
     RepaintPageArea(section.GetPageView(), section.GetRect(), section.GetAngle());
     ReportAnnot(section, pdf::AnnotationEvent::ValueChanged);
@@ -181,11 +197,11 @@ bool CSectionRotateUndoAction::Redo() {
     // Where the box lies on the page once it is turned, in the axes that the section has then.
     const CJXQ_Matrix moved = MakeRectCenterRotationMatrix(page_box, section.GetAngle()) * turn *
                               MakeRectCenterRotationMatrix(page_box, angle, /*reverse=*/true);
+    section.RememberOpening();
     section.NotifyChanged();
     section.SetAngle(angle);
     section.TransformTextBox(moved.TransformRect(plate), turn, /*record_undo=*/false);
     section.SetAngle(angle);
-    section.CountChange(1);
   });
   return Show(controller_, changed, as_group_, changed.empty() ? nullptr : changed.front());
 }
@@ -203,7 +219,7 @@ bool CSectionRotateUndoAction::Undo() {
     section.SetAngle(place.angle);
     section.TransformTextBox(place.plate, turn_back, /*record_undo=*/false);
     section.SetAngle(place.angle);
-    section.CountChange(-1);
+    section.ForgetUndoneChanges();
   });
   return Show(controller_, changed, as_group_, changed.empty() ? nullptr : changed.front());
 }

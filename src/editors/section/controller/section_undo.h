@@ -61,7 +61,7 @@ class CSectionEditUndoAction final : public IJXQPDF_EditUndoRedo {
   bool Redo() override;
 
  private:
-  bool Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Edit::*step)(), int count);
+  bool Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Edit::*step)());
 
   CJXQPDF_PageSectionEditCtrl* const controller_;  // null: nothing can be undone
   const editors::SectionId section_;
@@ -78,11 +78,11 @@ class CSectionMoveUndoAction final : public IJXQPDF_EditUndoRedo {
 
   CSectionMoveUndoAction(CJXQPDF_PageSectionEditCtrl& controller, Plates before, Plates after, bool as_group)
       : controller_(controller), before_(std::move(before)), after_(std::move(after)), as_group_(as_group) {}
-  bool Undo() override { return Apply(before_, -1); }
-  bool Redo() override { return Apply(after_, +1); }
+  bool Undo() override { return Apply(before_); }
+  bool Redo() override { return Apply(after_); }
 
  private:
-  bool Apply(const Plates& plates, int count) const;
+  bool Apply(const Plates& plates) const;
 
   CJXQPDF_PageSectionEditCtrl& controller_;
   const Plates before_, after_;
