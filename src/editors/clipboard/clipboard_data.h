@@ -8,11 +8,11 @@
 #include "pdf/interaction/host_entries.h"
 
 struct ClipboardData {
-  std::u16string text;
-  std::u16string html;  // with the header that tells where the fragment begins, or without
-  std::string rtf;
-  std::string picture;                         // PNG
-  std::map<std::string, std::string> formats;  // of our own, by name
+  std::u16string text = {};
+  std::u16string html = {};  // with the header that tells where the fragment begins, or without
+  std::string rtf = {};
+  std::string picture = {};                         // PNG
+  std::map<std::string, std::string> formats = {};  // of our own, by name
 
   bool IsEmpty() const { return *this == ClipboardData{}; }
   bool operator==(const ClipboardData&) const = default;

@@ -146,6 +146,7 @@ ObjectLoan& ObjectLoan::operator=(ObjectLoan&& other) noexcept {
   GiveBack();
   order_ = std::move(other.order_);
   objects_ = std::exchange(other.objects_, {});
+  shown_borrowed_ = std::exchange(other.shown_borrowed_, {});
   stand_ins_ = std::exchange(other.stand_ins_, {});
   hidden_stand_ins_ = std::exchange(other.hidden_stand_ins_, {});
   shown_ = std::exchange(other.shown_, false);
@@ -163,8 +164,9 @@ void ObjectLoan::Take(CJXQPDF_Page& page, std::span<CJXQPDF_PageObject* const> o
 }
 
 bool ObjectLoan::GiveBack() {
-  SetStandIns({});
   const bool has_page = HasPage();
+  if (shown_borrowed_.empty()) SetStandIns({});
+  shown_borrowed_.clear();
   if (has_page) {
     order_->Return(std::exchange(objects_, {}));
   } else {
@@ -172,6 +174,13 @@ bool ObjectLoan::GiveBack() {
   }
   order_.reset();
   return has_page;
+}
+
+void ObjectLoan::ShowBorrowed() {
+  if (!shown_borrowed_.empty() || !HasPage()) return;
+  SetStandIns({});
+  for (const auto& object : objects_) shown_borrowed_.push_back(object.get());
+  order_->Return(std::exchange(objects_, {}));
 }
 
 void ObjectLoan::SetStandIns(Objects stand_ins) {
@@ -192,6 +201,10 @@ void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
 }
 
 void ObjectLoan::HideStandIns() {
+  if (!shown_borrowed_.empty()) {
+    const std::vector<CJXQPDF_PageObject*> borrowed = std::exchange(shown_borrowed_, {});
+    if (HasPage()) objects_ = order_->Lend(borrowed);
+  }
   if (!std::exchange(shown_, false)) return;
   if (!HasPage()) return stand_ins_.clear();  // they have gone with it
   CJXQPDF_Page& page = *order_->page();
@@ -205,7 +218,14 @@ void ObjectLoan::HideStandIns() {
   });
 }
 
+ObjectLoan::Objects ObjectLoan::TakeStandIns() {
+  HideStandIns();
+  stand_ins_.clear();
+  return std::exchange(hidden_stand_ins_, {});
+}
+
 void ObjectLoan::Replace(CJXQPDF_Page& page) {
+  if (!shown_borrowed_.empty()) HideStandIns();
   ShowStandIns(page);
   shown_ = false;
   stand_ins_.clear();

@@ -35,6 +35,8 @@ class ObjectLoan {
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetObjects() const { return objects_; }
   // To their places; stand-ins are destroyed. False if the page has gone.
   bool GiveBack();
+  // They stand on the page themselves until HideStandIns takes them off again. Stand-ins are destroyed.
+  void ShowBorrowed();
 
   // ---- What stands in their place ----
   // Destroys the present ones.
@@ -44,6 +46,8 @@ class ObjectLoan {
   void ShowStandIns(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }
+  // Off the page, for somebody who puts them elsewhere.
+  Objects TakeStandIns();
   // The page keeps the stand-ins for good, and the borrowed objects are destroyed. Without stand-ins the page
   // then has nothing in this place.
   void Replace(CJXQPDF_Page& page);
@@ -52,10 +56,10 @@ class ObjectLoan {
   class DrawingOrder;
 
   bool HasPage() const;
-  void DestroyStandIns();
 
   std::shared_ptr<DrawingOrder> order_;
   Objects objects_;
+  std::vector<CJXQPDF_PageObject*> shown_borrowed_;
   std::vector<CJXQPDF_PageObject*> stand_ins_;
   Objects hidden_stand_ins_;  // those off the page
   bool shown_ = false;

@@ -63,8 +63,8 @@ struct CJXQPDF_SectionFontNotice {
     Other = 3,
   };
   Kind kind = Kind::Substituted;
-  std::u16string text;
-  std::u16string requested_name, used_name;
+  std::u16string text = {};
+  std::u16string requested_name = {}, used_name = {};
 
   bool operator==(const CJXQPDF_SectionFontNotice&) const = default;
 };
@@ -122,7 +122,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
                    const std::vector<CJXQPVT_LineProps>& lines);
   void AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph, const CJXQPVT_LineProps& line,
                          bool clear_first, bool notify);
-  Words GetWords(bool selected_only, bool in_page_order = false) const;
+  Words GetWords(bool selected_only, bool in_page_order = false);
   int GetTotalWords() const;  // with one for each break between paragraphs; -1 without a text
   int GetSectionCount() const;
   CJXQ_WideString GetSelectedText() const;
@@ -203,7 +203,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetWordProps(const CJXQPVT_WordProps& props) { word_props_ = props; }
   virtual void ResetFontSizeIfEmpty() {}
   bool IsVertical() const { return is_vertical_; }
-  void SetVertical(bool vertical) { is_vertical_ = vertical; }
+  void SetVertical(bool vertical);
 
   // ---- Changes ----
   void NotifyChanged();
@@ -238,9 +238,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
   std::vector<CJXQPDF_PageObject*> GetSourceObjects() const;
-  const CJXQPDF_PageObject* GetFirstSourceObject()
-      const;  // whose clip and marks new text takes over; may be null
-  // 0: where the replaced objects stood, or on top; kBottom; -n: below the nth text from the top that it
   // overlaps.
   int GetObjectPosition() const { return object_position_; }
   void SetObjectPosition(int position, bool initial);
@@ -266,7 +263,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
 
   // ---- What the edit engine reports ----
   void OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const Place& place) override;
-  void OnInvalidateRect(const CJXQ_FloatRect& rect) override { OnContentChange(rect, rect); }
+  void OnContentRect(const CJXQ_FloatRect& content) override { OnContentChange(content, content); }
+  void OnInvalidateRect(const CJXQ_FloatRect& rect) override;
   void OnInsertWord(const Place& caret, const Place& old_caret) override;
   void OnInsertReturn(const Place& caret, const Place& old_caret) override;
   void OnBackspace(const Place& caret, const Place& old_caret) override;
@@ -281,6 +279,17 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool CanSubstituteFont() override;
 
  private:
+  void ReportCaret();
+  void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);
+  void NoteRemoval();
+
+  // ---- section_input.cpp ----
+  bool AcceptsText() const;  // a selected box only takes text that replaces a selection
+  bool InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
+  void TurnForVertical(char32_t character, CJXQPVT_WordProps& props) const;
+  void RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props);
+  bool DeleteComposition();
+
   const editors::SectionId id_;
   CPDFSDK_ViewPage* page_view_;
   CPDFDoc_Environment* environment_ = nullptr;

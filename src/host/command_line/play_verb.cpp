@@ -7,7 +7,9 @@
 //   {"do": "key", "name": "Tab", "shift": true}          also "times"; names as in kKeys, or a capital letter
 //   {"do": "type", "text": "Zebu"}                       a line feed is Enter
 //   {"do": "compose", "text": "zh", "caret": 2}          what an input method shows until the text is typed
-//   {"do": "commit"}                                     leaves the field
+//   {"do": "commit"}                                     leaves the field or text
+//   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages
+//   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
 //   {"do": "clipboard", "text": "Zebu"}
 //   {"do": "clock", "year": 2024, "month": 3, "day": 7}
@@ -191,6 +193,16 @@ Step ReadCompose(EventReader& event) {
 
 Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
 
+Step ReadTool(EventReader& event) {
+  const std::string name = event.Text("name");
+  if (name != "text") throw Failure("there is no tool \"" + name + "\"");
+  return &ScriptedHost::ChooseTextTool;
+}
+
+Step ReadRewrite(EventReader& event) {
+  return [page = event.Page()](ScriptedHost& host) { host.RewriteText(page); };
+}
+
 Step ReadMenu(EventReader& event) {
   return [choice = event.WideText("choose")](ScriptedHost& host) { host.menu_choices.push_back(choice); };
 }
@@ -240,6 +252,8 @@ constexpr struct {
     {"type", ReadType},
     {"compose", ReadCompose},
     {"commit", ReadCommit},
+    {"tool", ReadTool},
+    {"rewrite", ReadRewrite},
     {"menu", ReadMenu},
     {"clipboard", ReadClipboard},
     {"clock", ReadClock},

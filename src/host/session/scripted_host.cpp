@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "graphics/device/render_device.h"
+#include "host/session/text_tool.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/handlers/annotation_handler.h"
@@ -115,12 +116,32 @@ std::optional<ScriptedHost::Place> ScriptedHost::FindField(std::u16string_view f
   return std::nullopt;
 }
 
+// ---- The text of pages ----
+
+TextTool& ScriptedHost::GetTextTool() {
+  if (!text_tool_) text_tool_ = std::make_unique<TextTool>(*environment_);
+  return *text_tool_;
+}
+
+TextTool* ScriptedHost::ChosenTextTool() {
+  return text_tool_ && text_tool_->IsChosen() ? text_tool_.get() : nullptr;
+}
+
+void ScriptedHost::ChooseTextTool() { GetTextTool().Choose(); }
+
+void ScriptedHost::RewriteText(int page) {
+  const Event event(*this);
+  GetTextTool().Rewrite(OpenPage(page));
+}
+
 // ---- The mouse ----
 
 void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Button button) {
   CPDFSDK_ViewPage& view = OpenPage(page);
   current_page_ = view.page;
   const Event event(*this);
+  if (TextTool* const tool = ChosenTextTool(); tool && button == Button::Left)
+    return tool->Click(view, at, flags, times);
   view.OnMouseMove(at, flags);
   for (int i = 1; i <= times; ++i) {
     if (button == Button::Right) {
@@ -138,6 +159,7 @@ void ScriptedHost::Drag(int page, CJXQ_PointF from, CJXQ_PointF to, Flags flags)
   CPDFSDK_ViewPage& view = OpenPage(page);
   current_page_ = view.page;
   const Event event(*this);
+  if (TextTool* const tool = ChosenTextTool()) return tool->Drag(view, from, to, flags);
   view.OnMouseMove(from, flags);
   view.OnLButtonDown(from, flags);
   for (int i = 1; i <= kSteps; ++i) {
@@ -163,13 +185,15 @@ void ScriptedHost::Press(int key, Flags flags) {
   CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
   if (!KeyboardPage()) current_page_ = OpenPage(0).page;
   const Event event(*this);
-  if (key == pdf::key::kTab && !document.GetFocusAnnot()) {
+  TextTool* const text_tool = ChosenTextTool();
+  if (key == pdf::key::kTab && !document.GetFocusAnnot() && !text_tool) {
     const CBA_AnnotIterator order(*KeyboardPage(), "Widget FreeText");
     document.FormFillEnvSetFocusAnnot((flags & pdf::kShiftKey) != 0 ? order.GetLastAnnot()
                                                                     : order.GetFirstAnnot());
     return;
   }
-  KeyboardPage()->OnKeyDown(key, flags);
+  text_tool ? text_tool->Press(*KeyboardPage(), key, flags)
+            : static_cast<void>(KeyboardPage()->OnKeyDown(key, flags));
   char32_t character = 0;
   if (key == pdf::key::kBackSpace || key == pdf::key::kTab || key == pdf::key::kEnter ||
       key == pdf::key::kEscape || key == pdf::key::kSpace) {
@@ -180,19 +204,24 @@ void ScriptedHost::Press(int key, Flags flags) {
     character = static_cast<char32_t>(key - offset);
   }
   CPDFSDK_ViewPage* const view = character != 0 ? KeyboardPage() : nullptr;
-  if (view) view->OnChar(character, flags);
+  if (view) text_tool ? text_tool->Type(*view, character) : static_cast<void>(view->OnChar(character, flags));
 }
 
 void ScriptedHost::Type(std::u16string_view text) {
   for (size_t i = 0; i < text.size();) {
     const char32_t character = base::NextCodePoint(text, i);
     const Event event(*this);
-    if (CPDFSDK_ViewPage* const view = KeyboardPage()) view->OnChar(character == '\n' ? '\r' : character, 0);
+    const char32_t key = character == '\n' ? '\r' : character;
+    CPDFSDK_ViewPage* const view = KeyboardPage();
+    TextTool* const tool = ChosenTextTool();
+    if (view) tool ? tool->Type(*view, key) : static_cast<void>(view->OnChar(key, 0));
   }
 }
 
 void ScriptedHost::Compose(std::u16string_view text, int caret) {
   const Event event(*this);
+  if (TextTool* const tool = ChosenTextTool(); tool && current_page_)
+    return tool->Compose(*KeyboardPage(), text, caret);
   CPDFSDK_Annot* const focus = environment_->EnvGetSDKDocument().GetFocusAnnot();
   if (!focus) return;
   environment_->GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::OnInsertText, focus->GetPageView(), focus,
@@ -201,6 +230,7 @@ void ScriptedHost::Compose(std::u16string_view text, int caret) {
 
 void ScriptedHost::Commit() {
   const Event event(*this);
+  if (text_tool_) text_tool_->Commit();
   environment_->EnvGetSDKDocument().KillFocusAnnot();
 }
 

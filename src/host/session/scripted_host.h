@@ -25,6 +25,8 @@
 
 namespace host {
 
+class TextTool;
+
 // Something that the engine has asked of the application, or told it. What does not apply is empty.
 struct HostCall {
   std::string_view what;
@@ -61,10 +63,15 @@ class ScriptedHost final : public pdf::FormHost {
   void Press(int key, Flags flags = 0);
   void Type(std::u16string_view text);
   void Compose(std::u16string_view text, int caret);  // with an input method
-  void Commit();                                      // leaves the field
+  void Commit();                                      // leaves the field or text
   bool Undo();
   bool Redo();
   void ClosePage(int index);
+
+  // ---- The text of pages ----
+  void ChooseTextTool();  // clicks and keys then go to the text
+  // Opens every text box of a page and writes it back.
+  void RewriteText(int page);
 
   struct Place {
     int page;
@@ -83,6 +90,8 @@ class ScriptedHost final : public pdf::FormHost {
  private:
   class Event;
 
+  TextTool& GetTextTool();
+  TextTool* ChosenTextTool();  // null while another tool is chosen
   CPDFSDK_ViewPage* KeyboardPage();
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
@@ -117,6 +126,7 @@ class ScriptedHost final : public pdf::FormHost {
   int cursor_ = 0;
   std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page
   std::shared_ptr<CPDFDoc_Environment> environment_;
+  std::unique_ptr<TextTool> text_tool_;
 };
 
 }  // namespace host

@@ -29,9 +29,15 @@ bool IsItalicFace(const CJXQPDF_Font& font) {
          base::Contains(LowerCaseName(font), u"italic");
 }
 
-// A shear of fifteen degrees, if the word is not slanted yet. It follows the direction in which the text
-// runs.
-bool ApplySlant(CJXQPVT_WordProps& props, bool on) {
+std::u16string WithoutBlanksAndHyphens(std::u16string_view name) {
+  std::u16string letters(name);
+  std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'-'; });
+  return letters;
+}
+
+}  // namespace
+
+bool pdf::ApplySyntheticItalic(CJXQPVT_WordProps& props, bool on) {
   constexpr float kSlantAngle = 0.271213f, kLeastSlant = 0.2f, kMostSlant = 0.35f, kNothing = 1e-7f;
   CJXQ_Matrix& style = props.style_matrix;
   const float slant = style.d > kNothing ? std::abs(style.c / style.d) : 0;
@@ -50,14 +56,6 @@ bool ApplySlant(CJXQPVT_WordProps& props, bool on) {
   props.text_matrix.d = run.d;
   return true;
 }
-
-std::u16string WithoutBlanksAndHyphens(std::u16string_view name) {
-  std::u16string letters(name);
-  std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'-'; });
-  return letters;
-}
-
-}  // namespace
 
 pdf::FontPtr CJXQ_Edit::FontOf(const CJXQPVT_WordProps& props) const {
   return GetFontMap() ? GetFontMap()->GetFontByIndex(props.font_index) : nullptr;
@@ -80,7 +78,7 @@ bool CJXQ_Edit::SetSyntheticStyle(CJXQPVT_WordProps& props, bool bold, bool on) 
     const pdf::FontPtr font = FontOf(props);
     if (!font || (bold ? IsBoldFace(*font) : IsItalicFace(*font))) return false;
   }
-  if (!bold && !ApplySlant(props, on) && on) return false;
+  if (!bold && !pdf::ApplySyntheticItalic(props, on) && on) return false;
   props.style_flags ^= style;
   if (bold) {
     props.render_mode = on ? 2 : 0;  // fills and strokes

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -53,6 +54,13 @@ class HostEntries : public EditEvents {
 
   virtual std::u16string GetClipboardText() { return {}; }
   virtual bool SetClipboardText(std::u16string_view /*text*/) { return false; }
+  // Other formats, by the names under which applications register them, such as "HTML Format".
+  virtual std::string GetClipboardFormat(std::string_view /*name*/) { return {}; }
+  // Replaces all that the clipboard holds.
+  virtual bool SetClipboardData(std::u16string_view text,
+                                const std::map<std::string, std::string>& /*formats*/) {
+    return SetClipboardText(text);
+  }
 
   // Null if changes cannot be undone.
   virtual UndoRecorder* GetUndoRecorder() { return nullptr; }

@@ -44,7 +44,7 @@ struct EditGuideLine;  // pdf/interaction/edit_overlay.h
 struct SectionObjectsItem {
   int tag = 0;          // see CJXQPDF_PageSectionEdit::GetObjectPosition
   CJXQ_FloatRect rect;  // on the page
-  std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects;
+  std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects = {};
   editors::SectionId section = 0;
 };
 
@@ -263,9 +263,9 @@ class CJXQPDF_PageSectionEditCtrl {
   bool ConvertPageTextBoxes(Page* page);  // opens them all
 
   // ---- The page; sections_on_page.cpp ----
-  // What the changed sections of a page would become. With `commit` they are closed too.
-  bool BuildPageSectionObjects(Page* page, std::vector<SectionObjectsItem>& items, bool commit);
-  // Inserts objects where the item's tag says.
+  // What the changed sections of a page become. They stay open.
+  std::vector<SectionObjectsItem> BuildPageSectionObjects(Page* page);
+  // Inserts objects where the item's tag says; for 0, on top.
   static void InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item);
   // Its content needs to be written. Only writing it clears that.
   static void SetPageEditFlag(CJXQPDF_Page& page, bool on);
@@ -284,8 +284,14 @@ class CJXQPDF_PageSectionEditCtrl {
   void ReportSnapGuides(Page* page, float dx, float dy, Rect& rect);
 
  protected:
+  // The page keeps what the section has become, and it is a text box again.
+  void CloseSection(Page& page, std::unique_ptr<Section> section);
+  void CloseSections(Page& page);
+  bool FillTextObjects(Section& section);  // makes page objects from the present text
+
   using SectionList = std::vector<std::unique_ptr<Section>>;
   SectionList* FindSections(const Page* page);
+  std::vector<const Page*> PagesWithSections() const;
 
   // ---- Frames and focus; section_frames.cpp ----
   std::vector<editors::PageItem> ItemsOf(const Page* page);  // text boxes, then sections

@@ -73,6 +73,11 @@ float CJXQPDF_VariableText::GetWordWidth(const CSection& section, int index, boo
   return ComputeCharWidth(style, section.CodePointAt(index));
 }
 
+float CJXQPDF_VariableText::GetWordWidth(const CJXQPVT_Word& word) const {
+  const std::shared_ptr<const CJXQPVT_WordProps> borrowed(std::shared_ptr<void>(), &word.props);
+  return ComputeCharWidth(StyleOf({.font_index = word.font_index, .props = borrowed}), word.code_point);
+}
+
 // As plain text, which properties do not change.
 float CJXQPDF_VariableText::GetMeasureWidth(const CSection& section, int index, float size) const {
   if (section.IsSecondHalf(index)) return 0;

@@ -50,6 +50,7 @@ void CTypeset::SetEmptyLine() {
 
 bool CTypeset::IsCharMissing(int index) const {
   const CJXQPVT_WordInfo& word = section_.words[index];
+  if (word.character == u' ') return false;  // needs no glyph
   const bool is_rich = text_.rich_text_ && word.props;
   return !text_.IsCharCodeValid(is_rich ? word.props->font_index : word.font_index,
                                 section_.CodePointAt(index),
@@ -131,11 +132,13 @@ void CTypeset::AdjustBaselineOffsets() {
     const CJXQPVT_LineInfo& line = section_.lines[k];
     const float previous = line.previous_ascent - line.previous_descent;
     const float growth = previous >= kTiny ? line.Height() / previous : 1;
-    bool has_newcomers = false;
+    bool has_newcomers = false, has_set_words = false;
     for (int i = std::max(line.begin_word, 0); i <= line.end_word && !has_newcomers; ++i) {
       const int from = section_.words[i].laid_out.line;
       has_newcomers = from != k && from != -1;
+      has_set_words = has_set_words || from != -1;
     }
+    if (!has_set_words) continue;  // the whole line is new, and was measured as it is
     if (has_newcomers || std::abs(growth - 1) >= 0.01f) AdjustLineOffsets(k, growth);
   }
 }

@@ -155,6 +155,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float GetWordAscent(const CJXQPVT_Word& word) const;
   float GetWordDescent(const CJXQPVT_Word& word) const;
   pdf::LineMetrics GetWordAscentDescent(const CJXQPVT_Word& word) const;
+  // How far the next word would stand behind this one; with its extra advance.
+  float GetWordWidth(const CJXQPVT_Word& word) const;
   bool IsCharCodeValid(int font_index, char32_t character, uint32_t code) const;
 
   // ---- Sections and lines ----

@@ -268,3 +268,20 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
   const bool is_same_family = candidate >= 0 && entries_[candidate].font->GetDisplayFontName() == name;
   return is_same_family && CoversChar(candidate, character) ? candidate : -1;
 }
+
+int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
+  constexpr int kRegularWeight = 400, kBoldWeight = 700;
+  const Entry* const present = At(index);
+  if (!present) return -1;
+  const CJXQPDF_Font& font = *present->font;
+  const FontCharset charset = CharsetOfChar(character, FontCharset::kDefault);
+  const int found =
+      AddEntry(AddInstalledFont({.name = FamilyOf(font),
+                                 .flags = font.GetFlags(),
+                                 .weight = font.GetFace().IsBold() ? kBoldWeight : kRegularWeight,
+                                 .italic_angle = font.GetItalicAngle(),
+                                 .charset = charset,
+                                 .must_cover = character}),
+               charset);
+  return CoversChar(found, character) ? found : -1;
+}

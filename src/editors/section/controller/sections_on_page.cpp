@@ -1,0 +1,239 @@
+// A section takes the place of page objects. While nobody types into it, the page draws it: with its own
+// objects if the text is as it was, else with new ones. What has not changed leaves no trace in the document.
+
+#include <algorithm>
+
+#include "editors/section/controller/section_controller.h"
+#include "editors/section/text_converter.h"
+#include "pdf/interaction/edit_overlay.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/writing/content_generator.h"
+
+using Controller = CJXQPDF_PageSectionEditCtrl;
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+bool HasChanged(const CJXQPDF_PageSectionEdit& section) {
+  return section.IsModified() || section.IsPositionChanged();
+}
+
+// The place of a text that the rectangle overlaps, looking from `index` down.
+std::optional<size_t> FindOverlappingTextObject(const CJXQPDF_PageObjects& page, size_t end,
+                                                const CJXQ_FloatRect& rect) {
+  while (end-- > 0) {
+    const CJXQPDF_TextObject* const text = page.GetObjectAtIndex(end)->AsText();
+    if (!text) continue;
+    const CJXQ_Matrix matrix = text->GetTextMatrix();
+    const float degrees = VectorAngleDegrees({matrix.a, matrix.b});
+    const CJXQ_Matrix upright = MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true);
+    if (upright.TransformRect(text->bbox.Normalized()).Overlaps(rect)) return end;
+  }
+  return std::nullopt;
+}
+
+void HideGuides(CPDFDoc_Environment& environment) {
+  environment.GetHost().HostEditNotify({.code = pdf::EditNotice::HideGuides});
+}
+
+}  // namespace
+
+void Controller::SetPageEditFlag(CJXQPDF_Page& page, bool on) {
+  page.SetKindEdited(pdf::EditedKind::Text, on);
+}
+
+void Controller::InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item) {
+  size_t index = page.CountObjects();
+  if (item.tag == editors::kBottomPosition) {
+    index = 0;
+  } else {
+    for (int count = item.tag; count < 0 && index > 0; ++count)
+      index = FindOverlappingTextObject(page, index, item.rect).value_or(0);
+  }
+  for (auto& object : item.objects) page.InsertObject(index++, std::move(object));
+  item.objects.clear();
+}
+
+// ---- Shown by the page, or by the section ----
+
+bool Controller::FillTextObjects(Section& section) {
+  TextBoxBlock layout;
+  Section::Objects objects;
+  const bool has_words = text_converter_->ConvertSectionToObjects(section, layout, objects);
+  section.SetSourceSection(std::move(layout));
+  section.SetGeneratedObjects(std::move(objects));
+  return has_words;
+}
+
+bool Controller::RemoveGeneratedObjects(Page* page, Section* section) {
+  if (!page || !section || !page->PageViewGetPDFPage()) return false;
+  section->GetLoan().HideStandIns();
+  section->SetFlag(section_flag::kShownByPage, false);
+  return true;
+}
+
+bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
+  if (!page || !section || !page->PageViewGetPDFPage()) return false;
+  if (section->HasFlag(section_flag::kShownByPage)) return true;
+  if (section->IsDeleted()) {
+    section->SetSourceSection({});
+  } else if (HasChanged(*section) || section->GetLoan().GetObjects().empty()) {
+    FillTextObjects(*section);
+    section->GetLoan().ShowStandIns(*page->PageViewGetPDFPage());
+  } else {
+    section->GetLoan().ShowBorrowed();
+  }
+  section->SetFlag(section_flag::kShownByPage, true);
+  return true;
+}
+
+// ---- Closing ----
+
+void Controller::CloseSection(Page& page, std::unique_ptr<Section> section) {
+  if (focus_ == section.get()) {
+    section->SetFocus(false);
+    focus_ = nullptr;
+  }
+  CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
+  if (!HasChanged(*section)) {
+    section->ReleaseReplacedObjects();
+  } else if (section->IsDeleted()) {
+    section->SetSourceSection({});
+    section->GetLoan().Replace(pdf_page);
+  } else {
+    if (!section->GetLoan().AreStandInsShown()) {
+      section->GetLoan().HideStandIns();
+      FillTextObjects(*section);
+    }
+    if (section->GetObjectPosition() == 0) {
+      section->GetLoan().Replace(pdf_page);
+    } else {  // somebody has chosen another place
+      section->GetLoan().HideStandIns();
+      SectionObjectsItem item{.tag = section->GetObjectPosition(), .rect = section->GetTurnedBox().OnPage()};
+      item.objects = section->GetLoan().TakeStandIns();
+      section->GetLoan().Replace(pdf_page);
+      InsertSectionObjects(pdf_page, item);
+    }
+    SetPageEditFlag(pdf_page, true);
+  }
+  TextBoxBlock& layout = section->GetSourceSection();
+  if (!layout.lines.empty()) text_boxes_[&page].push_back(std::move(layout));
+}
+
+void Controller::CloseSections(Page& page) {
+  const auto found = sections_.find(&page);
+  if (found == sections_.end()) return;
+  for (auto& section : std::exchange(found->second, {})) CloseSection(page, std::move(section));
+  sections_.erase(&page);
+}
+
+bool Controller::ReleaseSections(Page* page) {
+  if (!page || !page->PageViewGetPDFPage()) return false;
+  SectionList* const sections = FindSections(page);
+  if (!sections) return true;
+  Rect area;
+  for (auto& section : std::exchange(*sections, {})) {
+    if (HasChanged(*section)) {
+      PlaceGeneratedObjects(page, section.get());
+      FindSections(page)->push_back(std::move(section));
+    } else {
+      area.UnionNonEmpty(section->GetTurnedBox().OnPage());
+      CloseSection(*page, std::move(section));
+    }
+  }
+  if (!area.IsEmpty()) RepaintPageArea(page, area, 0);
+  return true;
+}
+
+bool Controller::ExitEditing(bool keep) {
+  const std::lock_guard lock(GetLock());
+  if (focus_) {
+    focus_->SetFlag(section_flag::kBoxSelected, false);
+    focus_->SetFocus(false);
+    focus_ = nullptr;
+  }
+  HideGuides(environment_);
+  for (const Page* const key : PagesWithSections()) {
+    const std::vector<Section*> sections = GetSections(key);
+    if (sections.empty()) continue;
+    Page* const page = sections[0]->GetPageView();
+    if (!keep &&
+        std::ranges::none_of(sections, [](const Section* section) { return section->IsModified(); })) {
+      CloseSections(*page);
+    } else {
+      for (Section* const section : sections) PlaceGeneratedObjects(page, section);
+    }
+  }
+  return true;
+}
+
+bool Controller::DropEmptyFocus() {
+  const std::lock_guard lock(GetLock());
+  if (focus_ && focus_->HasFlag(section_flag::kEmpty)) std::exchange(focus_, nullptr)->SetFocus(false);
+  return true;
+}
+
+bool Controller::KillFocus() {
+  const std::lock_guard lock(GetLock());
+  current_page_ = nullptr;
+  if (focus_) std::exchange(focus_, nullptr)->SetFocus(false);
+  return true;
+}
+
+// ---- Writing back ----
+
+std::vector<SectionObjectsItem> Controller::BuildPageSectionObjects(Page* page) {
+  std::vector<SectionObjectsItem> items;
+  for (Section* const section : GetSections(page)) {
+    if (section->IsDeleted() || section->HasFlag(section_flag::kShownByPage)) continue;
+    TextBoxBlock layout;
+    SectionObjectsItem item{.tag = section->GetObjectPosition(),
+                            .rect = section->GetTurnedBox().OnPage(),
+                            .section = section->GetId()};
+    text_converter_->ConvertSectionToObjects(*section, layout, item.objects);
+    if (!item.objects.empty()) items.push_back(std::move(item));
+  }
+  return items;
+}
+
+bool Controller::CommitPage(Page* page, CommitMode mode) {
+  const std::lock_guard lock(GetLock());
+  if (!page || !page->PageViewGetPDFPage()) return false;
+  if (mode == CommitMode::CloseUnwritten) return ReleaseSections(page);
+  if (!HasModifiedSections(page)) return false;
+  page_modified_ = false;
+  CloseSections(*page);
+  RepaintPageArea(page, {}, 0);
+  return true;
+}
+
+bool Controller::WriteSectionsToContent(Page* page) {
+  const std::lock_guard lock(GetLock());
+  CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
+  if (!pdf_page || !pdf_page->IsKindEdited(pdf::EditedKind::Text)) return false;
+  std::vector<Section*> placed;
+  for (Section* const section : GetSections(page)) {
+    if (section->HasFlag(section_flag::kShownByPage)) continue;
+    PlaceGeneratedObjects(page, section);
+    placed.push_back(section);
+  }
+  const bool written = CJXQPDF_ContentGenerator(pdf_page).GenerateContent();
+  for (Section* const section : placed) RemoveGeneratedObjects(page, section);
+  if (written) SetPageEditFlag(*pdf_page, false);
+  return written;
+}
+
+bool Controller::ReleasePage(Page* page) {
+  const std::lock_guard lock(GetLock());
+  CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
+  if (!pdf_page) return false;
+  if (current_page_ == page) current_page_ = nullptr;
+  CloseSections(*page);
+  text_boxes_.erase(page);
+  if (!pdf_page->IsKindEdited(pdf::EditedKind::Text)) return true;
+  if (!CJXQPDF_ContentGenerator(pdf_page).GenerateContent()) return false;
+  SetPageEditFlag(*pdf_page, false);
+  return true;
+}

@@ -1,0 +1,355 @@
+// From text objects to words.
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
+#include "base/utf8.h"
+#include "editors/section/block_lines.h"
+#include "editors/section/word_order.h"
+#include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/reading_order.h"
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/font/fonts/thai_forms.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/decorations.h"
+#include "pdf/text/merge/text_box_merge.h"
+#include "services/engine_context.h"
+
+namespace word_style = pdf::word_style;
+using editors::TextSource;
+using Converter = CJXQPDF_SectionTextConverter;
+
+namespace {
+
+constexpr float kEm = 0.001f;
+constexpr float kPerCent = 0.01f;
+constexpr float kShareOfSpace = 0.8f;  // of a gap that stands for a blank
+
+// A lam and the alef behind it are one letter.
+std::u16string FoldLamAlef(std::u16string text) {
+  constexpr std::pair<char16_t, char16_t> kLigatures[] = {
+      {0x622, 0xFEF5}, {0x623, 0xFEF7}, {0x625, 0xFEF9}, {0x627, 0xFEFB}};
+  if (text.size() != 2 || text[0] != 0x644) return text;
+  for (const auto& [alef, ligature] : kLigatures) {
+    if (text[1] == alef) return {ligature};
+  }
+  return text;
+}
+
+std::u16string UnicodeForCode(const CJXQPDF_Font& font, uint32_t code) {
+  std::u16string text = FoldLamAlef(std::u16string(std::u16string_view(font.UnicodeFromCharCode(code))));
+  if (text.empty() || text[0] == 0) {
+    const int glyph = font.AsCIDFont() ? font.GlyphForCharCode(code).index : -1;
+    text.assign(1, glyph >= 0 ? static_cast<char16_t>(font.GetFirstFaceCode(glyph)) : u'\0');
+  }
+  return text;
+}
+
+uint32_t FillArgbOf(const CJXQPDF_PageObject& object, int alpha) {
+  const pdf::Rgb8 rgb = object.colour_state->fill_colour.GetRGB().value_or(pdf::Rgb8{});
+  return static_cast<uint32_t>(alpha) << 24 | rgb.AsRgbWord();
+}
+
+void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& decorations) {
+  const CJXQ_FloatRect box{word.x, word.x + word.width, word.y + word.descent, word.y + word.ascent};
+  for (const MergePathRect& decoration : decorations) {
+    if (!decoration.path || decoration.path->colour_state.IsNull()) continue;
+    const CJXQPDF_PathObject& path = *decoration.path;
+    const uint32_t colour = FillArgbOf(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
+    switch (ClassifyDecoration(colour, word.props.fill_color, decoration.rect, box,
+                               base::ToIntClamped(word.font_size), path.IsFilled())) {
+      case pdf::Decoration::Underline:
+        word.props.style_flags |= word_style::kUnderline;
+        break;
+      case pdf::Decoration::Strikeout:
+        word.props.style_flags |= word_style::kStrikeOut;
+        break;
+      case pdf::Decoration::Highlight:
+        word.props.style_flags |= word_style::kHighlight;
+        word.props.highlight_color = colour;
+        break;
+      case pdf::Decoration::None:
+        break;
+    }
+  }
+}
+
+void ApplyStyleFlags(const CJXQPDF_Font& font, bool is_vertical, CJXQPVT_Word& word) {
+  constexpr int kFillAndStroke = 2;
+  const CJXQ_Matrix& style = word.props.style_matrix;
+  const float slant = style.d > FLT_EPSILON ? std::abs(style.c) / style.d : 0;
+  if (word.props.render_mode == kFillAndStroke && !font.GetFace().IsBold())
+    word.props.style_flags |= word_style::kSyntheticBold;
+  if (slant > 0.2f && slant < 0.35f && !font.GetFace().IsItalic())
+    word.props.style_flags |= word_style::kSyntheticItalic;
+  if (is_vertical && word.character > 0xFF) word.props.style_flags |= word_style::kVertical;
+}
+
+bool HasMoreThanThaiMarks(const CJXQPDF_TextObject& text) {
+  for (const uint32_t code : text.GetCharCodes()) {
+    const CJXQ_WideString character = text.GetFont()->UnicodeFromCharCode(code);
+    if (character.size() == 1 && !IsThaiCombiningChar(character[0])) return true;
+  }
+  return false;
+}
+
+// What all words of a text object have in common.
+CJXQPVT_Word WordLike(const TextObjAttr& attr, int font_index) {
+  const CJXQPDF_TextObject& text = *attr.object;
+  const CJXQPDF_TextStateData& state = *text.text_state;
+  const CJXQ_Matrix& matrix = attr.upright_matrix;
+  CJXQPVT_Word word;
+  CJXQPVT_WordProps& props = word.props;
+  props.horz_scale = base::ToIntClamped(state.horizontal_scale);
+  if (props.horz_scale == 0) props.horz_scale = 100;
+  props.char_space = state.char_spacing;
+  props.render_mode = static_cast<int>(state.render_mode);
+  if (!text.colour_state.IsNull()) {
+    props.fill_color = FillArgbOf(text, base::ToIntClamped(text.general_state.GetFillAlpha() * 255));
+  }
+  word.font_index = props.font_index = font_index;
+  // The line width of stroked text counts in a space of its own.
+  const float pen = std::sqrt(std::abs(state.ctm.a * state.ctm.d - state.ctm.b * state.ctm.c));
+  props.stroke_width = text.stroke_style.IsNull() ? 0 : text.stroke_style->line_width * (pen > 0 ? pen : 1);
+  props.text_matrix = pdf::LinearMap::Of(text.GetTextMatrix()).ToMatrix();
+  props.style_matrix = pdf::LinearMap::Of(matrix).ToMatrix();
+  const float height = std::abs(std::abs(matrix.d) < FLT_EPSILON ? matrix.b : matrix.d);
+  word.font_size = props.font_size = height * state.font_size;
+  return word;
+}
+
+}  // namespace
+
+pdf::ScriptKind Converter::ScriptKindAgainst(const Section& section, const CJXQPVT_Word& reference,
+                                             const CJXQ_FloatRect& rect) const {
+  const auto [ascent, descent] = section.GetWordAscentDescent(reference);
+  switch (ScriptPositionOf(ascent, descent, reference.y, rect)) {
+    case pdf::ScriptPosition::Superscript:
+      return pdf::ScriptKind::Superscript;
+    case pdf::ScriptPosition::Subscript:
+      return pdf::ScriptKind::Subscript;
+    default:
+      return pdf::ScriptKind::Normal;
+  }
+}
+
+Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQPVT_Word& previous,
+                                              const TextObjAttr& attr,
+                                              const std::vector<MergePathRect>& decorations,
+                                              TextSource source) {
+  constexpr float kSmallestScript = 0.49f, kLargestScript = 0.77f;  // of the regular size
+  if (!attr.object || !attr.object->GetFont()) return {};
+  const CJXQPDF_TextObject& text = *attr.object;
+  const CJXQPDF_Font& font = *text.GetFont();
+  const CJXQPVT_Word model = WordLike(attr, fonts_.GetOrAddFont(text.text_state->font));
+  const CJXQ_Matrix& matrix = attr.upright_matrix;
+  const float horizontal_size = std::abs(matrix.d) > FLT_EPSILON
+                                    ? std::abs(matrix.a) * model.font_size / std::abs(matrix.d)
+                                    : model.font_size;
+
+  pdf::ScriptKind script = pdf::ScriptKind::Normal;
+  float ratio = 1;
+  if (previous.font_size != 0) {
+    const bool is_line_end = previous.character == u'\n' || previous.character == u'\r';
+    if (previous.props.script_kind == pdf::ScriptKind::Normal && !is_line_end) last_word_ = previous;
+    if (last_word_.font_size != 0) {
+      ratio = model.font_size / last_word_.font_size;
+      if (ratio > kSmallestScript && ratio < kLargestScript)
+        script = ScriptKindAgainst(section, last_word_, attr.box);
+    }
+  }
+
+  // Text that runs down hangs from the middle of its column.
+  const bool runs_down = font.IsVerticalCIDFont();
+  const CJXQ_Matrix to_row =
+      text.GetTextMatrix() * attr.parent_matrix *
+      MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), attr.angle, /*reverse=*/true);
+
+  Words words;
+  for (int i = 0; i < text.CountItems(); ++i) {
+    const pdf::TextItem& item = text.GetItems()[i];
+    if (item.IsKerning() || (!runs_down && i >= std::ssize(attr.char_origins))) continue;
+    const std::u16string letters = UnicodeForCode(font, item.code);
+    CJXQPVT_Word word = model;
+    const CJXQ_PointF origin = runs_down ? to_row.Transform({0, item.position}) : attr.char_origins[i];
+    word.x = origin.x;
+    word.y = origin.y;
+    word.character = letters[0];
+    word.props.extra_space = letters[0] == u' ' || item.code == ' ' ? text.text_state->word_spacing : 0;
+    word.width = static_cast<float>(font.GetCharAdvance(item.code)) * horizontal_size * kEm;
+    word.props.char_code = item.code;
+    word.props.script_kind = script;
+    if (script != pdf::ScriptKind::Normal) {
+      word.font_size = word.props.font_size = previous.props.font_size;
+      word.props.script_scale = ratio;
+    }
+    size_t index = 0;
+    word.code_point = base::NextCodePoint(letters, index);
+    const auto [ascent, descent] = section.GetWordAscentDescent(word);
+    word.ascent = ascent;
+    word.descent = descent;
+    if (runs_down) word.y -= (ascent + descent) / 2;
+    ApplyDecorations(word, decorations);
+    ApplyStyleFlags(font, section.IsVertical(), word);
+    if (source == TextSource::Page) {
+      const auto [offset, flag] = text.GetItemAdjustment(i);
+      const float unit =
+          word.font_size * kEm * static_cast<float>(std::abs(word.props.horz_scale)) * kPerCent;
+      if (unit > 0) {
+        word.glyph_offset_x = offset.x * std::abs(matrix.a) / unit;
+        word.glyph_offset_y = offset.y * std::abs(matrix.a) / unit;
+      }
+      word.continues_cluster = flag != 0;
+    }
+
+    // The glyph of a ligature draws several letters. All but the first take no room; on a line that is read
+    // from right to left they stand before it.
+    const size_t begin = words.size();
+    words.push_back(word);
+    word.width = 0;
+    const bool is_pair = index == 2;
+    for (size_t k = 1; k < letters.size(); ++k) {
+      word.character = letters[k];
+      word.code_point = is_pair && k == 1 ? 0 : letters[k];
+      if (!(is_pair && k == 1)) {
+        word.props.style_flags |= word_style::kLigaturePart;
+        word.continues_cluster = true;
+      }
+      words.push_back(word);
+    }
+    if (IsRightToLeftChar(letters[0]))
+      std::reverse(words.begin() + static_cast<ptrdiff_t>(begin), words.end());
+  }
+  return words;
+}
+
+// ---- Blanks ----
+
+// A space of the word's font, on the page. Subsets often have none.
+float Converter::SpaceWidth(const CJXQPVT_Word& word) {
+  constexpr float kUsualSpace = 250;
+  const uint32_t code = fonts_.GetCharCodeInFont(word.font_index, ' ');
+  const pdf::FontPtr font = fonts_.GetFontByIndex(word.font_index);
+  const float width =
+      font && code != pdf::kNoCharCode ? static_cast<float>(font->GetCharAdvance(code)) : kUsualSpace;
+  return (width > 0 ? width : kUsualSpace) * word.font_size * kEm;
+}
+
+bool Converter::NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
+                                  const CJXQPVT_Word& last) {
+  if (previous.IsEmpty() || current.IsEmpty() || last.character == 0) return false;
+  return current.left - previous.right > kShareOfSpace * SpaceWidth(last);
+}
+
+// Without a code nothing is drawn: the gap itself is the blank.
+CJXQPVT_Word Converter::SpaceBehind(const CJXQPVT_Word& last, float size) {
+  CJXQPVT_Word word = last;
+  CJXQPVT_WordProps& props = word.props;
+  word.x += word.width + std::abs(static_cast<float>(props.horz_scale)) * kPerCent * props.char_space;
+  word.character = word.code_point = u' ';
+  word.font_size = props.font_size = size;
+  props.char_code = fonts_.GetCharCodeInFont(word.font_index, ' ');
+  props.script_kind = pdf::ScriptKind::Normal;
+  props.script_scale = 1;
+  props.style_flags = 0;
+  props.char_space = props.extra_space = props.extra_advance = 0;
+  word.continues_cluster = false;
+  word.glyph_offset_x = word.glyph_offset_y = 0;
+  word.width = SpaceWidth(word);
+  return word;
+}
+
+bool Converter::AppendSpaceWord(Words& words, float size, bool force) {
+  if (words.empty()) return false;
+  const CJXQPVT_Word& last = words.back();
+  if (!force && !IsLatinLetter(last.character) && !base::InRange(last.character, '0', '9')) return false;
+  if (size <= 0) size = last.font_size <= 8 ? last.font_size / 2 : last.font_size < 16 ? 4 : 8;
+  words.push_back(SpaceBehind(last, size));
+  return true;
+}
+
+// Some producers leave gaps instead of writing blanks. Where most letters stand apart, they are only spaced
+// out.
+void Converter::FillGaps(Words& words) {
+  const auto is_gap = [&](const CJXQPVT_Word& word, const CJXQPVT_Word& next) {
+    if (word.character == u' ' || next.character == u' ' || next.continues_cluster) return false;
+    const float end = word.x + word.width +
+                      std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent * word.props.char_space;
+    return next.x - end > kShareOfSpace * SpaceWidth(word);
+  };
+  size_t gaps = 0;
+  for (size_t i = 1; i < words.size(); ++i) gaps += is_gap(words[i - 1], words[i]);
+  if (gaps == 0 || gaps * 2 > words.size()) return;
+  Words filled;
+  for (const CJXQPVT_Word& word : words) {
+    if (!filled.empty() && is_gap(filled.back(), word))
+      filled.push_back(SpaceBehind(filled.back(), filled.back().font_size));
+    filled.push_back(word);
+  }
+  words = std::move(filled);
+}
+
+// ---- Lines ----
+
+void Converter::OrderLineWords(Words& words) {
+  for (const CJXQPVT_Word& word : words) {
+    const pdf::FontCharset charset = fonts_.CharsetOfChar(word.character, pdf::FontCharset::kDefault);
+    if (charset == pdf::FontCharset::kThai) return;  // drawn in order, marks included
+    if (charset == pdf::FontCharset::kArabic && HasArabicMarkDecomposition(word.character)) {
+      return editors::OrderByClusters(words);
+    }
+  }
+  std::ranges::stable_sort(words, {}, &CJXQPVT_Word::x);
+}
+
+Converter::Line Converter::AssembleLineWords(const Section& section, const TextBoxLine& line,
+                                             TextSource source, bool always_spaces) {
+  const bool finds_spaces = always_spaces || IsContextFeatureEnabled();
+  Line result;
+  CJXQPVT_Word last;
+  CJXQ_FloatRect previous;
+  bool has_new_space = false;
+  for (const auto& attr : line.objects) {
+    const Words words = TextObjectToWords(section, last, *attr, line.decorations, source);
+    if (words.empty()) continue;
+    result.objects.push_back(attr->object);
+    if (finds_spaces && NeedsSpaceBetween(previous, attr->box, last) && !result.words.empty()) {
+      has_new_space |= AppendSpaceWord(result.words, last.font_size, /*force=*/true);
+    }
+    result.words.insert(result.words.end(), words.begin(), words.end());
+    last = words.back();
+    if (finds_spaces && HasMoreThanThaiMarks(*attr->object)) previous = attr->box;
+  }
+  OrderLineWords(result.words);
+  if (!has_new_space) editors::RemoveOverlappingSpaces(result.words);
+  FillGaps(result.words);
+  return result;
+}
+
+std::optional<Converter::Words> Converter::BuildSectionWords(const TextBoxBlock& block,
+                                                             const Section& section) {
+  if (!section.GetPDFPage()) return std::nullopt;
+  const bool is_arabic = editors::HasArabicText(block);
+  last_word_ = {};
+  Words words;
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    Line line = AssembleLineWords(section, block.lines[i], TextSource::Page, /*always_spaces=*/true);
+    if (line.words.empty()) continue;
+    const bool is_last = i + 1 == block.lines.size();
+    const bool ends = editors::EndsParagraph(block, i) || IsOpeningPunctuation(line.words.back().character);
+    if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left) {
+      AppendSpaceWord(line.words, 0, /*force=*/false);
+    }
+    if (is_arabic) editors::MirrorRtlRuns(line.words);
+    editors::AppendBreak(line.words, u"\n\r");
+    if (ends && !is_last) editors::AppendBreak(line.words, u"\r\n");
+    words.insert(words.end(), line.words.begin(), line.words.end());
+  }
+  return words;
+}

@@ -1,0 +1,333 @@
+// A block of a page becomes the content of a section: what it says, and how its lines stand.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/ascii.h"
+#include "editors/section/block_lines.h"
+#include "editors/section/word_order.h"
+#include "pdf/edit/text/line_breaking.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using Converter = CJXQPDF_SectionTextConverter;
+using editors::LineExtent;
+using editors::SectionContent;
+using editors::TextSource;
+
+namespace {
+
+using Words = Converter::Words;
+
+// ---- Lists ----
+
+// Bullets, then digits, small and capital letters with a full stop or a bracket; 0 for none.
+int ListKindOf(const Words& line) {
+  constexpr std::pair<char16_t, int> kBullets[] = {{0x2022, 9}, {0xF06C, 2}, {0xF06E, 3},
+                                                   {0xF075, 4}, {0xF076, 5}, {0xF0D8, 6},
+                                                   {0xF0FC, 7}, {0xF0B2, 8}, {0xF0A7, 10}};
+  constexpr int kWithStop = 13, kWithBracket = 16;
+  if (line.empty()) return 0;
+  for (const auto& [bullet, kind] : kBullets) {
+    if (line[0].character == bullet) return kind;
+  }
+  std::array<int, 3> counts{};
+  for (int i = 0; i < std::ssize(line); ++i) {
+    const char16_t c = line[i].character;
+    if (c == u'.' || c == u')') {
+      const auto uniform = std::ranges::find(counts, i);
+      if (uniform == counts.end()) return 0;
+      return (c == u'.' ? kWithStop : kWithBracket) + static_cast<int>(uniform - counts.begin());
+    }
+    if (c >= '1' && c <= '9') {
+      ++counts[0];
+    } else if (c >= 'a' && c <= 'z') {
+      ++counts[1];
+    } else if (c >= 'A' && c <= 'Z') {
+      ++counts[2];
+    } else {
+      return 0;
+    }
+  }
+  return 0;
+}
+
+// ---- Lines as the edit engine will set them ----
+
+struct LineBox {
+  float top = 0, ascent = 0, descent = 0;
+  float Height() const { return ascent - descent; }
+  float Bottom() const { return top - Height(); }
+};
+
+bool TakesRoom(const CJXQPVT_Word& word) {
+  return !word.props.HasStyle(pdf::word_style::kLigaturePart) && word.code_point != 0;
+}
+
+// Raised and lowered words count with the height of those around them.
+LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) {
+  LineBox box;
+  bool is_first = true;
+  for (CJXQPVT_Word word : words) {
+    if (!TakesRoom(word)) continue;
+    word.props.script_kind = pdf::ScriptKind::Normal;
+    const auto [ascent, descent] = section.GetWordAscentDescent(word);
+    box.top = is_first ? word.y + ascent : std::max(box.top, word.y + ascent);
+    box.ascent = std::max(box.ascent, ascent);
+    box.descent = std::min(box.descent, descent);
+    is_first = false;
+  }
+  return box;
+}
+
+// The words keep their places on the page by what they have beyond their natural advance, and by their height
+// against the middle of the line. Answers where the line begins and ends.
+LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words& words) {
+  constexpr float kOffTheBaseline = 1e-6f;  // 0 would be the line's baseline
+  CJXQPVT_Word* before = nullptr;
+  float natural_width = 0;
+  for (size_t i = 0; i < words.size(); ++i) {
+    CJXQPVT_Word& word = words[i];
+    CJXQPVT_WordProps& props = word.props;
+    props.baseline_offset = box.top - box.Height() / 2 - word.y;
+    if (std::abs(props.baseline_offset) < kOffTheBaseline) props.baseline_offset = kOffTheBaseline;
+    props.extra_advance = 0;
+    if (!TakesRoom(word)) continue;
+    if (before) before->props.extra_advance = word.x - before->x - natural_width;
+    before = &word;
+    CJXQPVT_Word measured = word;
+    const bool has_parts =
+        i + 1 < words.size() && (words[i + 1].continues_cluster || words[i + 1].code_point == 0);
+    if (has_parts) measured.props.char_space = 0;
+    natural_width = text.GetWordWidth(measured);
+  }
+  if (!before) return {};
+  if (before->character == u' ' && before->props.char_code == pdf::kNoCharCode)
+    before->props.extra_advance = before->width;  // for the day when text follows it on its line
+  const auto first = std::ranges::find_if(words, TakesRoom);
+  return {first->x, before->x + natural_width};
+}
+
+// The spacing that all lines of a paragraph have, or 0. Only the first line of a text has none by nature.
+float CommonSpacing(const std::vector<float>& spacings, bool is_first_paragraph) {
+  constexpr float kSame = 0.005f;
+  if (spacings.empty()) return 0;
+  if (spacings.size() == 1) return spacings[0];
+  const std::span<const float> compared = std::span(spacings).subspan(is_first_paragraph ? 1 : 0);
+  const bool is_uniform =
+      std::ranges::all_of(compared, [&](float spacing) { return std::abs(spacing - compared[0]) <= kSame; });
+  return is_uniform ? spacings[1] : 0;
+}
+
+// ---- Line ends that the edit engine would choose otherwise ----
+
+bool IsBreakAt(const Words& words, size_t index, std::u16string_view units) {
+  return index + 1 < words.size() && words[index].character == units[0] &&
+         words[index + 1].character == units[1] && words[index].props.char_code == pdf::kNoCharCode;
+}
+
+// For each paragraph, how many words have been read at the end of each line.
+std::vector<std::vector<int>> LineEndsOf(CJXQ_Edit& edit) {
+  std::vector<std::vector<int>> paragraphs(edit.GetSectionCount());
+  CJXQPDF_VariableText_Iterator it = edit.GetVariableText().GetIterator();
+  do {
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    if (line) paragraphs[line->line_place.section].push_back(line->line_end.word + 1);
+  } while (it.NextLine());
+  return paragraphs;
+}
+
+// Makes paragraphs end where words would come to another line than they stand on. False if all is well.
+bool EndParagraphsAtWrongLines(const std::vector<std::vector<int>>& present, bool all_lines,
+                               SectionContent& content) {
+  Words words;
+  std::vector<CJXQPVT_SecProps> paragraphs;
+  size_t paragraph = 0, line = 0;
+  int read = 0;
+  bool was_mended = false, changed = false;
+  for (size_t i = 0; i < content.words.size(); ++i) {
+    const bool ends_line = IsBreakAt(content.words, i, u"\n\r");
+    if (!ends_line && !IsBreakAt(content.words, i, u"\r\n")) {
+      words.push_back(content.words[i]);
+      ++read;
+      continue;
+    }
+    words.push_back(content.words[i]);
+    words.push_back(content.words[++i]);
+    if (!ends_line) {
+      paragraphs.push_back(content.paragraphs[paragraph++]);
+      line = 0;
+      read = 0;
+      was_mended = false;
+      continue;
+    }
+    const std::vector<int>* const ends = paragraph < present.size() ? &present[paragraph] : nullptr;
+    const bool is_last = i + 1 == content.words.size() || IsBreakAt(content.words, i + 1, u"\r\n");
+    const bool differs = ends && (line >= ends->size() || (*ends)[line] != read);
+    if (!is_last && (was_mended ? all_lines : differs)) {
+      editors::AppendBreak(words, u"\r\n");
+      paragraphs.push_back(content.paragraphs[paragraph]);
+      was_mended = changed = true;
+    }
+    ++line;
+  }
+  while (paragraph < content.paragraphs.size()) paragraphs.push_back(content.paragraphs[paragraph++]);
+  if (changed) {
+    content.words = std::move(words);
+    content.paragraphs = std::move(paragraphs);
+  }
+  return changed;
+}
+
+}  // namespace
+
+bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
+                             SectionContent& content) {
+  CJXQPDF_Page* const page = section.GetPDFPage();
+  if (!page) return false;
+  const bool is_note = source == TextSource::FreeText;
+  const auto comes_from_editor = [&] {
+    if (block.lines.empty() || block.lines[0].objects.empty()) return true;
+    const CJXQPDF_TextObject* const text = block.lines[0].objects[0]->object;
+    return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
+  };
+  if (is_note || (!IsContextKindThree() && !comes_from_editor())) editors::SortLines(block);
+  const bool is_arabic = editors::HasArabicText(block);
+  last_word_ = {};
+
+  struct SetLine {
+    Words words;
+    LineBox box;
+    LineExtent extent;
+    size_t index;  // in the block
+    size_t paragraph;
+  };
+  std::vector<SetLine> lines;
+  std::vector<CJXQPDF_PageObject*> highlights, objects;
+  content = {};
+  bool ended = true;
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    const TextBoxLine& line = block.lines[i];
+    Line assembled = AssembleLineWords(section, line, source, /*always_spaces=*/false);
+    objects.insert(objects.end(), assembled.objects.begin(), assembled.objects.end());
+    for (const MergePathRect& decoration : line.decorations) {
+      if (!decoration.path) continue;
+      (decoration.kind == pdf::Decoration::Highlight ? highlights : objects).push_back(decoration.path);
+    }
+    if (assembled.words.empty()) continue;
+
+    const bool is_last = i + 1 == block.lines.size();
+    if (std::exchange(ended, is_note || editors::EndsParagraph(block, i) ||
+                                 IsOpeningPunctuation(assembled.words.back().character))) {
+      content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
+    }
+    if (!ended && !is_last && line.alignment == pdf::BlockAlignment::Left) {
+      AppendSpaceWord(assembled.words, 0, /*force=*/false);
+    }
+    const LineBox box = MeasureLine(section, assembled.words);
+    const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
+    if (is_arabic) editors::MirrorRtlRuns(assembled.words);
+    lines.push_back({std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1});
+  }
+  if (lines.empty()) return false;
+
+  // ---- The plate ----
+  LineExtent plate = lines[0].extent;
+  for (const SetLine& line : lines) {
+    plate.start = std::min(plate.start, line.extent.start);
+    plate.end = std::max(plate.end, line.extent.end);
+  }
+  if (lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Left && !is_note) {
+    constexpr float kPageMargin = 3;  // a single line may be typed on to the edge of the page
+    const CJXQ_Matrix upright =
+        MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
+    plate.end = std::max(plate.end, upright.TransformRect(page->GetBBox()).right - kPageMargin);
+  }
+  constexpr float kRounding = 0.05f;  // of the places of many words
+  plate.end += kRounding;
+
+  // ---- Spacing and indents ----
+  std::vector<float> spacings;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const SetLine& line = lines[i];
+    CJXQPVT_SecProps& paragraph = content.paragraphs[line.paragraph];
+    CJXQPVT_LineProps props;
+    constexpr float kLeastIndent = 0.1f;
+    const float indent = line.extent.start - plate.start;
+    if (paragraph.alignment == pdf::TextAlignment::Left && indent > kLeastIndent) props.indent = indent;
+    if (i > 0 && line.box.Height() > 0) {
+      props.spacing = (lines[i - 1].box.Bottom() - line.box.top) / line.box.Height();
+    }
+    editors::ApplyLineAlignment(paragraph.alignment, line.extent, plate, props);
+    content.lines.push_back(props);
+    spacings.push_back(props.spacing);
+
+    constexpr int kListsAreMarked = 1;
+    if (block.flags == kListsAreMarked && !is_note) {
+      if (paragraph.list_kind == 0) paragraph.list_kind = ListKindOf(line.words);
+      if (content.paragraphs[0].list_kind != paragraph.list_kind)
+        content.paragraphs[0].list_kind = paragraph.list_kind = 0;
+    }
+
+    content.words.insert(content.words.end(), line.words.begin(), line.words.end());
+    editors::AppendBreak(content.words, u"\n\r");
+    const bool ends = i + 1 == lines.size() || lines[i + 1].paragraph != line.paragraph;
+    if (!ends) continue;
+    if (i + 1 < lines.size()) editors::AppendBreak(content.words, u"\r\n");
+    paragraph.line_spacing = CommonSpacing(spacings, line.paragraph == 0);
+    spacings.clear();
+  }
+
+  section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
+                       /*refresh=*/false);
+  section.AddReplacedObjects(highlights);
+  section.AddReplacedObjects(objects);
+  return true;
+}
+
+// ---- Sections from blocks ----
+
+std::unique_ptr<CJXQPDF_PageSectionEdit> Converter::CreateSectionEdit(CPDFSDK_ViewPage& page,
+                                                                      const CJXQ_FloatRect& rect) {
+  auto section = std::make_unique<Section>(page, rect);
+  if (!section->Init(page.GetSDKDocument().GetTextStyleFor().font_size, fonts_)) return nullptr;
+  return section;
+}
+
+std::unique_ptr<CJXQPDF_PageSectionEdit> Converter::CreateSectionEditForBlock(CPDFSDK_ViewPage& page,
+                                                                              TextBoxBlock& block,
+                                                                              const CJXQ_FloatRect& rect,
+                                                                              bool consume) {
+  auto section = CreateSectionEdit(page, rect);
+  return section && FillSection(*section, block, consume) ? std::move(section) : nullptr;
+}
+
+bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume) {
+  const bool has_text = !block.lines.empty() && !block.lines[0].objects.empty();
+  section.SetAngle(has_text ? block.lines[0].objects[0]->angle : 0);
+  section.SetVertical(has_text && block.lines[0].objects[0]->vertical);
+
+  SectionContent content;
+  bool filled = BuildSectionContent(block, section, content) &&
+                section.SetRichText(content.words, content.paragraphs, content.lines);
+  constexpr int kMostAttempts = 6;
+  for (int i = 1; filled && i <= kMostAttempts; ++i) {
+    const bool all_lines = i == kMostAttempts;
+    if (!EndParagraphsAtWrongLines(LineEndsOf(section.GetEdit()), all_lines, content)) break;
+    filled = section.SetRichText(content.words, content.paragraphs, content.lines);
+  }
+  if (!filled) {
+    section.ReleaseReplacedObjects();
+    return false;
+  }
+  if (consume) {
+    block = {};
+  } else {
+    section.SetSourceSection(block);
+  }
+  return true;
+}

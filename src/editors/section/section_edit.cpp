@@ -1,0 +1,465 @@
+#include "editors/section/section_edit.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "editors/section/controller/section_controller.h"
+#include "editors/section/controller/section_undo.h"
+#include "editors/section/typing_properties.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/form/controls/painter.h"
+#include "pdf/form/controls/text_painting.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using editors::SelectionKind;
+using Section = CJXQPDF_PageSectionEdit;
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+editors::SectionId NextSectionId() {
+  static std::atomic<editors::SectionId> last = 0;
+  return ++last;
+}
+
+bool HasShift(pdf::EventFlags keys) { return (keys & pdf::kShiftKey) != 0; }
+bool HasControl(pdf::EventFlags keys) { return (keys & pdf::kCtrlKey) != 0; }
+
+// A selection is marked in a colour that lets the page shine through; behind text that is as well a lighter
+// one.
+CPWL_Color OnPaper(uint32_t argb) {
+  const auto channel = [&](int shift) { return static_cast<float>((argb >> shift) & 0xFF) / 255; };
+  const float alpha = channel(24);
+  return pdf::RgbColor(1 - alpha * (1 - channel(16)), 1 - alpha * (1 - channel(8)),
+                       1 - alpha * (1 - channel(0)));
+}
+
+}  // namespace
+
+// ---- Life ----
+
+Section::CJXQPDF_PageSectionEdit(CPDFSDK_ViewPage& page_view, const CJXQ_FloatRect& rect)
+    : id_(NextSectionId()), page_view_(&page_view), rect_(rect) {}
+
+Section::~CJXQPDF_PageSectionEdit() = default;
+
+bool Section::Init(float default_font_size, CPWL_FontMap& fonts) {
+  constexpr float kNoSize = 1e-6f, kUsualSize = 12;
+  if (!GetPDFPage()) return false;
+  environment_ = &page_view_->GetEnvironment();
+  fonts_ = &fonts;
+  edit_.SetFontMap(&fonts);
+  edit_.SetRichText(true);
+  edit_.SetFontSize(std::abs(default_font_size) < kNoSize ? kUsualSize : default_font_size);
+  edit_.SetPlateRect(rect_);
+  edit_.SetAutoReturn(true);
+  edit_.SetMultiLine(true);
+  edit_.EnableOverflow(true);
+  edit_.Initialize();
+  edit_.SetNotify(this);
+  edit_.SetOprNotify(this);
+  edit_.EnableOprNotify(true);
+  return true;
+}
+
+CJXQPDF_Page* Section::GetPDFPage() const { return page_view_ ? page_view_->PageViewGetPDFPage() : nullptr; }
+
+// ---- Where it is ----
+
+editors::TurnedBox Section::GetTurnedBox() const { return {rect_, angle_, *GetPDFPage()}; }
+
+void Section::SetRect(const CJXQ_FloatRect& rect, bool notify) {
+  rect_ = rect;
+  if (notify) NotifyChanged();
+}
+
+CJXQ_FloatRect Section::GetContentRect() const { return edit_.GetContentRect(); }
+
+void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) { edit_.SetPlateRect(rect, refresh); }
+
+void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,
+                          const CJXQ_FloatRect& old_area, const CJXQ_FloatRect& new_area, bool record_undo) {
+  edit_.MoveText(old_rect, new_rect, old_area, new_area, record_undo);
+}
+
+bool Section::TransformTextBox(const CJXQ_FloatRect& rect, const CJXQ_Matrix& matrix, bool record_undo) {
+  return edit_.RotateText(rect, matrix, record_undo);
+}
+
+void Section::SetVertical(bool vertical) {
+  is_vertical_ = vertical;
+  edit_.SetOwnerData(vertical ? this : nullptr);  // by this the engine knows in which direction the text runs
+}
+
+// ---- Whole text ----
+
+bool Section::SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
+                          const std::vector<CJXQPVT_LineProps>& lines) {
+  edit_.SetRichContent(words, paragraphs, lines);
+  return edit_.IsReady();
+}
+
+void Section::AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph,
+                                const CJXQPVT_LineProps& line, bool clear_first, bool notify) {
+  edit_.AppendRichWords(words, paragraph, line, clear_first, notify);
+}
+
+Section::Words Section::GetWords(bool selected_only, bool in_page_order) {
+  return selected_only ? edit_.GetSelectionWords(in_page_order) : edit_.GetAllWords(in_page_order);
+}
+
+int Section::GetTotalWords() const { return edit_.GetTotalWords(); }
+int Section::GetSectionCount() const { return edit_.GetSectionCount(); }
+CJXQ_WideString Section::GetSelectedText() const { return edit_.GetSelText(); }
+
+CJXQ_WideString Section::GetRangeText(const CJXQPVT_WordRange& range) const {
+  CJXQPVT_WordRange ordered = range;
+  ordered.Normalize();
+  return edit_.GetRangeText(ordered);
+}
+
+std::optional<std::vector<CJXQPVT_LineProps>> Section::GetSectionLineProps(int section) const {
+  return edit_.GetSectionLineProps(section);
+}
+pdf::TextAlignment Section::GetAlignmentAt(const Place& place) const {
+  return edit_.GetSectionAlignment(place);
+}
+float Section::GetLeadingAt(const Place& place) const { return edit_.GetSectionLineSpacing(place); }
+
+Section::Extent Section::GetWordAscentDescent(const CJXQPVT_Word& word) const {
+  const pdf::LineMetrics metrics = edit_.GetVariableText().GetWordAscentDescent(word);
+  return {metrics.ascent, metrics.descent};
+}
+
+// ---- Drawing ----
+
+void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+                   uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) {
+  if (!GetPDFPage()) return;
+  const pdf::EditMode mode = page_view_->GetSDKDocument().GetEditMode();
+  if (mode == pdf::EditMode::Annotations) edit_.SelectNone();
+  pdf::ScreenCanvas canvas(device, turn * page_to_device);
+  const bool shows_selection = mode != pdf::EditMode::Content;
+  pdf::DrawRichEdit(canvas, edit_, clip, shows_selection ? OnPaper(selection_colour) : CPWL_Color{});
+  if (draw_caret && has_focus_) ReportCaret();
+}
+
+// The application draws the caret.
+void Section::ReportCaret() {
+  if (!environment_ || !GetPDFPage() || !caret_.visible) return;
+  environment_->GetHost().OnCaretMoved(
+      *page_view_->page,
+      CJXQ_FloatRect{caret_.head.x, caret_.foot.x, caret_.foot.y, caret_.head.y}.Normalized());
+}
+
+// ---- The mouse ----
+
+bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
+  edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
+  const Place caret = edit_.GetCaretWordPlace();
+  const std::optional<CJXQPVT_Word> word = edit_.GetWordAt(caret);
+  const std::optional<CJXQPVT_WordProps> props =
+      composing_ ? std::nullopt : editors::PropsBefore(edit_, caret);
+  if (props) {
+    // Blanks may be of any size.
+    const bool keeps_size =
+        word->character == u' ' && edit_.GetTotalWords() != 1 && word_props_.font_size > 0;
+    const float size = keeps_size ? word_props_.font_size : props->font_size;
+    word_props_ = *props;
+    word_props_.font_size = size;
+  }
+  const std::optional<float> offset = edit_.GetBaselineOffset(caret);
+  if (offset) word_props_.baseline_offset = *offset;
+  return offset.has_value();
+}
+
+bool Section::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags /*keys*/) {
+  return edit_.SelectWordAtPoint(point);
+}
+
+bool Section::OnLButtonTripleClk(CJXQ_PointF point, pdf::EventFlags /*keys*/) {
+  edit_.SelectSectionAtPoint(point);
+  return edit_.IsSelected();
+}
+
+void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_dragging_box,
+                          bool is_button_down) {
+  if (is_button_down && !is_dragging_box) edit_.ExtendSelectionToPoint(point);
+}
+
+// ---- Keys that type nothing ----
+
+bool Section::OnDeleteKey() {
+  edit_.IsSelected() ? edit_.Clear() : edit_.Delete();
+  return true;
+}
+
+bool Section::OnBackDeleteKey() {
+  edit_.IsSelected() ? edit_.Clear() : edit_.Backspace();
+  return true;
+}
+
+bool Section::OnArrowKey(int key, pdf::EventFlags keys) {
+  const bool shift = HasShift(keys);
+  switch (key) {
+    case pdf::key::kLeft:
+      edit_.MoveLeft(shift);
+      return true;
+    case pdf::key::kUp:
+      edit_.MoveUp(shift);
+      return true;
+    case pdf::key::kRight:
+      edit_.MoveRight(shift);
+      return true;
+    case pdf::key::kDown:
+      edit_.MoveDown(shift);
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool Section::OnHomeKey(pdf::EventFlags keys) {
+  edit_.MoveHome(HasShift(keys), HasControl(keys));
+  return true;
+}
+
+bool Section::OnEndKey(pdf::EventFlags keys) {
+  edit_.MoveEnd(HasShift(keys), HasControl(keys));
+  return true;
+}
+
+// ---- Selection and caret ----
+
+void Section::SetFocus(bool on) {
+  has_focus_ = on;
+  if (on) {
+    const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
+    OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
+  } else {
+    edit_.SelectNone();
+    caret_ = {};
+  }
+}
+
+bool Section::SelectAll() {
+  edit_.SelectAll();
+  return true;
+}
+bool Section::SelectNone() {
+  edit_.SelectNone();
+  return true;
+}
+bool Section::DeleteSelection() {
+  if (edit_.IsSelected()) edit_.Clear();
+  return true;
+}
+
+SelectionKind Section::GetSelectionState() const {
+  if (!edit_.IsSelected()) return SelectionKind::None;
+  const CJXQPVT_WordRange selection = edit_.GetSelectWordRange(), whole = edit_.GetWholeWordRange();
+  if (selection == whole) return SelectionKind::WholeText;
+  const bool is_in_one_line =
+      selection.begin.section == selection.end.section && selection.begin.line == selection.end.line;
+  return is_in_one_line ? SelectionKind::InOneLine : SelectionKind::SeveralLines;
+}
+
+bool Section::IsSingleLine() const {
+  const Place caret = edit_.GetCaretWordPlace();
+  return caret.section == 0 && edit_.GetSectionEndPlace(caret).line == 0;
+}
+
+CJXQ_FloatRect Section::GetCaretRect() const {
+  CJXQ_FloatRect rect{caret_.head.x, caret_.foot.x, caret_.foot.y, caret_.head.y};
+  rect.Normalize();
+  rect.Translate(0, -rect.Height());
+  return rect;
+}
+
+std::vector<CJXQ_PointF> Section::GetCaretPoints() const {
+  if (HasFlag(section_flag::kBoxSelected) || !caret_.visible) return {};
+  return {caret_.head, caret_.foot};
+}
+
+void Section::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const Place& place) {
+  constexpr float kNoHeight = 1e-5f, kMuchRoom = 2.1f, kUsualHeight = 12;
+  const bool was_visible = caret_.visible;
+  const editors::CaretState before = caret_;
+  const float height = head.y - foot.y;
+  if (edit_.GetTotalWords() <= 0) {  // the caret fills an empty box
+    const bool has_no_height = word_props_.font_index < 0 && std::abs(height) < kNoHeight;
+    if (has_no_height || rect_.Height() - height > kMuchRoom || height > rect_.Height()) {
+      head = {rect_.left, rect_.top - 1};
+      foot = {rect_.left, rect_.bottom + 1};
+    }
+  } else if (!composing_) {
+    if (const auto props = editors::PropsBefore(edit_, place)) word_props_ = *props;
+  }
+  if (const auto offset = edit_.GetBaselineOffset(place)) word_props_.baseline_offset = *offset;
+  if (std::abs(head.y - foot.y) < kNoHeight) foot.y = head.y - kUsualHeight;
+
+  if (!GetPDFPage()) return;
+  const editors::TurnedBox box = GetTurnedBox();
+  caret_ = {is_visible && has_focus_, box.ToPage().Transform(head), box.ToPage().Transform(foot)};
+  const bool has_moved = caret_.head != before.head || caret_.foot != before.foot || !was_visible;
+  if (!caret_.visible || !has_moved || !environment_) return;
+  ReportCaret();
+  const CJXQ_FloatRect caret = BoundingRectOfPoints(std::array{caret_.head, caret_.foot});
+  if (GetPDFPage()->GetBBox().ContainsRect(caret))
+    environment_->GetHost().HostShowRect(page_view_->PageViewGetPageIndex(), caret);
+}
+
+// ---- Searching ----
+
+std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int options) {
+  return edit_.FindAll(text, options);
+}
+
+bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
+                           CJXQ_Edit_GroupUndoItem* group) {
+  return edit_.ReplaceRange(first, last, text, group);
+}
+
+bool Section::FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
+                             std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group) {
+  area.Normalize();
+  area.Inflate(1, 1);
+  return edit_.FindAndReplaceNext(start, area, text, replacement, options, group);
+}
+
+// ---- Changes ----
+
+void Section::NotifyChanged() {
+  if (composing_) return;
+  modified_ = true;
+  if (CJXQPDF_Page* const page = GetPDFPage(); page && !GetAnnot())
+    page->SetKindEdited(pdf::EditedKind::Text, true);
+}
+
+void Section::MarkDeleted() {
+  SetFlag(section_flag::kDeleted, true);
+  NotifyChanged();
+}
+
+void Section::SetObjectPosition(int position, bool initial) {
+  if (!initial && position != object_position_) position_changed_ = true;
+  object_position_ = position;
+}
+
+void Section::CountEdit(editors::EditCount kind, int amount) {
+  if (controller_) controller_->CountEdit(kind, amount);
+  if (observer_) observer_->CountEdit(kind, amount);
+}
+
+void Section::CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least) {
+  CountEdit(kind, std::max(std::abs(edit_.WordPlaceToWordIndex(a) - edit_.WordPlaceToWordIndex(b)), least));
+}
+
+void Section::NoteRemoval() {
+  if (edit_.GetTotalWords() > 0) return;
+  SetFlag(section_flag::kEmpty, true);
+  if (word_props_.font_size > 0) edit_.SetFontSize(word_props_.font_size);
+}
+
+void Section::OnInsertWord(const Place& caret, const Place& old_caret) { OnInsertText(caret, old_caret); }
+void Section::OnInsertText(const Place& caret, const Place& old_caret) {
+  NotifyChanged();
+  SetFlag(section_flag::kEmpty, false);
+  CountBetween(editors::EditCount::Inserted, caret, old_caret);
+}
+void Section::OnInsertReturn(const Place& caret, const Place& old_caret) {
+  NotifyChanged();
+  CountBetween(editors::EditCount::Inserted, caret, old_caret);
+}
+void Section::OnBackspace(const Place& caret, const Place& old_caret) { OnClear(caret, old_caret); }
+void Section::OnClear(const Place& begin, const Place& end) {
+  NotifyChanged();
+  NoteRemoval();
+  CountBetween(editors::EditCount::Deleted, begin, end);
+}
+void Section::OnDelete(const Place& caret, const Place& old_caret) {
+  NotifyChanged();
+  NoteRemoval();
+  CountBetween(editors::EditCount::Deleted, caret, old_caret, /*least=*/1);
+}
+void Section::OnSetText(const Place& /*caret*/, const Place& /*old_caret*/) {
+  SetFlag(section_flag::kEmpty, false);
+}
+void Section::OnReplaceRange(const Place& begin, const Place& end) {
+  NotifyChanged();
+  SetFlag(section_flag::kEmpty, false);
+  CountBetween(editors::EditCount::Replaced, begin, end);
+}
+
+void Section::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
+  if (observer_) {
+    observer_->RecordUndo(*this);
+  } else if (environment_ && controller_) {
+    RecordSectionUndo(*environment_, std::make_unique<CSectionEditUndoAction>(*this));
+  }
+}
+
+CJXQ_FloatRect Section::GetPageRect() {
+  if (observer_) return observer_->GetBoundsRect(*this);
+  if (!GetPDFPage()) return {};
+  const CJXQ_FloatRect& box = GetPDFPage()->GetBBox();
+  return MakeRectCenterRotationMatrix(box, page_view_->PageViewGetRotationDegrees(), /*reverse=*/true)
+      .TransformRect(box);
+}
+
+bool Section::CanSubstituteFont() {
+  return page_view_ && page_view_->GetSDKDocument().GetEditMode() != pdf::EditMode::Annotations;
+}
+
+void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }
+
+void Section::OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty) {
+  constexpr float kNoWidth = 0.0001f, kLeastWidth = 0.1f, kRounded = 1;
+  const int text_angle = edit_.GetTextAngle();  // in whole degrees
+  const bool is_turned =
+      text_angle >= 0 && std::abs(std::remainder(static_cast<float>(text_angle) - angle_, 360.0f)) > kRounded;
+  CJXQ_FloatRect area = dirty;
+  area.UnionNonEmpty(rect_);
+  if (!HasFlag(section_flag::kFollowsText)) {
+    if (!is_turned) RepaintPageArea(page_view_, area, angle_);
+    SetFlag(section_flag::kFollowsText, true);
+    rect_ = content;
+    return;
+  }
+  if (is_turned) angle_ = static_cast<float>(text_angle);
+  if (content != rect_) RepaintPageArea(page_view_, area, angle_);
+  if (content.Width() < kNoWidth) {
+    if (std::abs(content.left - edit_.GetContentRect().left) < kNoWidth) {
+      content.right += kLeastWidth;
+    } else {
+      content.left -= kLeastWidth;
+    }
+  }
+  rect_ = content;
+}
+
+// ---- The objects that it stands for ----
+
+void Section::SetSourceSection(TextBoxBlock section) {
+  DestroyGeneratedObjects();
+  source_section_ = std::move(section);
+}
+
+void Section::AddReplacedObjects(std::span<CJXQPDF_PageObject* const> objects) {
+  if (CJXQPDF_Page* const page = GetPDFPage()) loan_.Take(*page, objects);
+}
+
+std::vector<CJXQPDF_PageObject*> Section::GetSourceObjects() const {
+  std::vector<CJXQPDF_PageObject*> objects;
+  for (const TextBoxLine& line : source_section_.lines) {
+    for (const auto& attr : line.objects) {
+      if (attr->object) objects.push_back(attr->object);
+    }
+  }
+  return objects;
+}

@@ -1,0 +1,206 @@
+// New characters in a section: typed, composed by an input method, pasted.
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/utf8.h"
+#include "editors/clipboard/clipboard_data.h"
+#include "editors/section/section_edit.h"
+#include "editors/section/typing_properties.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+
+using Section = CJXQPDF_PageSectionEdit;
+using Notice = CJXQPDF_SectionFontNotice;
+namespace section_flag = editors::section_flag;
+namespace word_style = pdf::word_style;
+
+bool Section::AcceptsText() const {
+  return fonts_ && (!HasFlag(section_flag::kBoxSelected) || edit_.IsSelected());
+}
+
+bool Section::OnChar(char32_t character, const CJXQPDF_SectionTextFormat& style) {
+  constexpr char32_t kFirstTyped = 10;
+  if (character < kFirstTyped || HasFlag(section_flag::kBoxSelected)) return true;
+  if (!fonts_) return false;
+  if (character == '\r' || character == '\n')
+    return edit_.InsertReturn(nullptr, nullptr, style.line_spacing - 1);
+  std::u16string text;
+  base::AppendUtf16CodePoint(text, character);
+  return InsertText(text);
+}
+
+// Latin letters lie on their side in a text that runs down; ideographs stand.
+void Section::TurnForVertical(char32_t character, CJXQPVT_WordProps& props) const {
+  const bool stands = character > 0xFE;
+  if (!is_vertical_ || stands == props.HasStyle(word_style::kVertical)) return;
+  props.text_matrix.Concat(MakeRectCenterRotationMatrix({}, stands ? 90 : 270));
+  props.text_matrix.e = props.text_matrix.f = 0;
+  props.style_flags ^= word_style::kVertical;
+}
+
+bool Section::InsertText(std::u16string_view text) {
+  if (text.empty() || !AcceptsText()) return false;
+  EndComposition(/*clear_composing=*/true);
+  const int requested = word_props_.font_index;
+  CJXQPVT_WordProps props = editors::TypingProps(word_props_);
+  size_t index = 0;
+  TurnForVertical(base::NextCodePoint(text, index), props);
+  bool done = false;
+  if (text.size() == 1 && IsThaiBlockChar(text[0])) {  // becomes part of its syllable
+    if (!editors::ChooseFont(*fonts_, text[0], props)) return false;
+    done =
+        edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props, CJXQ_Edit::ThaiInput::IntoClusters);
+  } else {
+    done = InsertTextAsWords(text, props);
+  }
+  if (!done) return false;
+  RecordFontSubstitution(text, requested, props);
+  word_props_.font_index = props.font_index;
+  word_props_.requested_font_index = props.requested_font_index;
+  SetFlag(section_flag::kBoxSelected, false);
+  return true;
+}
+
+// `props` receives the font of the last character.
+bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
+  const editors::StyledRun run{.text = std::u16string(text), .props = props};
+  const Words words = editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
+    chosen.font_index = props.font_index;  // neighbours keep together
+    if (!editors::ChooseFont(*fonts_, character == '\t' ? U' ' : character, chosen)) return false;
+    props.font_index = chosen.font_index;
+    return true;
+  });
+  return !words.empty() && edit_.InsertWords(words);
+}
+
+bool Section::InsertWords(Words words) {
+  for (CJXQPVT_Word& word : words) word.props.style_flags &= ~word_style::kSubstitutedFont;
+  return edit_.InsertWords(words);
+}
+
+bool Section::InsertTextWithFont(std::u16string_view font_name, std::u16string_view text) {
+  if (font_name.empty() || text.empty() || !AcceptsText()) return false;
+  const int font = fonts_->FontIndexForName(font_name, pdf::FontCharset::kDefault);
+  if (font < 0) return false;
+  CJXQPVT_WordProps props = editors::TypingProps(word_props_);
+  props.font_index = font;
+  if (!InsertTextAsWords(text, props)) return false;
+  SetFlag(section_flag::kBoxSelected, false);
+  return true;
+}
+
+// ---- Input methods ----
+
+// What is being composed cannot be undone, and does not count as a change.
+bool Section::DeleteComposition() {
+  if (composition_end_ <= composition_begin_) return false;
+  edit_.EnableUndo(false);
+  edit_.SetSelByIndex(composition_begin_, composition_end_);
+  edit_.Clear();
+  edit_.EnableUndo(true);
+  composition_begin_ = composition_end_ = 0;
+  return true;
+}
+
+bool Section::SetCompositionText(std::u16string_view text, int caret) {
+  if (text.empty()) {
+    const bool existed = DeleteComposition();
+    composing_ = false;
+    return existed;
+  }
+  if (!AcceptsText()) return false;
+  if (edit_.IsSelected() && !composing_) edit_.Clear();
+  composing_ = true;
+  DeleteComposition();
+  CJXQPVT_WordProps props = editors::TypingProps(word_props_);
+  props.style_flags = (props.style_flags & ~word_style::kUnderline) | word_style::kComposition;
+  const int begin = edit_.GetCaretIndex();
+  edit_.EnableUndo(false);
+  const bool done = InsertTextAsWords(text, props);
+  edit_.EnableUndo(true);
+  if (done) SetFlag(section_flag::kBoxSelected, false);
+  composition_begin_ = begin;
+  composition_end_ = edit_.GetCaretIndex();
+  edit_.SetCaretByIndex(std::clamp(begin + caret, begin, composition_end_));
+  return done;
+}
+
+bool Section::EndComposition(bool clear_composing) {
+  DeleteComposition();
+  if (clear_composing) composing_ = false;
+  word_props_.style_flags &= ~word_style::kComposition;
+  return true;
+}
+
+// ---- Fonts that stand in for others ----
+
+void Section::RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props) {
+  const pdf::FontPtr requested = fonts_->GetFontByIndex(requested_font);
+  const pdf::FontPtr used = fonts_->GetFontByIndex(props.font_index);
+  const pdf::FontPtr remembered = fonts_->GetFontByIndex(props.requested_font_index);
+  const auto name_of = [](const pdf::FontPtr& font) {
+    return font ? std::u16string(std::u16string_view(font->GetDisplayFontName())) : std::u16string();
+  };
+  const bool is_other_font = requested_font != props.font_index &&
+                             (requested ? name_of(requested) != name_of(used) : remembered != nullptr);
+  const bool is_inexact = requested && !requested->IsEmbedded() && !requested->IsExactFace();
+  if (!is_other_font && !is_inexact && !remembered) return;
+
+  Notice notice{
+      .kind = requested && requested->IsEmbedded() ? Notice::Kind::CannotRender : Notice::Kind::Substituted,
+      .text = std::u16string(text)};
+  if (remembered) {
+    notice.used_name = name_of(remembered);
+  } else {
+    notice.requested_name = name_of(requested);
+    props.requested_font_index = requested_font;
+  }
+  if (!is_inexact) notice.used_name = name_of(used);
+  font_notices_.push_back(std::move(notice));
+}
+
+void Section::OnFontFallback(const std::vector<pdf::FontFallback>& characters) {
+  for (const pdf::FontFallback& fallback : characters) {
+    std::u16string text;
+    base::AppendUtf16CodePoint(text, fallback.character);
+    font_notices_.push_back({.kind = static_cast<Notice::Kind>(fallback.reason),
+                             .text = std::move(text),
+                             .requested_name = fallback.font_name});
+  }
+}
+
+std::vector<Notice> Section::TakeFontNotices() { return std::exchange(font_notices_, {}); }
+
+// ---- The clipboard ----
+
+bool Section::Paste(bool plain_only) {
+  if (!environment_ || !fonts_) return false;
+  const ClipboardData data = editors::ReadClipboard(environment_->GetHost());
+  if (!plain_only && (!data.html.empty() || !data.rtf.empty())) {
+    const Words words = ConvertRichPaste(data.html, data.rtf);
+    if (!words.empty()) {
+      edit_.InsertWords(words);
+      return true;
+    }
+  }
+  if (data.text.empty()) return false;
+  CJXQPVT_WordProps props = editors::TypingProps(word_props_);
+  const int requested = props.font_index;
+  const CJXQ_WideString text = DecomposeThaiSaraAm(data.text);
+  if (InsertTextAsWords(text, props)) RecordFontSubstitution(text, requested, props);
+  return true;
+}
+
+Section::Words Section::ConvertRichPaste(std::u16string_view /*html*/, std::string_view /*rtf*/) {
+  return {};  // nobody reads these formats yet
+}
+
+bool Section::CopyToClipboard() {
+  if (!environment_ || !edit_.IsSelected()) return false;
+  return editors::WriteClipboard(environment_->GetHost(),
+                                 {.text = std::u16string(std::u16string_view(edit_.GetSelText()))});
+}

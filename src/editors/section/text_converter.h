@@ -1,0 +1,96 @@
+#pragma once
+
+// Text of a page becomes words of a section, and words become text of the page again.
+//
+//   CJXQPDF_SectionTextConverter converter(fonts);
+//   editors::SectionContent content;
+//   converter.BuildSectionContent(block, section, content);     // the text leaves the page
+//   section.SetRichText(content.words, content.paragraphs, content.lines);
+//   ...
+//   converter.ConvertSectionToObjects(section, layout, objects);
+//
+// On the way in, words stand where they are seen, and each line ends with an LF and a CR, each paragraph also
+// with a CR and an LF.
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "editors/section/section_edit.h"
+
+namespace editors {
+
+struct SectionContent {
+  std::vector<CJXQPVT_Word> words;
+  std::vector<CJXQPVT_SecProps> paragraphs;
+  std::vector<CJXQPVT_LineProps> lines;
+};
+
+// How the blocks of a page and those of notes differ.
+enum class TextSource : uint8_t { Page, FreeText };
+
+}  // namespace editors
+
+class CJXQPDF_SectionTextConverter {
+ public:
+  using Section = CJXQPDF_PageSectionEdit;
+  using Words = std::vector<CJXQPVT_Word>;
+  using Objects = editors::ObjectLoan::Objects;
+
+  explicit CJXQPDF_SectionTextConverter(CPWL_FontMap& fonts) : fonts_(fonts) {}
+
+  // ---- From the page; page_text_to_words.cpp, section_content.cpp ----
+
+  // Only reads the block. Nothing if the section's page has gone.
+  std::optional<Words> BuildSectionWords(const TextBoxBlock& block, const Section& section);
+  // The text and its decorations leave the page for the section, whose plate is set around them. False, and
+  // nothing is changed, if the page has gone.
+  bool BuildSectionContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
+    return BuildContent(block, section, editors::TextSource::Page, content);
+  }
+  // Every line of a note is a paragraph.
+  bool BuildFreeTextContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
+    return BuildContent(block, section, editors::TextSource::FreeText, content);
+  }
+  // Null without a page.
+  std::unique_ptr<Section> CreateSectionEdit(CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect);
+  // The section keeps the block's layout; with `consume` the block is emptied instead. Null, and the text is
+  // back on the page, if the section cannot be filled.
+  std::unique_ptr<Section> CreateSectionEditForBlock(CPDFSDK_ViewPage& page, TextBoxBlock& block,
+                                                     const CJXQ_FloatRect& rect, bool consume);
+  // The part of the above that comes after the making of the section.
+  bool FillSection(Section& section, TextBoxBlock& block, bool consume);
+
+  // The words of one text object; empty if it has no font.
+  Words TextObjectToWords(const Section& section, const CJXQPVT_Word& previous, const TextObjAttr& attr,
+                          const std::vector<MergePathRect>& decorations, editors::TextSource source);
+
+  // ---- To the page; words_to_page_text.cpp ----
+
+  // In drawing order. `layout` tells where the new objects stand, as if recognition had found them. False if
+  // there are no words.
+  bool ConvertSectionToObjects(Section& section, TextBoxBlock& layout, Objects& objects,
+                               bool set_plate = false);
+  bool WordsToPageObjects(Section& section, const Words& words, TextBoxBlock& layout, Objects& objects,
+                          bool set_plate);
+
+ private:
+  struct Line;
+
+  Line AssembleLineWords(const Section& section, const TextBoxLine& line, editors::TextSource source,
+                         bool always_spaces);
+  bool BuildContent(TextBoxBlock& block, Section& section, editors::TextSource source,
+                    editors::SectionContent& content);
+  float SpaceWidth(const CJXQPVT_Word& word);
+  CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
+  bool AppendSpaceWord(Words& words, float size, bool force);
+  void FillGaps(Words& words);
+  bool NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
+                         const CJXQPVT_Word& last);
+  pdf::ScriptKind ScriptKindAgainst(const Section& section, const CJXQPVT_Word& reference,
+                                    const CJXQ_FloatRect& rect) const;
+  void OrderLineWords(Words& words);
+
+  CPWL_FontMap& fonts_;
+  CJXQPVT_Word last_word_;  // of regular size; raised and lowered text is told by it
+};

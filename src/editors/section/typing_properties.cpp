@@ -1,0 +1,57 @@
+#include "editors/section/typing_properties.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/utf8.h"
+#include "pdf/edit/edit.h"
+#include "pdf/form/fonts/widget_font_map.h"
+
+namespace editors {
+
+std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+  const std::optional<CJXQPVT_Word> word = edit.GetWordAt(place);
+  if (!word) return std::nullopt;
+  CJXQPVT_WordProps props = word->props;
+  const std::optional<CJXQPVT_Word> before =
+      place.word > 0 ? edit.GetWordAt({place.section, place.line, place.word - 1}) : std::nullopt;
+  const float other = before                    ? before->props.extra_advance
+                      : word->character == u' ' ? 0
+                                                : props.extra_advance;
+  props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
+  props.extra_space = 0;
+  props.style_flags &= ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition);
+  return props;
+}
+
+CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
+  constexpr float kNoSize = 1e-6f;
+  if (std::abs(props.font_size) < kNoSize) props.font_size = 12;
+  if (props.horz_scale == 0) props.horz_scale = 100;
+  props.extra_advance = std::max(props.extra_advance, 0.0f);
+  props.char_code = pdf::kNoCharCode;
+  if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
+  props.style_flags &= ~pdf::word_style::kLigaturePart;
+  props.laid_out = {};
+  return props;
+}
+
+int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
+  if (fonts.CoversChar(preferred, character)) return preferred;
+  if (const int family = fonts.GetAlternateFontIndex(character, preferred); family >= 0) return family;
+  if (const int alike = fonts.GetLookalikeFontIndex(character, preferred); alike >= 0) return alike;
+  std::u16string text;
+  base::AppendUtf16CodePoint(text, character);
+  const int any = fonts.GetTextFontIndex(text, preferred);
+  return fonts.CoversChar(any, character) ? any : -1;
+}
+
+bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
+  const int font = FontFor(fonts, character, props.font_index);
+  if (font < 0) return false;
+  props.font_index = font;
+  props.char_code = fonts.GetCharCodeInFont(font, character);
+  return true;
+}
+
+}  // namespace editors

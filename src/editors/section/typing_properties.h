@@ -1,0 +1,27 @@
+#pragma once
+
+// How typed words look, and with which font a character is shown.
+
+#include <optional>
+
+#include "editors/section/word_runs.h"
+
+class CPWL_FontMap;
+class CJXQ_Edit;
+
+namespace editors {
+
+// Typing goes on in the style of the text before the caret. Words of a page also carry what keeps them in
+// their places; that is left out, unless it is the letter-spacing of the whole text.
+std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
+
+// Makes the properties fit for new characters.
+CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
+
+// The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
+int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
+
+// Sets font and code. False if no font has the character.
+bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
+
+}  // namespace editors

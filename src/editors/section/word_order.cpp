@@ -1,0 +1,156 @@
+#include "editors/section/word_order.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
+#include "pdf/edit/text/reading_order.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
+
+namespace editors {
+namespace {
+
+using pdf::BlockAlignment;
+using Words = std::vector<CJXQPVT_Word>;
+
+constexpr float kSamePlace = 0.0001f;
+
+float TopOf(const TextBoxLine& line) { return line.ink_rect.IsEmpty() ? line.rect.top : line.ink_rect.top; }
+
+// The width of the line's first character, as a measure of what could still stand on a line.
+float FirstCharWidth(const TextBoxLine& line) {
+  if (line.objects.empty() || !line.objects[0]->object) return 0;
+  const TextObjAttr& attr = *line.objects[0];
+  for (int i = 0; i < attr.object->CountItems(); ++i) {
+    if (attr.object->GetItems()[i].IsKerning()) continue;
+    const auto box = attr.object->GetCharBox(i, &attr.upright_matrix);
+    return box ? box->box.Width() : 0;
+  }
+  return 0;
+}
+
+bool IsAtLeast(float value, float limit) { return value - limit > -kSamePlace; }
+
+}  // namespace
+
+// ---- Lines ----
+
+void SortLines(TextBoxBlock& block) {
+  // Lines without text keep to the one before them, so that the order stays one.
+  std::ranges::stable_sort(block.lines,
+                           [](const TextBoxLine& a, const TextBoxLine& b) { return TopOf(a) > TopOf(b); });
+  const auto shares_row = [](const TextBoxLine& a, const TextBoxLine& b) {
+    return a.rect.VerticalOverlapAtLeast(b.rect, 0.4f);
+  };
+  for (auto begin = block.lines.begin(); begin != block.lines.end();) {
+    auto end = begin + 1;
+    while (end != block.lines.end() && shares_row(*(end - 1), *end)) ++end;
+    std::stable_sort(begin, end,
+                     [](const TextBoxLine& a, const TextBoxLine& b) { return a.rect.left < b.rect.left; });
+    begin = end;
+  }
+}
+
+bool EndsParagraph(const TextBoxBlock& block, size_t index) {
+  constexpr int kEndsAreListed = 1;
+  if (index + 1 >= block.lines.size()) return false;
+  if (block.flags == kEndsAreListed) return block.line_indices.contains(static_cast<int>(index));
+  const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
+  if (line.alignment != next.alignment) return true;
+  if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right) {
+    constexpr float kIndent = 1;
+    return line.rect.left - block.rect.left > kIndent || next.rect.left - block.rect.left > kIndent;
+  }
+  const float room = FirstCharWidth(line);
+  return IsAtLeast(block.rect.right - line.rect.right, room) ||
+         IsAtLeast(next.rect.left - block.rect.left, room);
+}
+
+bool HasArabicText(const TextBoxBlock& block) {
+  for (const TextBoxLine& line : block.lines) {
+    for (const auto& attr : line.objects) {
+      const CJXQPDF_Font* const font = attr->object ? attr->object->GetFont() : nullptr;
+      if (!font) return false;
+      for (const pdf::TextItem& item : attr->object->GetItems()) {
+        if (item.IsKerning()) continue;
+        const CJXQ_WideString text = font->UnicodeFromCharCode(item.code);
+        if (!text.empty() && IsArabicBlockChar(text[0])) return true;
+      }
+    }
+  }
+  return false;
+}
+
+void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,
+                        CJXQPVT_LineProps& props) {
+  const float from_left = std::abs(block.start - line.start);
+  switch (alignment) {
+    case pdf::TextAlignment::Right:
+      props.offset = block.end - line.end;
+      break;
+    case pdf::TextAlignment::Centre:
+      props.offset = (block.end - block.start - (line.end - line.start) + props.indent) / 2 - from_left;
+      break;
+    default:
+      props.offset = props.indent - from_left;
+  }
+}
+
+// ---- Words ----
+
+void OrderByClusters(Words& words) {
+  struct Cluster {
+    Words words;
+    float x = std::numeric_limits<float>::max();
+  };
+  std::vector<Cluster> clusters(1);
+  for (const CJXQPVT_Word& word : words) {
+    const bool is_mark = HasArabicMarkDecomposition(word.character);
+    Cluster& cluster = clusters.back();
+    cluster.words.push_back(word);
+    if (is_mark) continue;
+    cluster.x = word.x;
+    clusters.emplace_back();
+  }
+  std::ranges::stable_sort(clusters, {}, &Cluster::x);
+  words.clear();
+  for (const Cluster& cluster : clusters)
+    words.insert(words.end(), cluster.words.begin(), cluster.words.end());
+}
+
+void MirrorRtlRuns(Words& words) {
+  std::u16string seen, read;
+  for (const CJXQPVT_Word& word : words) seen += word.character;
+  const std::vector<int> order = CJXQPDF_Text_Layout::GetReadingOrder(seen);
+  for (const int index : order) read += seen[index];
+  CJXQPDF_Text_Layout layout;
+  layout.Reorder(read, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+  for (size_t i = 0; i < order.size(); ++i) {
+    if (!layout.IsRightToLeft(static_cast<int>(i))) continue;
+    CJXQPVT_Word& word = words[order[i]];
+    const char16_t mirrored = GetUnicodeCharProps(word.character, /*mirror=*/true, /*vertical=*/false);
+    if (word.code_point == word.character) word.code_point = mirrored;
+    word.character = mirrored;
+  }
+}
+
+void RemoveOverlappingSpaces(Words& words) {
+  constexpr float kShare = 0.2f;
+  const auto box = [](const CJXQPVT_Word& word) {
+    return CJXQ_FloatRect{word.x, word.x + word.width, word.y, word.y + 12};
+  };
+  for (size_t i = 0; i < words.size();) {
+    const auto overlaps = [&](size_t other) {
+      return other < words.size() && box(words[i]).HorizontalOverlapAtLeast(box(words[other]), kShare);
+    };
+    if (words[i].character == u' ' && (overlaps(i - 1) || overlaps(i + 1))) {
+      words.erase(words.begin() + static_cast<ptrdiff_t>(i));
+    } else {
+      ++i;
+    }
+  }
+}
+
+}  // namespace editors

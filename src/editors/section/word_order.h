@@ -1,0 +1,32 @@
+#pragma once
+
+// In which order the text of a block is read. Content streams may draw it in any.
+
+#include <vector>
+
+#include "pdf/edit/text/records.h"
+#include "pdf/text/merge/merge_records.h"
+
+namespace editors {
+
+// Top to bottom, and rows from left to right.
+void SortLines(TextBoxBlock& block);
+// Whether a paragraph ends with this line.
+bool EndsParagraph(const TextBoxBlock& block, size_t line);
+bool HasArabicText(const TextBoxBlock& block);
+
+// From left to right; marks stay with their letters.
+void OrderByClusters(std::vector<CJXQPVT_Word>& words);
+// Brackets of right-to-left runs look the other way on the page than in the text.
+void MirrorRtlRuns(std::vector<CJXQPVT_Word>& words);
+// Blanks that lie on their neighbours, as some producers put them.
+void RemoveOverlappingSpaces(std::vector<CJXQPVT_Word>& words);
+
+// Shifts each line to where it begins on the page.
+struct LineExtent {
+  float start = 0, end = 0;
+};
+void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,
+                        CJXQPVT_LineProps& props);
+
+}  // namespace editors

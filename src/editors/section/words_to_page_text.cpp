@@ -1,0 +1,300 @@
+// From words to text objects, and to rectangles for what marks them.
+
+#include <algorithm>
+#include <array>
+#include <cfloat>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "editors/section/text_converter.h"
+#include "editors/section/word_runs.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/font/fonts/cid_font.h"
+#include "pdf/form/controls/text_painting.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_metrics.h"
+#include "pdf/page/text_object.h"
+
+namespace word_style = pdf::word_style;
+using Converter = CJXQPDF_SectionTextConverter;
+
+namespace {
+
+using Section = CJXQPDF_PageSectionEdit;
+using Run = std::span<const CJXQPVT_Word>;
+
+constexpr size_t kMostWordsInRun = 2000;
+
+bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
+
+bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  const CJXQPVT_WordProps &p = a.props, &q = b.props;
+  const CJXQ_Matrix &m = p.text_matrix, &n = q.text_matrix;
+  return p.laid_out.section == q.laid_out.section && p.laid_out.line == q.laid_out.line && IsNear(m.a, n.a) &&
+         IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d) && IsNear(p.font_size, q.font_size) &&
+         IsNear(p.stroke_width, q.stroke_width) && IsNear(a.y, b.y) && p.font_index == q.font_index &&
+         p.fill_color == q.fill_color && p.horz_scale == q.horz_scale && p.render_mode == q.render_mode &&
+         p.style_flags == q.style_flags && p.script_kind == q.script_kind && p.char_space == q.char_space &&
+         p.extra_space == q.extra_space &&
+         (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
+}
+
+// The width that text has beyond its matrix, after somebody has changed its horizontal scale.
+float AddedScale(const CJXQPVT_WordProps& props) {
+  const bool is_in_matrix = std::abs(props.style_matrix.a - props.style_matrix.d) > FLT_EPSILON;
+  return is_in_matrix || props.horz_scale == 0 ? 1 : static_cast<float>(std::abs(props.horz_scale)) / 100;
+}
+
+float LengthOf(float component, float other) {
+  return std::abs(std::abs(component) < FLT_EPSILON ? other : component);
+}
+
+void SetColour(CJXQPDF_PageObject& object, uint32_t argb) {
+  const auto channel = [&](int shift) { return static_cast<float>((argb >> shift) & 0xFF) / 255; };
+  const std::array<float, 3> rgb{channel(16), channel(8), channel(0)};
+  const pdf::ColorSpacePtr space = GetStockColorSpace(ColorSpaceFamily::DeviceRGB);
+  object.colour_state.SetFillColor(space, rgb);
+  object.colour_state.SetStrokeColor(space, rgb);
+  if (const float alpha = channel(24); alpha < 1) {
+    object.general_state.GetModify().fill_alpha = alpha;
+    object.general_state.GetModify().stroke_alpha = alpha;
+  }
+}
+
+// What stands for the old text is clipped as that was, and belongs to the same layer and structure.
+struct Inherited {
+  CJXQPDF_ClipPath clip_path;
+  CJXQPDF_ContentMarks marks;
+
+  void GiveTo(CJXQPDF_PageObject& object) const {
+    object.clip_path = clip_path;
+    object.content_marks = marks;
+  }
+};
+
+Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced) {
+  constexpr float kAroundText = 3;
+  Inherited inherited;
+  const auto source =
+      std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
+  if (source == replaced.end()) return inherited;
+  for (const CJXQPDF_MarkedContentItem& mark : (*source)->content_marks.GetItems()) {
+    // A text that is given instead would be the old one.
+    const CJXQPDF_Dictionary* const properties = mark.GetProperties();
+    if (!properties || !properties->KeyExist("ActualText")) inherited.marks.AddMark(mark);
+  }
+  // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
+  // all others.
+  const CJXQPDF_ClipPath& clip = (*source)->clip_path;
+  if (clip.IsNull()) return inherited;
+  CJXQ_FloatRect around = clip.GetClipBox();
+  around.Inflate(kAroundText, kAroundText);
+  bool cuts = !clip->text_groups.empty(), holds_all = true;
+  for (const auto& object : replaced) {
+    const CJXQ_PointF centre = object->bbox.Center();
+    cuts = cuts || !around.ContainsRect(object->bbox);
+    holds_all = holds_all && around.ContainsPoint(centre.x, centre.y);
+  }
+  if (cuts && holds_all) inherited.clip_path = clip;
+  return inherited;
+}
+
+// Where the text object stands on the page.
+CJXQ_PointF OriginOnPage(const Section& section, const CJXQPDF_Font& font, const CJXQPVT_Word& word) {
+  const auto [ascent, descent] = section.GetWordAscentDescent(word);
+  CJXQ_PointF origin{word.x, word.y};
+  if (font.IsVerticalCIDFont()) {  // it hangs from the middle of its column
+    origin.y += (ascent + descent) / 2;
+  } else if (section.IsVertical() && word.props.HasStyle(word_style::kVertical)) {
+    const CJXQ_FloatRect box{word.x, word.x + word.width, word.y + descent, word.y + ascent};
+    origin = MakeRectCenterRotationMatrix(box, 270, /*reverse=*/true).Transform(origin);
+  }
+  return MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle()).Transform(origin);
+}
+
+std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const Section& section, CPWL_FontMap& fonts,
+                                                            Run run) {
+  constexpr int kFillAndStroke = 2;
+  const CJXQPVT_Word& first = run[0];
+  const CJXQPVT_WordProps& props = first.props;
+  pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
+  if (!font) font = fonts.GetFontByIndex(fonts.DefaultFontIndex());
+  if (!font) return nullptr;
+  auto text = std::make_unique<CJXQPDF_TextObject>();
+  text->text_state.SetFont(font);
+  CJXQPDF_TextStateData& state = text->text_state.GetModify();
+  const CJXQ_Matrix& style = props.style_matrix;
+  const float added_scale = AddedScale(props);
+  const bool runs_down = font->IsVerticalCIDFont();
+  // Of text space along the line, on the page.
+  const float x_unit = runs_down ? LengthOf(style.d, style.b) : LengthOf(style.a, style.b) * added_scale;
+  state.font_size = props.EffectiveSize() / LengthOf(style.d, style.b);
+  state.char_spacing = props.char_space;
+  state.matrix = pdf::LinearMap::Of(props.text_matrix);
+  state.matrix.a *= added_scale;
+  state.matrix.b *= added_scale;
+  int mode = props.render_mode;
+  if (props.HasStyle(word_style::kSyntheticBold) && !font->GetFace().IsBold()) {
+    mode = kFillAndStroke;
+  } else if (mode == kFillAndStroke) {
+    mode = 0;
+  }
+  state.render_mode = static_cast<pdf::TextRenderMode>(mode);
+  text->stroke_style.GetModify().line_width = props.stroke_width;
+  SetColour(*text, props.fill_color);
+
+  // Words stand where the engine has set them; a kerning makes up for what their advances leave.
+  std::vector<pdf::TextItem> items;
+  for (const CJXQPVT_Word& word : run) items.push_back({word.props.char_code});
+  const float correction = AverageWidthCorrection(*font, state.font_size, items);
+  std::vector<uint32_t> codes;
+  std::vector<float> kernings;  // kernings[i - 1] belongs to codes[i]
+  std::vector<pdf::TextItemAdjustment> adjustments;
+  bool is_adjusted = false;
+  for (size_t i = 0; i < run.size(); ++i) {
+    const CJXQPVT_Word& word = run[i];
+    codes.push_back(word.props.char_code);
+    kernings.push_back(0);
+    adjustments.push_back(
+        {{word.glyph_offset_x / x_unit, word.glyph_offset_y / x_unit}, word.continues_cluster});
+    is_adjusted |= word.glyph_offset_x != 0 || word.glyph_offset_y != 0 || word.continues_cluster;
+    if (i + 1 == run.size()) break;
+    const float distance = (run[i + 1].x - word.x) / x_unit * (runs_down ? -1.0f : 1.0f);
+    const float advance =
+        CharWidth(*font, state.font_size, word.props.char_code, correction) + state.char_spacing;
+    const float kerning = (advance - distance) * 1000 / state.font_size;
+    constexpr float kLeastKerning = 0.05f;
+    if (std::abs(kerning) < kLeastKerning) continue;
+    codes.push_back(pdf::kKerningCode);
+    kernings.back() = kerning;
+    kernings.push_back(0);
+    adjustments.push_back({});
+  }
+  text->SetPosition(OriginOnPage(section, *font, first));
+  text->SetCharCodes(codes, kernings);
+  if (is_adjusted) text->SetItemAdjustments(std::move(adjustments));
+  text->CalcPositions();
+  return text;
+}
+
+std::unique_ptr<CJXQPDF_PathObject> CreateRectPathObject(const Section& section, uint32_t argb,
+                                                         const CJXQ_FloatRect& rect) {
+  auto path = std::make_unique<CJXQPDF_PathObject>();
+  path->path = CJXQPDF_Path::FromRect(rect);
+  path->matrix = MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle());
+  path->fill_rule = pdf::FillRule::Winding;
+  SetColour(*path, argb);
+  path->stroke_style.GetModify().line_width = 1;
+  path->CalcBoundingBox();
+  return path;
+}
+
+std::shared_ptr<TextObjAttr> MakeTextObjAttr(const Section& section, CJXQPDF_TextObject& text) {
+  auto attr = std::make_shared<TextObjAttr>();
+  const CJXQ_FloatRect& page = section.GetPDFPage()->GetBBox();
+  const auto upright = [&](float degrees) {
+    return text.GetTextMatrix() * MakeRectCenterRotationMatrix(page, degrees, /*reverse=*/true);
+  };
+  attr->object = &text;
+  attr->angle = section.GetAngle();
+  attr->vertical = section.IsVertical();
+  const CJXQ_Matrix to_row = upright(attr->angle);
+  attr->box = text.CalcTextBox(&to_row, pdf::CharExtent::Font);
+  attr->ink_box = text.CalcTextBox(&to_row, pdf::CharExtent::Glyph);
+  for (int i = 0; i < text.CountItems(); ++i)
+    attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
+  constexpr float kWritingTurn = 270;
+  const bool runs_down = attr->vertical && text.GetFont()->AsCIDFont();
+  attr->upright_matrix = runs_down ? upright(std::fmod(attr->angle - kWritingTurn + 360, 360.0f)) : to_row;
+  attr->font_size = std::abs(attr->upright_matrix.d * text.GetFontSize());
+  return attr;
+}
+
+// One rectangle around the marks of a run's words; empty if they are not marked so.
+CJXQ_FloatRect MarkOf(Run run, uint32_t style, CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
+  CJXQ_FloatRect mark;
+  if (!run[0].props.HasStyle(style)) return mark;
+  for (const CJXQPVT_Word& word : run) mark.UnionNonEmpty(rect_of(word));
+  return mark;
+}
+
+CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineRect(word, 0.05f); }
+
+}  // namespace
+
+bool Converter::ConvertSectionToObjects(Section& section, TextBoxBlock& layout, Objects& objects,
+                                        bool set_plate) {
+  Words words = section.GetWords(/*selected_only=*/false, /*in_page_order=*/true);
+  std::erase_if(words, [](const CJXQPVT_Word& word) {
+    return word.props.HasStyle(word_style::kLigaturePart) || word.code_point == 0;
+  });
+  return WordsToPageObjects(section, words, layout, objects, set_plate);
+}
+
+bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBoxBlock& layout,
+                                   Objects& objects, bool set_plate) {
+  layout = {};
+  if (words.empty() || !section.GetPDFPage()) return false;
+  const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
+  TextBoxLine line;
+  const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
+    if (line.objects.empty()) return;
+    line.alignment = static_cast<pdf::BlockAlignment>(section.GetAlignmentAt(place));
+    layout.AppendLine(std::exchange(line, {}));
+  };
+  const CJXQPVT_Word* last = nullptr;
+  // Characters that stand in a text that runs down, but have a font that runs to the right, are set one by
+  // one.
+  const auto is_run = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    const pdf::FontPtr font = section.IsVertical() ? fonts_.GetFontByIndex(a.props.font_index) : nullptr;
+    const bool stands_alone = font && a.props.HasStyle(word_style::kVertical) && !font->IsVerticalCIDFont();
+    return !stands_alone && LooksAlike(a, b);
+  };
+  for (const Run whole : editors::RunsOf(words, is_run)) {
+    const auto is_on_line = [&](const CJXQPVT_WordPlace& place) {
+      return last->props.laid_out.section == place.section && last->props.laid_out.line == place.line;
+    };
+    if (last && !is_on_line(whole[0].props.laid_out)) finish_line(last->place);
+    last = &whole.back();
+    for (size_t begin = 0; begin < whole.size(); begin += kMostWordsInRun) {
+      // Line ends, and characters that no font has, draw nothing.
+      std::vector<CJXQPVT_Word> run(whole.begin() + begin,
+                                    whole.begin() + std::min(begin + kMostWordsInRun, whole.size()));
+      for (CJXQPVT_Word& word : run) {
+        if (word.props.char_code == pdf::kNoCharCode && !Section::IsLineBreakOrTab(word.code_point))
+          word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, word.code_point);
+      }
+      std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
+      if (run.empty()) continue;
+      std::unique_ptr<CJXQPDF_TextObject> text = CreateTextObjectFromRun(section, fonts_, run);
+      if (!text) continue;
+      inherited.GiveTo(*text);
+      const CJXQPVT_WordProps& props = run[0].props;
+      line.objects.push_back(MakeTextObjAttr(section, *text));
+      line.rect.UnionNonEmpty(line.objects.back()->box);
+      const auto add_mark = [&](pdf::Decoration kind, uint32_t colour, const CJXQ_FloatRect& rect) {
+        if (rect.IsEmpty()) return;
+        std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, colour, rect);
+        inherited.GiveTo(*path);
+        line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
+        objects.push_back(std::move(path));
+      };
+      add_mark(pdf::Decoration::Highlight, props.highlight_color,
+               MarkOf(run, word_style::kHighlight, pdf::GetHighlightRect));
+      objects.push_back(std::move(text));
+      add_mark(pdf::Decoration::Underline, props.fill_color,
+               MarkOf(run, word_style::kUnderline, UnderlineOf));
+      add_mark(pdf::Decoration::Strikeout, props.fill_color,
+               MarkOf(run, word_style::kStrikeOut, pdf::GetStrikeOutRect));
+    }
+  }
+  finish_line(last->place);
+  if (set_plate) {
+    section.SetPlateRect(layout.rect, /*refresh=*/false);
+  } else {
+    layout.rect = section.GetRect();
+  }
+  return true;
+}

@@ -1,0 +1,87 @@
+#include "host/session/text_tool.h"
+
+#include "editors/section/controller/change_sections.h"
+#include "editors/section/controller/controller_holder.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/paragraph_split.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+namespace host {
+
+TextTool::TextTool(CPDFDoc_Environment& environment) : environment_(environment) {
+  auto holder = std::make_unique<SectionEditCtrlHolder>(environment);
+  holder_ = holder.get();
+  environment.SetPageEditor(pdf::PageEditorKind::Sections, std::move(holder));
+}
+
+bool TextTool::IsChosen() const {
+  return environment_.EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Sections;
+}
+
+void TextTool::Choose() { environment_.EnvGetSDKDocument().SetEditMode(pdf::EditMode::Sections); }
+
+CJXQPDF_PageSectionEditCtrl& TextTool::Controller() { return holder_->GetOrCreateCtrl(); }
+
+CJXQPDF_PageSectionEditCtrl& TextTool::OpenPage(CPDFSDK_ViewPage& page) {
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
+  if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return controller;
+  page.PageViewGetPDFPage()->ParseContent();
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(page.PageViewGetPDFPage(), pdf::merge_mode::kBlocks);
+  SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
+  controller.SetPageTextBoxes(&page, merge.GetBlocks());
+  return controller;
+}
+
+void TextTool::Rewrite(CPDFSDK_ViewPage& page) {
+  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  controller.ConvertPageTextBoxes(&page);
+  std::vector<editors::SectionId> ids;
+  for (const CJXQPDF_PageSectionEdit* section : controller.GetSections(&page)) {
+    if (!section->IsModified()) ids.push_back(section->GetId());
+  }
+  const auto set_changed = [&controller, ids](bool changed) {
+    return !editors::ChangeSections(controller, ids, [&](CJXQPDF_PageSectionEdit& section) {
+              changed ? section.NotifyChanged() : section.ClearModified();
+            }).empty();
+  };
+  RecordSectionUndo(environment_, std::make_unique<pdf::Change<bool>>(false, true, set_changed));
+  controller.ExitEditing(/*keep=*/true);
+}
+
+void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times) {
+  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  controller.OnMouseMove(&page, flags, at);
+  for (int i = 1; i <= times; ++i) {
+    i == 2 ? controller.OnLButtonDblClk(&page, flags, at) : controller.OnLButtonDown(&page, flags, at);
+    controller.OnLButtonUp(&page, flags, at);
+  }
+}
+
+void TextTool::Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags) {
+  constexpr int kSteps = 8;
+  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  controller.OnLButtonDown(&page, flags, from);
+  for (int i = 1; i <= kSteps; ++i) {
+    controller.OnMouseMove(&page, flags, from + (to - from) * (static_cast<float>(i) / kSteps));
+  }
+  controller.OnLButtonUp(&page, flags, to);
+}
+
+void TextTool::Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) {
+  OpenPage(page).OnKeyDown(&page, key, flags, {});
+}
+
+void TextTool::Type(CPDFSDK_ViewPage& page, char32_t character) {
+  OpenPage(page).OnChar(&page, character, 0);
+}
+
+void TextTool::Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret) {
+  OpenPage(page).OnTextInput(&page, text, /*composing=*/true, caret);
+}
+
+void TextTool::Commit() { Controller().ExitEditing(/*keep=*/true); }
+
+}  // namespace host

@@ -1,0 +1,38 @@
+#pragma once
+
+// The application's tool for the text of pages: a click puts the caret into the text that was recognised
+// there.
+
+#include "editors/section/controller/section_controller.h"
+
+class SectionEditCtrlHolder;
+
+namespace host {
+
+class TextTool {
+ public:
+  explicit TextTool(CPDFDoc_Environment& environment);
+
+  bool IsChosen() const;
+  void Choose();
+
+  // Opens every text box of a page and writes it back, as if its text had been changed. That can be undone.
+  void Rewrite(CPDFSDK_ViewPage& page);
+
+  void Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times);
+  void Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags);
+  void Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags);
+  void Type(CPDFSDK_ViewPage& page, char32_t character);
+  void Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret);
+  void Commit();
+
+ private:
+  CJXQPDF_PageSectionEditCtrl& Controller();
+  // Recognises the page's text, the first time.
+  CJXQPDF_PageSectionEditCtrl& OpenPage(CPDFSDK_ViewPage& page);
+
+  CPDFDoc_Environment& environment_;
+  SectionEditCtrlHolder* holder_;  // the environment owns it
+};
+
+}  // namespace host
