@@ -106,9 +106,10 @@ bool IJXQPDF_EditorBase::Delete(Handle* handle, bool mark, bool record, size_t* 
   return true;
 }
 
-bool IJXQPDF_EditorBase::AlignToPage(Handle* handle, PageAlignment alignment, bool flag) {
+bool IJXQPDF_EditorBase::AlignToPage(Handle* handle, PageAlignment alignment,
+                                     editors::AlignmentReference to) {
   CJXQPDF_Page* const pdf_page = handle && handle->IsValid() ? handle->GetPDFPage() : nullptr;
-  if (!pdf_page || !flag || !manager_) return false;
+  if (!pdf_page || to != editors::AlignmentReference::Page || !manager_) return false;
   CJXQ_FloatRect area = handle->GetObjectRect();
   CJXQ_PointF by;
   ApplyAlignDelta(alignment, pdf_page->GetBBox(), handle->GetBoundingRect(), by);
@@ -123,10 +124,10 @@ bool IJXQPDF_EditorBase::AlignToPage(Handle* handle, PageAlignment alignment, bo
   return true;
 }
 
-bool IJXQPDF_EditorBase::AlignByCommand(Handle* handle, int command, bool flag) {
+bool IJXQPDF_EditorBase::AlignByCommand(Handle* handle, int command, editors::AlignmentReference to) {
   constexpr int kCentre = 7, kMiddle = 8;
-  if (command == kCentre) return AlignToPage(handle, PageAlignment::Centre, flag);
-  return command == kMiddle && AlignToPage(handle, PageAlignment::Middle, flag);
+  if (command == kCentre) return AlignToPage(handle, PageAlignment::Centre, to);
+  return command == kMiddle && AlignToPage(handle, PageAlignment::Middle, to);
 }
 
 void IJXQPDF_EditorBase::ApplyAlignDelta(PageAlignment alignment, const CJXQ_FloatRect& box,
