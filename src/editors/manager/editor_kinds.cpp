@@ -1,5 +1,24 @@
 // Which editor edits which kind of thing. A kind without one can't be selected.
 
+#include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/paths/clip_path_editor.h"
+#include "editors/paths/path_editor.h"
+#include "editors/paths/shading_editor.h"
 
-void CJXQPDF_EditManager::CreateEditors() {}
+void CJXQPDF_EditManager::CreateEditors() {
+  using editors::Kind;
+  CPDFDoc_Environment& environment = GetEnvironment();
+  SetEditor(Kind::Image, std::make_unique<CJXQPDF_ImageEditor>(environment, this));
+  SetEditor(Kind::Path, std::make_unique<CJXQPDF_PathEditor>(environment, this));
+  SetEditor(Kind::Shading, std::make_unique<CJXQPDF_ShadingEditor>(environment, this));
+  SetEditor(Kind::ScannedImage, std::make_unique<CJXQPDF_ScannedImageEditor>(environment, this));
+  SetEditor(Kind::ClipPath, std::make_unique<CJXQPDF_ClipPathEditor>(environment, this));
+}
+
+// What was edited of the clip is given up, and the object has its own again.
+void CJXQPDF_EditManager::EndClipEditing() {
+  if (IJXQPDF_EditorBase* const editor = GetEditorByKind(editors::Kind::ClipPath))
+    editor->SetEditing(nullptr, false);
+  clip_editing_ = false;
+}

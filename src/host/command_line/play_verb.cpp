@@ -16,7 +16,18 @@
 //   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
 //   {"do": "close", "page": 1}
 //   {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
+//   {"do": "edit"}                                       from now on, the mouse edits what the pages show;
+//   also "off": true
+//   {"do": "change", "page": 1, "what": "image 2", "move": [x, y]}
+//                                                        "path" stands for all paths, "object" for all
+//                                                        objects; also "resize": [left, bottom, right, top],
+//                                                        "turn": degrees, "mirror": "left-right" or
+//                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
+//                                                        "#rrggbb", "line": 2, "delete": true, "order":
+//                                                        "front", "back", "forward" or "backward"
 
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <fstream>
 #include <functional>
@@ -31,6 +42,7 @@
 #include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "host/file_writer.h"
+#include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
@@ -99,11 +111,27 @@ class EventReader {
   }
 
   CJXQ_PointF Point(const char* name) {
-    const Json& value = Get(name);
-    if (!value.is_array() || value.size() != 2 || !value[0].is_number() || !value[1].is_number())
-      throw Failure(std::string("\"") + name + "\" must be a point, [x, y]");
-    return {value[0].get<float>(), value[1].get<float>()};
+    const std::vector<float> numbers = Numbers(name, 2, "a point, [x, y]");
+    return {numbers[0], numbers[1]};
   }
+  CJXQ_FloatRect Box(const char* name) {
+    const std::vector<float> numbers = Numbers(name, 4, "a box, [left, bottom, right, top]");
+    return CJXQ_FloatRect::FromCorners(numbers[0], numbers[1], numbers[2], numbers[3]);
+  }
+  float Fraction(const char* name) {
+    const Json& value = Get(name);
+    if (!value.is_number()) throw Failure(std::string("\"") + name + "\" must be a number");
+    return value.get<float>();
+  }
+  std::uint32_t Colour(const char* name) {
+    const std::string text = Text(name);
+    std::uint32_t rgb = 0;
+    const char* const end = text.data() + text.size();
+    if (text.size() != 7 || text[0] != '#' || std::from_chars(text.data() + 1, end, rgb, 16).ptr != end)
+      throw Failure(std::string("\"") + name + "\" must be a colour, \"#rrggbb\"");
+    return rgb;
+  }
+  bool Has(const char* name) const { return event_.contains(name); }
 
   // A point on a page, or the middle of a field.
   ScriptedHost::Place Place() {
@@ -124,6 +152,14 @@ class EventReader {
   }
 
  private:
+  std::vector<float> Numbers(const char* name, size_t count, const char* what) {
+    const Json& value = Get(name);
+    const auto is_number = [](const Json& each) { return each.is_number(); };
+    if (!value.is_array() || value.size() != count || !std::ranges::all_of(value, is_number))
+      throw Failure(std::string("\"") + name + "\" must be " + what);
+    return value.get<std::vector<float>>();
+  }
+
   const Json& Get(const char* name) {
     if (!event_.contains(name)) throw Failure(std::string("\"") + name + "\" is missing");
     asked_.insert(name);
@@ -241,6 +277,43 @@ Step ReadDraw(EventReader& event) {
   };
 }
 
+Step ReadEdit(EventReader& event) {
+  return [off = event.Flag("off")](ScriptedHost& host) { SetContentEditing(host, !off); };
+}
+
+Step ReadChange(EventReader& event) {
+  const int page = event.Page();
+  const std::string what = event.Text("what");
+  ObjectEdit edit;
+  if (event.Has("move")) edit.move_by = event.Point("move");
+  if (event.Has("resize")) edit.resize_to = event.Box("resize");
+  if (event.Has("turn")) edit.turn_by = event.Fraction("turn");
+  if (event.Has("mirror")) {
+    const std::string mirror = event.Text("mirror");
+    edit.mirror_horizontally = mirror == "left-right";
+    edit.mirror_vertically = mirror == "top-bottom";
+    if (!edit.mirror_horizontally && !edit.mirror_vertically)
+      throw Failure("\"mirror\" must be \"left-right\" or \"top-bottom\"");
+  }
+  if (event.Has("opacity")) edit.opacity = event.Fraction("opacity");
+  if (event.Has("fill")) edit.fill = event.Colour("fill");
+  if (event.Has("stroke")) edit.stroke = event.Colour("stroke");
+  if (event.Has("line")) edit.line_width = event.Fraction("line");
+  if (event.Has("order")) {
+    const std::string order = event.Text("order");
+    for (const std::string_view known : {"front", "back", "forward", "backward"}) {
+      if (order == known) edit.order = known;
+    }
+    if (edit.order.empty())
+      throw Failure("\"order\" must be \"front\", \"back\", \"forward\" or \"backward\"");
+  }
+  edit.remove = event.Flag("delete");
+  return [=](ScriptedHost& host) {
+    if (EditObjects(host, page, what, edit) == 0)
+      throw Failure("page " + std::to_string(page + 1) + " has no \"" + what + "\" to be changed");
+  };
+}
+
 constexpr struct {
   std::string_view name;
   Step (*read)(EventReader&);
@@ -261,6 +334,8 @@ constexpr struct {
     {"redo", ReadHistory<&ScriptedHost::Redo>},
     {"close", ReadClose},
     {"draw", ReadDraw},
+    {"edit", ReadEdit},
+    {"change", ReadChange},
 };
 
 Step ReadEvent(const std::string& line, ScriptedHost& host) {

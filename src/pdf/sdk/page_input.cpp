@@ -47,6 +47,8 @@ void CPDFSDK_ViewPage::Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags) {
 
 bool CPDFSDK_ViewPage::OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnMouseMove(*this, flags, point);
   CPDFSDK_Annot* const target = FindInputTarget(point);
   Hover(target, flags);
   if (!target || target->IsGone() || IsGone()) return target != nullptr;
@@ -62,6 +64,8 @@ bool CPDFSDK_ViewPage::OnMouseWheel(CJXQ_PointF point, int delta, pdf::EventFlag
 // A click beside a field commits what is being typed there.
 bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnLButtonDown(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   if (!target) {
     document_.KillFocusAnnot(flags);
@@ -75,6 +79,8 @@ bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
 
 bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnLButtonUp(*this, flags, point);
   CPDFSDK_Annot* const target = FindInputTarget(point);
   captured_ = nullptr;
   return target && event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);
@@ -82,30 +88,40 @@ bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
 
 bool CPDFSDK_ViewPage::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnLButtonDblClk(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   return target && event.handlers.Forward(&Handler::OnLButtonDblClk, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnRButtonDown(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   return target && event.handlers.Forward(&Handler::OnRButtonDown, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnRButtonUp(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   return target && event.handlers.Forward(&Handler::OnRButtonUp, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnKeyDown(int key, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnKeyDown(*this, key, flags);
   CPDFSDK_Annot* const target = GetFocusAnnotIfOnPage();
   return target && event.handlers.OnKeyDown(*this, target, key, flags);
 }
 
 bool CPDFSDK_ViewPage::OnChar(char32_t character, pdf::EventFlags flags) {
   const InputEvent event(*this);
+  if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
+    return editor->OnChar(*this, character, flags);
   CPDFSDK_Annot* const target = GetFocusAnnotIfOnPage();
   return target && event.handlers.Forward(&Handler::OnChar, *this, target, character, flags);
 }

@@ -4,6 +4,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/form/handlers/handler_registry.h"
+#include "pdf/form/page_objects/page_object_editor.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
 #include "pdf/page/page.h"
@@ -191,14 +192,16 @@ void CPDFSDK_FormFillDoc::SetEditTool(int tool) {
   }
 }
 
+pdf::PageEditor* CPDFSDK_FormFillDoc::GetPageEditorInUse() const {
+  if (IsPageObjectTool() || edit_mode_ == EditMode::PageObjects)
+    return &pdf::PageObjectEditor::Of(environment_);
+  if (edit_mode_ == EditMode::Sections) return environment_.GetPageEditor(PageEditorKind::Sections);
+  if (edit_mode_ == EditMode::Content) return environment_.GetPageEditor(PageEditorKind::Content);
+  return nullptr;
+}
+
 bool CPDFSDK_FormFillDoc::PageViewRouteEditTarget(CPDFSDK_ViewPage& view) {
-  const auto route = [&](PageEditorKind kind) {
-    pdf::PageEditor* const editor = environment_.GetPageEditor(kind);
-    return editor && editor->RouteEdit(view);
-  };
-  if (IsPageObjectTool() || edit_mode_ == EditMode::PageObjects) return route(PageEditorKind::PageObjects);
-  if (edit_mode_ == EditMode::Sections) return route(PageEditorKind::Sections);
-  if (edit_mode_ == EditMode::Content) return route(PageEditorKind::Content);
+  if (pdf::PageEditor* const editor = GetPageEditorInUse()) return editor->RouteEdit(view);
   CPDFSDK_Annot* const annot = edit_mode_ == EditMode::Boxes ? nullptr : view.GetFocusAnnotIfOnPage();
   if (!annot && edit_mode_ != EditMode::Boxes) return false;
   return environment_.GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::IsEditing, view, annot);

@@ -98,6 +98,8 @@ class CPDFSDK_FormFillDoc {
   }
   bool IsPageObjectTool() const { return IsPageObjectMode() || (edit_tool_ >= 5 && edit_tool_ <= 21); }
   bool PageViewRouteEditTarget(CPDFSDK_ViewPage& view);
+  // The editor that the document is open for: it gets the events. Null for annotations and forms.
+  pdf::PageEditor* GetPageEditorInUse() const;
   void EndEditing();
 
  private:

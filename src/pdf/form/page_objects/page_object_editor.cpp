@@ -131,11 +131,11 @@ bool PageObjectEditor::OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJX
   return handlers_.Forward(&CPDFSDK_PageObject::OnRButtonUp, object, flags, point);
 }
 
-bool PageObjectEditor::OnKeyDown(int key, EventFlags flags) {
+bool PageObjectEditor::OnKeyDown(CPDFSDK_ViewPage&, int key, EventFlags flags) {
   return handlers_.Forward(&CPDFSDK_PageObject::OnKeyDown, GetFocus(), key, flags);
 }
 
-bool PageObjectEditor::OnChar(char32_t character, EventFlags flags) {
+bool PageObjectEditor::OnChar(CPDFSDK_ViewPage&, char32_t character, EventFlags flags) {
   return handlers_.Forward(&CPDFSDK_PageObject::OnChar, GetFocus(), character, flags);
 }
 

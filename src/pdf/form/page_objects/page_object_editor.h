@@ -5,7 +5,7 @@
 //
 //   pdf::PageObjectEditor& editor = pdf::PageObjectEditor::Of(environment);
 //   environment.EnvGetSDKDocument().SetEditMode(pdf::EditMode::PathObjects);
-//   editor.OnLButtonDown(view, flags, point);
+//   view.OnLButtonDown(point, flags);
 
 #include <map>
 #include <memory>
@@ -31,13 +31,12 @@ class PageObjectEditor final : public PageEditor {
   void Forget(const CPDFSDK_PageObject& object);
   CPWL_FontMap& GetFontMap() { return fonts_; }
 
-  // They answer whether the event was used.
-  bool OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point);
-  bool OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point);
-  bool OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point);
-  bool OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point);
-  bool OnKeyDown(int key, EventFlags flags);
-  bool OnChar(char32_t character, EventFlags flags);
+  bool OnMouseMove(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnLButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnRButtonUp(CPDFSDK_ViewPage& view, EventFlags flags, CJXQ_PointF point) override;
+  bool OnKeyDown(CPDFSDK_ViewPage& view, int key, EventFlags flags) override;
+  bool OnChar(CPDFSDK_ViewPage& view, char32_t character, EventFlags flags) override;
 
   void Draw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
             const CJXQPDF_RenderOptions& options) override;

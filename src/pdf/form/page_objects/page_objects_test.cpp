@@ -85,19 +85,19 @@ TEST(TextPageObject, TypesDeletesAndUndoes) {
   EditSession session("BT /F 20 Tf 20 100 Td [(Ha) -30 (t)] TJ ET");
   pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);
   const std::string untouched = session.Content();
-  editor.OnLButtonDown(session.view, 0, {22, 105});
-  editor.OnLButtonUp(session.view, 0, {22, 105});
+  session.view.OnLButtonDown({22, 105}, 0);
+  session.view.OnLButtonUp({22, 105}, 0);
   ASSERT_EQ(editor.GetObjects(session.view).size(), 1U);
-  editor.OnKeyDown(pdf::key::kRight, 0);
-  editor.OnChar('X', 0);
+  session.view.OnKeyDown(pdf::key::kRight, 0);
+  session.view.OnChar('X', 0);
   EXPECT_EQ(session.Text(0), "HXat");
-  editor.OnKeyDown(pdf::key::kBackSpace, 0);
+  session.view.OnKeyDown(pdf::key::kBackSpace, 0);
   EXPECT_EQ(session.Text(0), "Hat");
-  editor.OnKeyDown('A', pdf::kCtrlKey);
-  editor.OnKeyDown('X', pdf::kCtrlKey);
+  session.view.OnKeyDown('A', pdf::kCtrlKey);
+  session.view.OnKeyDown('X', pdf::kCtrlKey);
   EXPECT_EQ(session.clipboard, u"Hat");
   EXPECT_EQ(session.Text(0), "");
-  editor.OnChar('Z', 0);  // what was emptied can still be typed into
+  session.view.OnChar('Z', 0);  // what was emptied can still be typed into
   EXPECT_EQ(session.Text(0), "Z");
   while (session.undo.Undo()) continue;
   EXPECT_EQ(session.Content(), untouched);
@@ -107,11 +107,11 @@ TEST(TextPageObject, TypesDeletesAndUndoes) {
 
 TEST(TextPageObject, ACharacterThatNoFontHasChangesNothing) {
   EditSession session("BT /F 20 Tf 20 100 Td (Hat) Tj ET");
-  pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);
-  editor.OnLButtonDown(session.view, 0, {22, 105});
-  editor.OnLButtonUp(session.view, 0, {22, 105});
-  editor.OnKeyDown('A', pdf::kCtrlKey);
-  EXPECT_FALSE(editor.OnChar(0xFFFF, 0));
+  session.Editor(EditMode::PageObjects);
+  session.view.OnLButtonDown({22, 105}, 0);
+  session.view.OnLButtonUp({22, 105}, 0);
+  session.view.OnKeyDown('A', pdf::kCtrlKey);
+  EXPECT_FALSE(session.view.OnChar(0xFFFF, 0));
   EXPECT_EQ(session.Text(0), "Hat");
   EXPECT_FALSE(session.undo.Undo());
 }
@@ -121,9 +121,9 @@ TEST(TextPageObject, IsMovedByItsBorderAndStaysOnThePage) {
   pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);
   const CJXQ_FloatRect box = editor.GetObjects(session.view)[0]->GetRect();
   const CJXQ_PointF border{box.left - 0.5f, box.Center().y};
-  editor.OnLButtonDown(session.view, 0, border);
-  editor.OnMouseMove(session.view, 0, border + CJXQ_PointF{500, 10});
-  editor.OnLButtonUp(session.view, 0, border + CJXQ_PointF{500, 10});
+  session.view.OnLButtonDown(border, 0);
+  session.view.OnMouseMove(border + CJXQ_PointF{500, 10}, 0);
+  session.view.OnLButtonUp(border + CJXQ_PointF{500, 10}, 0);
   const CJXQ_FloatRect moved = editor.GetObjects(session.view)[0]->GetRect();
   EXPECT_NEAR(moved.right, 199, 1.5);
   EXPECT_NEAR(moved.bottom, box.bottom + 10, 0.01);
@@ -133,12 +133,12 @@ TEST(TextPageObject, IsMovedByItsBorderAndStaysOnThePage) {
 
 TEST(GeometryPageObject, DeletedNeighboursComeBackToTheirPlaces) {
   EditSession session("0 0 20 20 re f 40 40 20 20 re f 80 80 20 20 re f");
-  pdf::PageObjectEditor& editor = session.Editor(EditMode::PathObjects);
+  session.Editor(EditMode::PathObjects);
   const std::string untouched = session.Content();
   for (const float at : {10.0f, 50.0f}) {
-    editor.OnLButtonDown(session.view, 0, {at, at});
-    editor.OnLButtonUp(session.view, 0, {at, at});
-    editor.OnKeyDown(pdf::key::kDelete, 0);
+    session.view.OnLButtonDown({at, at}, 0);
+    session.view.OnLButtonUp({at, at}, 0);
+    session.view.OnKeyDown(pdf::key::kDelete, 0);
   }
   EXPECT_EQ(session.Page().CountObjects(), 1U);
   while (session.undo.Undo()) continue;
@@ -184,10 +184,10 @@ TEST(GeometryPageObject, DrawsNewShapesOnTopAndUndoesThem) {
     SCOPED_TRACE(c.tool);
     EditSession session("0 0 20 20 re f", "/Rotate 90");
     session.sdk().SetEditTool(c.tool);
-    pdf::PageObjectEditor& editor = session.Editor(EditMode::Annotations);
-    editor.OnLButtonDown(session.view, 0, {30, 30});
-    editor.OnMouseMove(session.view, 0, {130, 80});
-    editor.OnLButtonUp(session.view, 0, {130, 80});
+    session.Editor(EditMode::Annotations);
+    session.view.OnLButtonDown({30, 30}, 0);
+    session.view.OnMouseMove({130, 80}, 0);
+    session.view.OnLButtonUp({130, 80}, 0);
     ASSERT_EQ(session.Page().CountObjects(), 2U);
     const CJXQPDF_PageObject& made = *session.Page().GetObjectAtIndex(1);
     ASSERT_EQ(made.IsShading(), c.gradient);

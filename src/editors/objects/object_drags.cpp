@@ -1,0 +1,284 @@
+// Dragging an object, and what of it lies under the pointer. While the pointer moves, only an outline follows
+// it; the object changes once, on release.
+
+#include <cmath>
+#include <numbers>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/objects/placement.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+
+using editors::Phase;
+
+namespace {
+
+// From the y axis towards the x axis, in radians.
+float DirectionFrom(CJXQ_PointF centre, CJXQ_PointF point) {
+  return std::atan2(point.x - centre.x, point.y - centre.y);
+}
+
+struct TurnedObject {
+  CJXQ_FloatRect upright;  // its box if it stood upright
+  CJXQ_Matrix matrix;      // from there to where it is now, on the page
+  float rotation = 0;      // degrees
+};
+
+TurnedObject MeasureTurned(const CJXQPDF_EditHandle& handle) {
+  TurnedObject result;
+  const CJXQPDF_PageObject* const object = handle.GetPageObject();
+  const CJXQ_Matrix* const matrix = object ? object->GetMatrix() : nullptr;
+  if (!matrix) return {.upright = handle.GetObjectRect(), .matrix = {}, .rotation = 0};
+  result.rotation = VectorAngleDegrees({matrix->a, matrix->b});
+  const CJXQ_FloatRect box = editors::BoxUnder(*object, {});
+  result.upright =
+      editors::BoxUnder(*object, MakeRectCenterRotationMatrix(box, result.rotation, /*reverse=*/true));
+  result.matrix = MakeRectCenterRotationMatrix(box, result.rotation) * handle.matrix;
+  return result;
+}
+
+int ReportedAngle(float degrees) {
+  const int whole = static_cast<int>(degrees);
+  return whole > 180 ? (whole - 181) % 360 - 179 : whole;
+}
+
+}  // namespace
+
+// ---- The drags ----
+
+void IJXQPDF_EditorBase::ResetDrag(Handle* handle) {
+  press_point_.reset();
+  outlines_.clear();
+  if (handle) handle->SetTrackRect({});
+}
+
+void IJXQPDF_EditorBase::PostOutline(Handle* handle, const editors::Outline& outline, bool draw) {
+  outlines_.assign(1, outline);
+  if (draw && !IsBatchMode() && GetManager())
+    DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::colour::kOutline);
+}
+
+bool IJXQPDF_EditorBase::TrackMove(CPDFSDK_ViewPage*, Handle* handle, CJXQ_PointF point, Phase phase,
+                                   bool snaps) {
+  if (!handle || !handle->IsValid()) return ResetDrag(handle), false;
+  switch (phase) {
+    case Phase::Press:
+      ResetDrag(handle);
+      press_point_ = point;
+      if (alignment_) alignment_->Reset();
+      return true;
+    case Phase::Drag: {
+      const CJXQ_PointF travel = point - press_point_.value_or(point);
+      CJXQ_FloatRect rect = handle->track_rect;
+      if (IsBatchMode()) {  // all of them follow the pointer from where they were
+        rect = handle->GetObjectRect();
+        rect.Translate(travel.x, travel.y);
+      } else {
+        if (rect.IsEmpty()) rect = handle->GetObjectRect();
+        press_point_ = point;
+        if (!alignment_) {
+          rect.Translate(travel.x, travel.y);
+        } else if (snaps) {
+          alignment_->SnapMove(handle->page, *handle, GetViewScale(), travel.x, travel.y, rect);
+        } else {
+          alignment_->PostGuides(*handle, GetViewScale(), travel.x, travel.y, rect);
+        }
+      }
+      handle->SetTrackRect(rect);
+      PostOutline(handle, {rect, {}}, snaps);
+      return true;
+    }
+    case Phase::Release: {
+      const CJXQ_FloatRect rect = handle->track_rect.Normalized();
+      CPDFSDK_ViewPage* const last = GetManager() ? GetManager()->GetLastPointerPage() : nullptr;
+      ResetDrag(handle);
+      if (rect.IsEmpty()) return true;
+      if (snaps && last && last != handle->page) {
+        MoveToPage(handle, rect, last);
+      } else {
+        Move(handle, rect, handle == GetFocusHandle(), true);
+      }
+      return true;
+    }
+    case Phase::Cancel:
+      break;
+  }
+  ResetDrag(handle);
+  return false;
+}
+
+bool IJXQPDF_EditorBase::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase phase,
+                                     bool keep_ratio) {
+  if (!handle || !handle->IsValid()) return ResetDrag(handle), false;
+  switch (phase) {
+    case Phase::Press:
+      ResetDrag(handle);
+      press_point_ = point;
+      if (alignment_) alignment_->Reset();
+      return true;
+    case Phase::Drag: {
+      CJXQ_FloatRect rect = handle->GetObjectRect();
+      if (keep_ratio && grip % 2 == 0) ConstrainAspect(rect, grip, point);
+      const CJXQ_PointF travel = point - press_point_.value_or(point);
+      if (alignment_) alignment_->TrackResizeRect(*handle, GetViewScale(), grip, travel.x, travel.y, rect);
+      handle->SetTrackRect(rect);
+      PostOutline(handle, {rect, {}}, /*draw=*/true);
+      return true;
+    }
+    case Phase::Release: {
+      const CJXQ_FloatRect rect = handle->track_rect.Normalized();
+      ResetDrag(handle);
+      if (!rect.IsEmpty()) Resize(handle, handle->GetObjectRect(), rect, true, true);
+      return true;
+    }
+    case Phase::Cancel:
+      break;
+  }
+  ResetDrag(handle);
+  return false;
+}
+
+// Shows the object turned by `rotation_`. Answers the angle that it then has, before that is rounded.
+static float ShowTurned(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& rect, bool free, float& rotation,
+                        editors::Outline& outline) {
+  const TurnedObject object = MeasureTurned(handle);
+  handle.SetTrackRect(object.upright);
+  const float total = object.rotation + rotation;
+  if (!free) rotation -= total - std::trunc(total);
+  outline = {object.upright, object.matrix * MakeRectCenterRotationMatrix(rect, rotation)};
+  return total;
+}
+
+bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect,
+                                     Phase phase, bool free) {
+  if (handle && handle->IsValid()) {
+    if (phase == Phase::Press) {
+      ResetDrag(handle);
+      press_point_ = point;
+      rotation_ = 0;
+      return true;
+    }
+    if (phase == Phase::Drag) {
+      const CJXQ_PointF centre = rect.Center();
+      constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
+      const float turn = std::remainder(
+          DirectionFrom(centre, press_point_.value_or(point)) - DirectionFrom(centre, point), kFullTurn);
+      const float degrees = turn * 360 / kFullTurn;
+      // A hair is added, since a quarter turn must not become 89 degrees.
+      rotation_ = std::trunc((degrees < 0 ? degrees + 360 : degrees) + editors::kTolerance);
+      editors::Outline outline;
+      const float total = ShowTurned(*handle, rect, free, rotation_, outline);
+      PostOutline(handle, outline, /*draw=*/true);
+      if (!free)
+        PostEvent5({.pointer = point,
+                    .page_index = handle->page->PageViewGetPageIndex(),
+                    .degrees = ReportedAngle(total)});
+      return true;
+    }
+    if (phase == Phase::Release) return TrackRotateAngle(handle, 0, rect, phase, free);
+  }
+  ResetDrag(handle);
+  rotation_ = 0;
+  return false;
+}
+
+bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect,
+                                          Phase phase, bool free) {
+  if (!handle || !handle->IsValid()) return false;
+  if (phase == Phase::Drag) {
+    rotation_ -= angle;
+    editors::Outline outline;
+    const float total = ShowTurned(*handle, rect, free, rotation_, outline);
+    PostOutline(handle, outline, /*draw=*/true);
+    if (!free)
+      PostEvent5({.pointer = {},
+                  .page_index = handle->page->PageViewGetPageIndex(),
+                  .degrees = ReportedAngle(total)});
+    return true;
+  }
+  if (phase != Phase::Release) return false;
+  const float turn = std::exchange(rotation_, 0.0f);
+  ResetDrag(handle);
+  if (editors::IsNearZero(turn)) return true;
+  CJXQ_FloatRect centre = rect;
+  if (handle->GetParentFormObject()) centre = handle->matrix.InverseOrIdentity().TransformRect(rect);
+  Rotate(handle, turn, centre, {}, true, true);
+  return true;
+}
+
+// ---- Under the pointer ----
+
+bool IJXQPDF_EditorBase::HitTestObject(Handle* handle, CJXQ_PointF point) {
+  if (!handle || !handle->IsValid()) return false;
+  const IJXQPDF_EditorBase* const editor = GetManager() ? GetManager()->GetEditorOf(handle) : this;
+  return handle->HitTest(editor ? editor->MapPointToObject(handle, point) : point).inside;
+}
+
+bool IJXQPDF_EditorBase::HitMoveArea(Handle* handle, CJXQ_PointF point) {
+  constexpr float kPixels = 8, kWidest = 5;
+  const float scale = GetViewScale();
+  if (!handle || !handle->IsValid() || IsInTableCell(handle) || editors::IsNearZero(scale)) return false;
+  const CJXQ_FloatRect rect = handle->GetObjectRect();
+  if (rect.IsEmpty()) return false;
+  point = MapPointToObject(handle, point);
+  const float reach = std::min(kPixels / scale, kWidest);
+  CJXQ_FloatRect outer = rect, inner = rect;
+  outer.Inflate(reach, reach);
+  inner.Inflate(-reach / 2, -reach / 2);
+  return outer.ContainsPoint(point.x, point.y) && (inner.IsEmpty() || !inner.ContainsPoint(point.x, point.y));
+}
+
+bool IJXQPDF_EditorBase::HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) {
+  if (!page || !handle || !handle->IsValid() || IsInTableCell(handle)) return false;
+  const auto grip = RotateGripRect(*page, handle->GetObjectRect(), GetViewScale());
+  point = MapPointToObject(handle, point);
+  return grip && !grip->IsEmpty() && grip->ContainsPoint(point.x, point.y);
+}
+
+std::optional<int> IJXQPDF_EditorBase::HitGrip(Handle* handle, CJXQ_PointF point) {
+  if (!handle || !handle->IsValid() || IsInTableCell(handle)) return std::nullopt;
+  const CJXQ_FloatRect rect = handle->GetObjectRect();
+  const auto grips = rect.IsEmpty() ? std::nullopt : BuildGripRects(rect, GetViewScale());
+  if (!grips) return std::nullopt;
+  point = MapPointToObject(handle, point);
+  for (int i = 0; i < static_cast<int>(grips->size()); ++i) {
+    if (!(*grips)[i].IsEmpty() && (*grips)[i].ContainsPoint(point.x, point.y)) return i;
+  }
+  return std::nullopt;
+}
+
+bool IJXQPDF_EditorBase::ShowsFrame(Handle* handle) const {
+  if (!handle || !GetManager() || GetManager()->GetFrameMode() == editors::FrameMode::None ||
+      IsInTableCell(handle))
+    return false;
+  const Handle* const owner = handle->GetOwner();
+  return !owner || !owner->IsTableHandle() || handle == GetFocusHandle();
+}
+
+bool IJXQPDF_EditorBase::ScrollIntoView(Handle* handle, const CJXQ_FloatRect& rect, bool notify) {
+  if (!handle || !handle->IsValid() || !handle->page || !handle->GetPDFPage()) return false;
+  CJXQ_FloatRect page_box = handle->GetPDFPage()->GetBBox();
+  page_box.Transform(MakeRectCenterRotationMatrix(page_box, handle->page->PageViewGetRotationDegrees()));
+  const CJXQ_FloatRect bounds = handle->GetBoundingRect();
+  GetEnvironment().GetSystemHandler().GetHost().HostShowRect(handle->page->PageViewGetPageIndex(),
+                                                             bounds.Intersected(page_box));
+  if (!notify) return true;
+  CJXQ_FloatRect area = rect;
+  if (const Handle* const focus = GetFocusHandle(); focus && focus->page) {
+    const CJXQ_FloatRect left = focus->GetBoundingRect();
+    if (focus->page == handle->page) {
+      area.UnionNonEmpty(left);
+    } else {
+      InvalidateArea(focus->page, left);
+    }
+  }
+  {
+    const editors::NoRefresh no_refresh(*this);
+    NotifyChanged(handle);
+  }
+  area.UnionNonEmpty(bounds);
+  InvalidateArea(handle->page, area);
+  return true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+// What a user does to the images, paths and shadings of a page through menus and panels.
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+
+class CJXQPDF_EditHandle;
+class IJXQPDF_EditorBase;
+
+namespace host {
+
+class ScriptedHost;
+
+// One step for the undo stack. What is not set stays as it is.
+struct ObjectEdit {
+  std::optional<CJXQ_PointF> move_by;
+  std::optional<CJXQ_FloatRect> resize_to;
+  float turn_by = 0;  // degrees, counter-clockwise, about the object's middle
+  bool mirror_horizontally = false, mirror_vertically = false;
+  std::optional<float> opacity;
+  // Of paths only; images and shadings ignore them.
+  std::optional<std::uint32_t> fill, stroke;  // 0xRRGGBB
+  std::optional<float> line_width;
+  std::string_view order;  // "front", "back", "forward" or "backward"
+  bool remove = false;
+};
+
+// Opens the document for editing the content of its pages, or for its forms again.
+void SetContentEditing(ScriptedHost& host, bool on);
+
+// `which` is "image 2", counted from the lowest on the page, "path" for every path, or "object" for all.
+// Answers how many there are; they are changed from the lowest to the topmost.
+int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit);
+
+}  // namespace host
