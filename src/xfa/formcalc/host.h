@@ -36,6 +36,9 @@ class FormCalcHost {
   virtual IJXQ_LocaleMgr* GetLocaleMgr() { return nullptr; }
   virtual IJXQ_Locale* GetCurrentLocale() { return nullptr; }  // of the field that the script belongs to
 
+  // A message's text, in which "%ls" stands for an argument: IXFA_AppProvider::LoadString.
+  virtual std::string_view LoadMessage(int /*id*/) { return {}; }
+
   virtual Value RunFormCalc(CJXQ_WideView /*script*/) { return {}; }
 
   // ---- The web. The application asks its user each time. ----

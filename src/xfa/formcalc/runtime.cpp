@@ -53,6 +53,18 @@ Value CallFormCalc(FormCalcRuntime& runtime, const FormCalcFunction& function, F
   return function.call(runtime, arguments, function);
 }
 
+CJXQ_WideString DescribeError(FormCalcHost& host, const ScriptError& error) {
+  std::u16string text = CJXQ_WideString::FromLatin1(host.LoadMessage(error.message));
+  size_t start = 0;
+  for (const CJXQ_WideString& argument : error.arguments) {
+    const size_t place = text.find(u"%ls", start);
+    if (place == text.npos) break;
+    text.replace(place, 3, argument);
+    start = place + argument.size();
+  }
+  return CJXQ_WideString(std::move(text));
+}
+
 }  // namespace xfa
 
 using xfa::ObjectList;

@@ -69,6 +69,9 @@ struct FormCalcFunction {
 // Calls a function, or throws xfa::ScriptError.
 Value CallFormCalc(FormCalcRuntime& runtime, const FormCalcFunction& function, FormCalcArguments arguments);
 
+// What a script's exception says.
+CJXQ_WideString DescribeError(FormCalcHost& host, const ScriptError& error);
+
 // All that translated scripts call, in the order in which the runtime's object shows them.
 std::vector<const FormCalcFunction*> GetFormCalcFunctions();
 const FormCalcFunction* FindFormCalcFunction(std::u16string_view name);
