@@ -171,6 +171,12 @@ inline constexpr size_t kMaxKeptPictureBytes = size_t{32} << 20;  // of all elem
 inline constexpr int kMaxRepeatedVisits = 10'000;                 // of one element in one pass over the tree
 inline constexpr size_t kMaxDigestedBytes = size_t{256} << 20;
 
+// ---- XFA forms ----
+
+inline constexpr size_t kMaxXfaNodes = 10'000'000;  // of one form, removed ones included
+inline constexpr int kMaxXfaDepth = 512;
+inline constexpr int kMaxXfaInstances = 100'000;  // that one request may add
+
 // ---- Orientation ----
 
 // For one page of a scan. Pages that use it up are followed by others like them, so each halves it for the

@@ -51,6 +51,8 @@ class CXFA_LayoutItem {
   IXFA_LayoutPage* GetPageOfItem();  // null before the item is on a page
 
  private:
+  void LinkBefore(CXFA_LayoutItem& child, CXFA_LayoutItem* before);
+
   CXFA_Node* node_;
   CXFA_LayoutItem* parent_ = nullptr;
   CXFA_LayoutItem* first_child_ = nullptr;
@@ -74,6 +76,7 @@ class CXFA_ContainerLayoutItem : public CXFA_LayoutItem, public IXFA_LayoutPage 
 class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
  public:
   using CXFA_LayoutItem::CXFA_LayoutItem;
+  ~CXFA_ContentLayoutItem() override;
   CXFA_ContentLayoutItem* AsContent() override { return this; }
 
   xfa::Box box;  // in the parent

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/wide_string.h"
+#include "xfa/fwd.h"
 
 namespace xfa {
 
@@ -50,4 +51,6 @@ class IJXQ_LocaleMgr {
   virtual IJXQ_Locale* DefaultLocale() = 0;
   virtual IJXQ_Locale* LocaleForLanguage(uint16_t language_id) = 0;
   virtual IJXQ_Locale* FindLocale(CJXQ_WideView name) = 0;  // null if there is none
+  // What the form's own configuration says; empty without a word there.
+  virtual CJXQ_WideString ConfiguredLocaleName(CXFA_Node* /*config*/) { return {}; }
 };

@@ -42,7 +42,7 @@ class XfaDocument {
   CXFA_Node* GetRoot() const { return root_; }
   void SetRoot(CXFA_Node* root) { root_ = root; }
 
-  // Without a parent. Null when there are too many already: a bound that no honest form meets.
+  // Without a parent. Null when there are too many: a bound that no honest form meets.
   CXFA_Node* CreateNode(XfaPackets packet, XfaElement element);
   CFDE_XMLDoc& GetXml() { return xml_; }
   template <class T>
@@ -56,7 +56,8 @@ class XfaDocument {
   IXFA_ScriptContext* GetScriptContext();
   IXFA_DocLayout* EnsureLayoutProcessor();
   IXFA_DataMerge* GetMerge();
-  IJXQ_LocaleMgr* GetLocaleMgr();  // null without one
+  // Null without one.
+  IJXQ_LocaleMgr* GetLocaleMgr();
 
   // What scripts reach by name: packets, "data", "record", and the models "host", "event", "layout", …
   CXFA_Object* GetObjectByName(CJXQ_WideView name);
@@ -83,7 +84,10 @@ class XfaDocument {
   std::vector<CXFA_Node*> pending_page_sets;
 
  private:
-  XfaNotifyHandler* host_;
+  friend class CXFA_Node;
+
+  XfaNotifyHandler silent_host_;
+  XfaNotifyHandler* const host_;
   xfa::DocumentParts parts_;
   CFDE_XMLDoc xml_;
   std::deque<CXFA_Node> nodes_;
@@ -94,6 +98,8 @@ class XfaDocument {
   std::unique_ptr<IXFA_DataMerge> merge_;
   std::unique_ptr<IXFA_DocLayout> layout_;
   std::unique_ptr<IXFA_ScriptContext> scripts_;
+  // Elements of data that gave way to a text while a node's value was written.
+  std::unordered_map<const CXFA_Node*, std::vector<CFDE_XMLNode*>> replaced_xml_;
   uint64_t edit_count_ = 0;
   int template_version_ = 0;
   unsigned flags_ = 0;

@@ -3,7 +3,6 @@
 // What an XFA document asks of the application that shows it. Nothing happens where an application does not
 // answer, so tests override what they watch.
 
-#include <memory>
 #include <optional>
 
 #include "xfa/fwd.h"
@@ -29,7 +28,8 @@ class XfaNotifyHandler {
 
   virtual void OnNodeReady(CXFA_Node&) {}
   virtual void OnValueChanging(CXFA_Node&, XfaAttribute) {}
-  virtual void OnValueChanged(CXFA_Node&, XfaAttribute, bool /*by_script*/) {}
+  // `part` of `owner` now looks different: the caption of a field, its value, or the field itself.
+  virtual void OnValueChanged(CXFA_Node& /*node*/, XfaAttribute, CXFA_Node& /*part*/, CXFA_Node& /*owner*/) {}
   virtual void OnChildAdded(CXFA_Node& /*parent*/, CXFA_Node& /*child*/) {}
   virtual void OnChildRemoved(CXFA_Node& /*parent*/, CXFA_Node& /*child*/) {}
   virtual void OnListItemAdded(CXFA_Node& /*field*/, CJXQ_WideView /*label*/, CJXQ_WideView /*value*/, int) {}
@@ -50,15 +50,17 @@ class XfaNotifyHandler {
 
   // ---- Layout ----
 
-  // Null for a node that has no box.
-  virtual std::unique_ptr<CXFA_ContentLayoutItem> CreateLayoutItem(CXFA_Node&);
-  virtual std::unique_ptr<CXFA_ContainerLayoutItem> CreatePageItem(CXFA_Node& page_area);
+  // Null for a node that has no box. Whoever asks deletes the item.
+  virtual CXFA_ContentLayoutItem* CreateLayoutItem(CXFA_Node&) { return nullptr; }
+  virtual CXFA_ContainerLayoutItem* CreatePageItem(CXFA_Node& /*page_area*/) { return nullptr; }
   virtual void OnLayoutItemPlaced(CXFA_LayoutItem&, int /*page*/, unsigned /*status*/) {}
   virtual void OnLayoutItemRemoved(CXFA_LayoutItem&) {}
   virtual void OnPageAdded(IXFA_LayoutPage&, int /*page_count*/) {}
   virtual void OnPageRemoved(IXFA_LayoutPage&) {}
   // Of a field or draw. What is given is kept; what is not is found.
-  virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height);
+  virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height) {
+    return {width.value_or(0.0f), height.value_or(0.0f)};
+  }
   // A height at or above `height` at which the piece may be cut, between two lines. Nothing: as asked.
   virtual std::optional<float> FindSplitPosition(CXFA_Node&, int /*piece*/, float /*height*/) { return {}; }
 

@@ -5,6 +5,7 @@
 
 #include <iterator>
 #include <optional>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -109,7 +110,7 @@ class CXFA_Node final : public CXFA_Object {
   CXFA_Node* GetOrCreateProperty(int index, XfaElement element, bool create = true);
   CXFA_Node* GetProperty(XfaElement element) { return GetOrCreateProperty(0, element); }
 
-  // ---- Changes of the tree. A node is never put below itself. ----
+  // ---- Changes of the tree. A node is never put below itself, nor where it would lie too deep. ----
 
   // Negative: at the end. False, and nothing changes, for an index beyond the end.
   bool InsertChildAt(int index, CXFA_Node& node);
@@ -199,7 +200,6 @@ class CXFA_Node final : public CXFA_Object {
   // What fields/ keeps for a field or draw, and layout/ for each node that it has laid out. Not owned.
   CXFA_FieldData* GetWidgetDataLink() const { return field_data_; }
   void SetWidgetDataLink(CXFA_FieldData* data) { field_data_ = data; }
-  CXFA_FieldData* FindPictureSource() const;
   CXFA_LayoutItem* GetLayoutItem() const { return layout_item_; }  // the first of its pieces
   void SetLayoutItem(CXFA_LayoutItem* item) { layout_item_ = item; }
 
@@ -227,24 +227,25 @@ class CXFA_Node final : public CXFA_Object {
   friend class XfaDocument;
   using Value = std::variant<int, XfaMeasurement, CJXQ_WideString>;
   struct Attribute {
-    uint32_t key;  // an XfaAttribute, or kCustomKey with a name's hash
+    XfaAttribute id;
     Value value;
   };
 
-  const Value* FindOwn(uint32_t key) const;
-  const Value* FindStored(uint32_t key, bool use_template = true) const;
-  template <class T>
-  const T* FindValue(uint32_t key, bool use_template = true) const;
+  const Value* FindStored(XfaAttribute attribute, bool use_template = true) const;
   void Store(XfaAttribute attribute, Value value, bool notify, bool by_script);
-  void StoreRaw(uint32_t key, Value value);
+  void WriteTypedValue(XfaAttribute attribute, int value, CJXQ_WideView xml_text, bool notify);
   std::optional<int> ReadTypedValue(XfaAttribute attribute, XfaAttributeType type, bool use_default) const;
-  void WriteTypedValue(XfaAttribute attribute, XfaAttributeType type, int value, bool notify);
-  void Link(CXFA_Node& node, CXFA_Node* before, int position);
+  void NotifyAttributeChanged(XfaAttribute attribute, bool by_script);
+  bool CanHold(const CXFA_Node& node) const;
+  void LinkBefore(CXFA_Node& node, CXFA_Node* before);
+  CXFA_Node* AppendNew(XfaElement element);
   bool MirrorsXml() const;
+  bool ShowsChildValues() const;
   void MirrorText(XfaAttribute attribute, CJXQ_WideView text);
-  void MirrorValue(CJXQ_WideView text);
-  CXFA_Node* ContentLeaf(bool create);
-  void WriteLines(CJXQ_WideView value, XfaWrite how);
+  CXFA_Node* FindContentNode();
+  CXFA_Node* GetOrCreateContentLeaf();
+  void WriteLinesToData(CJXQ_WideView value, XfaWrite how);
+  std::vector<CXFA_Node*> CollectInstances() const;
 
   CXFA_Node* parent_ = nullptr;
   CXFA_Node* first_child_ = nullptr;
@@ -256,11 +257,16 @@ class CXFA_Node final : public CXFA_Object {
   CXFA_FieldData* field_data_ = nullptr;
   CXFA_LayoutItem* layout_item_ = nullptr;
   std::vector<Attribute> attributes_;
+  std::vector<std::pair<CJXQ_WideString, CJXQ_WideString>> custom_attributes_;
   std::vector<CXFA_Node*> bound_;  // of a form node: its data node
+  int height_ = 0;                 // at least as many levels as there are below
   uint32_t name_hash_ = 0;
   uint32_t flags_ = 0;
   const XfaPackets packet_;
 };
+
+// Whether a field is a list of which several items may be chosen. Its value has a line for each.
+bool IsMultiSelectChoiceList(const CXFA_Node& field);
 
 inline CXFA_Node* CXFA_Object::AsNode() { return IsNode() ? static_cast<CXFA_Node*>(this) : nullptr; }
 

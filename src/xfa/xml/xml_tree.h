@@ -48,7 +48,10 @@ class CFDE_XMLNode {
   // "a/b", "/a", "../a". Names count with their prefixes if `qualified`.
   CFDE_XMLNode* GetPath(CJXQ_WideView path, bool qualified = true);
 
-  // Each takes the node from where it was. An index beyond the end, or negative, appends.
+  bool IsAtOrBelow(const CFDE_XMLNode& ancestor) const;
+
+  // Each takes the node from where it was, and does nothing if this one lies in it. An index beyond the end,
+  // or negative, appends.
   void InsertChildNode(CFDE_XMLNode& node, int index = -1);
   void InsertBefore(CFDE_XMLNode& node, CFDE_XMLNode* before);  // null: at the end
   void RemoveChildNode(CFDE_XMLNode& node);

@@ -1,0 +1,100 @@
+#include "xfa/layout/layout_item.h"
+
+#include "xfa/model/document.h"
+#include "xfa/pages/layout_processor.h"
+
+void CXFA_LayoutItem::DetachChild(CXFA_LayoutItem& child) {
+  if (child.parent_ != this) return;
+  (child.previous_ ? child.previous_->next_ : first_child_) = child.next_;
+  (child.next_ ? child.next_->previous_ : last_child_) = child.previous_;
+  child.parent_ = child.previous_ = child.next_ = nullptr;
+}
+
+void CXFA_LayoutItem::LinkBefore(CXFA_LayoutItem& child, CXFA_LayoutItem* before) {
+  if (&child == before) return;
+  if (child.parent_) child.parent_->DetachChild(child);
+  child.parent_ = this;
+  child.next_ = before;
+  child.previous_ = before ? before->previous_ : last_child_;
+  (child.previous_ ? child.previous_->next_ : first_child_) = &child;
+  (before ? before->previous_ : last_child_) = &child;
+}
+
+void CXFA_LayoutItem::AppendChild(CXFA_LayoutItem& child) { LinkBefore(child, nullptr); }
+void CXFA_LayoutItem::PrependChild(CXFA_LayoutItem& child) { LinkBefore(child, first_child_); }
+void CXFA_LayoutItem::InsertAfter(CXFA_LayoutItem& before, CXFA_LayoutItem& child) {
+  if (before.parent_ == this && &before != &child) LinkBefore(child, before.next_);
+}
+
+IXFA_LayoutPage* CXFA_LayoutItem::GetPageOfItem() {
+  for (CXFA_LayoutItem* item = this; item; item = item->parent_) {
+    if (item->GetFormNode().Is(XfaElement::kPageArea)) return item->AsContainer();
+  }
+  return nullptr;
+}
+
+int CXFA_ContainerLayoutItem::IndexOfPage() const {
+  const IXFA_DocLayout& layout = *GetFormNode().GetDocument().EnsureLayoutProcessor();
+  for (int i = 0; i < layout.GetPageCount(); ++i) {
+    if (layout.GetPageAt(i) == this) return i;
+  }
+  return -1;
+}
+
+CJXQ_PointF CXFA_ContainerLayoutItem::GetPageDimensions() const {
+  const CXFA_Node* medium = GetFormNode().FindChildByElement(XfaElement::kMedium);
+  if (!medium) return {};
+  const float short_side = medium->GetPointsOrZero(XfaAttribute::kShort);
+  const float long_side = medium->GetPointsOrZero(XfaAttribute::kLong);
+  const bool is_landscape = medium->GetEnumOrUnknown(XfaAttribute::kOrientation) == XfaEnum::kLandscape;
+  return is_landscape ? CJXQ_PointF{long_side, short_side} : CJXQ_PointF{short_side, long_side};
+}
+
+CXFA_ContentLayoutItem::~CXFA_ContentLayoutItem() { UnlinkPiece(); }
+
+CXFA_ContentLayoutItem* CXFA_ContentLayoutItem::GetFirstPiece() {
+  CXFA_ContentLayoutItem* piece = this;
+  while (piece->previous_piece_) piece = piece->previous_piece_;
+  return piece;
+}
+CXFA_ContentLayoutItem* CXFA_ContentLayoutItem::GetLastPiece() {
+  CXFA_ContentLayoutItem* piece = this;
+  while (piece->next_piece_) piece = piece->next_piece_;
+  return piece;
+}
+
+void CXFA_ContentLayoutItem::UnlinkPiece() {
+  if (previous_piece_) previous_piece_->next_piece_ = next_piece_;
+  if (next_piece_) next_piece_->previous_piece_ = previous_piece_;
+  previous_piece_ = next_piece_ = nullptr;
+}
+
+void CXFA_ContentLayoutItem::LinkAfter(CXFA_ContentLayoutItem& other) {
+  if (&other == this) return;
+  other.UnlinkPiece();
+  other.previous_piece_ = this;
+  other.next_piece_ = next_piece_;
+  if (next_piece_) next_piece_->previous_piece_ = &other;
+  next_piece_ = &other;
+}
+
+xfa::Box CXFA_ContentLayoutItem::GetItemRect(bool relative) const {
+  xfa::Box result = box;
+  if (relative) return result;
+  for (CXFA_LayoutItem* parent = GetParent(); parent; parent = parent->GetParent()) {
+    const CXFA_Node& node = parent->GetFormNode();
+    if (node.Is(XfaElement::kPageArea)) break;
+    if (const CXFA_ContentLayoutItem* content = parent->AsContent()) {
+      result.x += content->box.x;
+      result.y += content->box.y;
+      if (const CXFA_Node* margin = node.FindChildByElement(XfaElement::kMargin)) {
+        result.x += margin->GetPointsOrZero(XfaAttribute::kLeftInset);
+        result.y += margin->GetPointsOrZero(XfaAttribute::kTopInset);
+      }
+    } else if (node.Is(XfaElement::kContentArea)) {
+      result.x += node.GetPointsOrZero(XfaAttribute::kX);
+      result.y += node.GetPointsOrZero(XfaAttribute::kY);
+    }
+  }
+  return result;
+}
