@@ -75,16 +75,10 @@ Controller::Section* Controller::CreateSectionFromBox(Page* page, TextBoxBlock& 
 }
 
 Controller::OpenedBox Controller::CreateSectionFromTextBoxAt(Page* page, Point point) {
+  const std::optional<editors::PageItem> hit = HitTestTextBox(page, point);
+  if (!hit) return {};
   std::vector<TextBoxBlock>* const boxes = GetTextBoxes(page);
-  if (!boxes || !page->PageViewGetPDFPage()) return {};
-  constexpr float kGrabPixels = 8, kWidestGrab = 5;
-  const float grab = std::min(kGrabPixels / editors::ViewScale(*page), kWidestGrab);
-  const auto box = std::ranges::find_if(*boxes, [&](const TextBoxBlock& candidate) {
-    const editors::TurnedBox turned(candidate.rect, editors::AngleOfBox(candidate),
-                                    *page->PageViewGetPDFPage());
-    return turned.Holds(point, editors::kFrameMargin + grab);
-  });
-  if (box == boxes->end()) return {};
+  const auto box = boxes->begin() + (hit->box - boxes->data());
   if (const auto reason = ReasonToRefuse(*box)) {
     environment_.GetHost().HostNotifyUnsupported(*reason);
     return {.refused = true};

@@ -48,10 +48,17 @@ std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
   const CJXQPDF_Page* pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
   if (!pdf_page) return {};
   const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
-  for (const PageItem& item : ItemsOf(page)) {
-    if (!item.section && item.Turned(*pdf_page).Holds(point, reach)) return item;
-  }
-  return {};
+  // Frames of neighbouring lines overlap: what holds the point itself is meant, be it a box or a section.
+  const std::vector<PageItem> items = ItemsOf(page);
+  const auto find = [&](editors::Margin margin) {
+    return std::ranges::find_if(items, [&](const PageItem& item) {
+      const bool is_there = !item.section || !item.section->IsDeleted();
+      return is_there && item.Turned(*pdf_page).Holds(point, margin);
+    });
+  };
+  auto hit = find({});
+  if (hit == items.end()) hit = find(reach);
+  return hit == items.end() || hit->section ? std::nullopt : std::optional(*hit);
 }
 
 bool Controller::HitSelectionBorder(Page* page, Point point) {

@@ -227,13 +227,15 @@ Controller::Section* Controller::FindSectionAt(Page* page, Point point, Margin t
 
 Controller::Section* Controller::HitTestSections(Page* page, Point point) {
   if (!page) return nullptr;
-  const Margin reach = kFrameMargin + HandleSizes(editors::ViewScale(*page)).grab;
   std::vector<Section*> sections = GetSections(page);
   std::ranges::reverse(sections);  // the last one lies on top
-  const auto hit = std::ranges::find_if(sections, [&](Section* section) {
-    return !section->IsDeleted() && section->GetPDFPage() && section->GetTurnedBox().Holds(point, reach);
-  });
-  return hit == sections.end() ? nullptr : *hit;
+  for (const Margin margin : {Margin{}, kFrameMargin + HandleSizes(editors::ViewScale(*page)).grab}) {
+    const auto hit = std::ranges::find_if(sections, [&](Section* section) {
+      return !section->IsDeleted() && section->GetPDFPage() && section->GetTurnedBox().Holds(point, margin);
+    });
+    if (hit != sections.end()) return *hit;
+  }
+  return nullptr;
 }
 
 bool Controller::CanEditAt(Page* page, Point point) {

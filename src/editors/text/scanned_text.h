@@ -1,0 +1,46 @@
+#pragma once
+
+// The editor of text in symbolic fonts, which recognition writes over scans. A block may have a picture
+// behind it, which goes and comes with it. Characters that were typed in another font get the block's own
+// again, or one that the application makes after its glyphs.
+
+#include <map>
+
+#include "editors/text/text_editor.h"
+#include "pdf/interaction/font_request.h"
+
+class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
+ public:
+  using CJXQPDF_TextEditor::CJXQPDF_TextEditor;
+
+  std::shared_ptr<CJXQPDF_TextEditHandle> NewTextHandle(CPDFSDK_ViewPage* page) override;
+  bool ApplyEdits(Handle* handle) override;
+  bool ReleaseObjectResources(Handle* handle) override;
+  bool ReleaseHandleEdits(Handle* handle) override;
+  bool SelectHandle(Handle* handle, bool notify) override;
+  // `flag` leaves the fonts as they are.
+  bool DeselectHandle(Handle* handle, bool flag) override;
+  bool RecordTextUndo(Handle& handle, CPDFSDK_ViewPage* page, std::unique_ptr<IJXQPDF_EditUndoRedo> item,
+                      editors::Kind kind) override;
+  float GetLineSpacingFactor() const override { return 2; }
+
+  bool RepairFallbackFonts(Handle* handle);
+
+ protected:
+  editors::Kind GetKind() const override { return editors::Kind::ScannedText; }
+
+ private:
+  // By the number of the word.
+  using Characters = std::map<int, CJXQPVT_Word>;
+
+  static CJXQPDF_ScannedTextEditHandle* AsScanned(Handle* handle);
+  static void RemoveBackgroundImage(CJXQPDF_ScannedTextEditHandle& handle);
+  static void PutBackgroundBack(CJXQPDF_ScannedTextEditHandle& handle);
+  void DestroyBackground(CJXQPDF_ScannedTextEditHandle& handle);
+  // What the characters look like in their font, for at most five of them.
+  static pdf::GlyphSamples RenderSampleGlyphs(const CJXQPDF_Font& font,
+                                              const std::vector<CJXQPVT_Word>& words);
+  void SetInSuppliedFont(CJXQPDF_TextEditHandle& handle, const CJXQPDF_Font& former,
+                         const std::vector<CJXQPVT_Word>& samples, const Characters& missing,
+                         std::map<int, CJXQPVT_WordProps>& changes);
+};

@@ -1,0 +1,572 @@
+#include "editors/text/text_editor.h"
+
+#include <algorithm>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/manager/format_state.h"
+#include "editors/section/text_converter.h"
+#include "editors/text/text_command.h"
+#include "editors/text/text_undo.h"
+#include "editors/undo/object_undo.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using TextEditor = CJXQPDF_TextEditor;
+using TextHandle = CJXQPDF_TextEditHandle;
+using editors::Kind;
+namespace handle_flag = editors::handle_flag;
+
+namespace {
+
+constexpr int kTextCursor = 208;
+
+template <class Visit>
+void ForEachTextObject(const TextBoxBlock& block, Visit visit) {
+  for (const TextBoxLine& line : block.lines) {
+    for (const auto& text : line.objects) {
+      if (text && text->object) visit(*text->object);
+    }
+  }
+}
+
+// Text whose glyphs or whose direction the edit engine cannot keep.
+std::optional<pdf::UnsupportedEdit> ReasonAgainstEditing(const TextBoxBlock& block) {
+  std::optional<pdf::UnsupportedEdit> reason;
+  ForEachTextObject(block, [&](const CJXQPDF_TextObject& text) {
+    const CJXQPDF_Font* font = text.GetFont();
+    if (reason || !font) return;
+    if (font->GetKind() == FontKind::kType3) reason = pdf::UnsupportedEdit::Type3Font;
+    if (font->IsVerticalCIDFont()) reason = pdf::UnsupportedEdit::VerticalFont;
+  });
+  return reason;
+}
+
+bool IsLineBreak(const CJXQPVT_Word& word) { return word.character == u'\n' || word.character == u'\r'; }
+
+// The record that the block had before it was edited.
+TextBoxBlock OriginalRecord(TextHandle& handle) {
+  const auto section = std::exchange(handle.section, nullptr);
+  TextBoxBlock record = handle.GetTextBoxRecord();
+  handle.section = section;
+  return record;
+}
+
+}  // namespace
+
+TextEditor::CJXQPDF_TextEditor(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager)
+    : IJXQPDF_EditorBase(environment, manager),
+      fonts_(environment.EnvGetSDKDocument().FormFillGetOrCreateFontMap()),
+      converter_(std::make_unique<CJXQPDF_SectionTextConverter>(fonts_)) {}
+
+TextEditor::~CJXQPDF_TextEditor() = default;
+
+// ---- Blocks ----
+
+TextHandle* TextEditor::AsTextHandle(Handle* handle) {
+  return handle && handle->IsTextHandle() && handle->IsValid() ? static_cast<TextHandle*>(handle) : nullptr;
+}
+
+TextHandle* TextEditor::WithSection(Handle* handle) {
+  TextHandle* text = AsTextHandle(handle);
+  return text && text->section ? text : nullptr;
+}
+
+std::shared_ptr<TextHandle> TextEditor::NewTextHandle(CPDFSDK_ViewPage* page) {
+  return std::make_shared<TextHandle>(page);
+}
+
+std::shared_ptr<TextHandle> TextEditor::ChooseTextEditor(CPDFSDK_ViewPage& page, TextBoxBlock block,
+                                                         bool add_to_registry) {
+  bool is_symbolic = false;
+  ForEachTextObject(block, [&](const CJXQPDF_TextObject& text) {
+    const pdf::FontPtr font = text.text_state.IsNull() ? nullptr : text.text_state->font;
+    if (!font) return;
+    is_symbolic = is_symbolic || (font->GetFlags() & pdf::font_flag::kSymbolic);
+    fonts_.GetOrAddFont(font);
+  });
+  auto* const scanned = is_symbolic && GetManager()
+                            ? dynamic_cast<TextEditor*>(GetManager()->GetEditorByKind(Kind::ScannedText))
+                            : nullptr;
+  std::shared_ptr<TextHandle> handle = (scanned ? scanned : this)->NewTextHandle(&page);
+  handle->SetTextBoxRecord(std::move(block));
+  if (add_to_registry && GetManager()) GetManager()->GetRegistry().AddHandle(handle);
+  handle->SetLayer(handle->GetObjectIndex(/*lowest=*/false));
+  return handle;
+}
+
+void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) {
+  for (TextBoxBlock& block : blocks) ChooseTextEditor(page, std::move(block), /*add_to_registry=*/true);
+}
+
+IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
+  SelectHandle(handle, /*notify=*/true);
+  TextHandle* const source = WithSection(handle);
+  if (!source) return nullptr;
+  Section& section = *source->section;
+  const bool selected_only = section.GetEdit().IsSelected();
+  const Section::Words words = section.GetWords(selected_only, /*in_page_order=*/true);
+  if (words.empty()) return nullptr;
+
+  // Paragraphs and lines of a selection begin at its first word.
+  std::vector<CJXQPVT_SecProps> paragraphs;
+  std::vector<CJXQPVT_LineProps> lines;
+  CJXQ_Edit_Iterator it = section.GetEdit().GetIterator();
+  int last_paragraph = -1, last_line = -1;
+  for (const CJXQPVT_Word& word : words) {
+    const CJXQPVT_WordPlace& place = word.place;
+    if (IsLineBreak(word) || place.IsNone()) continue;
+    if (place.section != last_paragraph) {
+      it.SetAt(place);
+      const std::optional<CJXQPVT_Section> paragraph = it.GetSection();
+      paragraphs.push_back(paragraph ? paragraph->sec_props : CJXQPVT_SecProps{});
+      last_paragraph = place.section;
+      last_line = -1;
+    }
+    if (place.line == last_line) continue;
+    last_line = place.line;
+    const auto of_section = section.GetSectionLineProps(place.section);
+    const bool is_known = of_section && static_cast<size_t>(last_line) < of_section->size();
+    lines.push_back(is_known ? (*of_section)[static_cast<size_t>(last_line)] : CJXQPVT_LineProps{});
+    if (lines.size() == 1) lines[0].spacing = 0;
+  }
+
+  const std::shared_ptr<TextHandle> copy = NewTextHandle(handle->page);
+  copy->section = converter_->CreateSectionEdit(*handle->page, section.GetRect());
+  if (!copy->section) return nullptr;
+  copy->section->SetAngle(section.GetAngle());
+  copy->section->SetVertical(section.IsVertical());
+  copy->section->SetPlateRect(section.GetEdit().GetPlateRect(), /*refresh=*/false);
+  copy->section->SetObserver(this);
+  if (!copy->section->SetRichText(words, paragraphs, lines)) return nullptr;
+  copy->SetLayer(handle->layer);
+  return copy;
+}
+
+IJXQPDF_EditorBase::HandlePtr TextEditor::CreateTextBlockAt(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
+  const CJXQPDF_Page* pdf_page = page.PageViewGetPDFPage();
+  if (!pdf_page) return nullptr;
+  const CJXQPDF_SectionTextFormat style = page.GetSDKDocument().GetTextStyleFor();
+  const float rotation = page.PageViewGetRotationDegrees();
+  const CJXQ_FloatRect& box = pdf_page->GetBBox();
+  // One line, from the point to the right edge of the page as it is shown.
+  const CJXQ_Matrix upright = MakeRectCenterRotationMatrix(box, rotation, /*reverse=*/true);
+  const CJXQ_PointF start = upright.Transform(point);
+  const float bottom = start.y - style.font_size / 2;
+  const float right = std::max(upright.TransformRect(box).right, start.x + style.font_size);
+  const std::shared_ptr<TextHandle> handle = NewTextHandle(&page);
+  handle->section = converter_->CreateSectionEdit(page, {start.x, right, bottom, bottom + style.font_size});
+  if (!handle->section) return nullptr;
+  Section& section = *handle->section;
+  section.GetEdit().SetFontSize(style.font_size);
+  section.SetAngle(rotation);
+  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, rotation), not_slanted;
+  section.SetWordFormat(style, &turn, &not_slanted);
+  section.SetObserver(this);
+  section.SetFocus(true);
+  handle->flags |= handle_flag::kNewText;
+  SetCursor(kTextCursor);
+  return handle;
+}
+
+bool TextEditor::GetText(Handle* handle, std::vector<CJXQPVT_Word>& words, std::u16string& text) {
+  const bool was_at_rest = handle && handle->Has(handle_flag::kWrittenBack);
+  SelectHandle(handle, /*notify=*/true);
+  const TextHandle* const block = WithSection(handle);
+  if (!block) return false;
+  for (CJXQPVT_Word& word : block->section->GetWords(block->section->GetEdit().IsSelected())) {
+    if (!word.character) continue;
+    text.push_back(word.character);
+    words.push_back(std::move(word));
+  }
+  if (was_at_rest) DeselectHandle(handle, /*flag=*/true);
+  return true;
+}
+
+std::optional<size_t> TextEditor::GetTableInsertIndex(const Handle& handle) const {
+  if (!handle.GetPDFPage() || !GetManager() || !IsInTableCell(const_cast<Handle*>(&handle))) return {};
+  int highest = -1;
+  for (const HandlePtr& other : GetManager()->GetRegistry().GetPageHandles(handle.page)) {
+    if (other.get() == &handle || other->GetOwner() != handle.GetOwner() || other->IsRemoved() ||
+        other->cell_row != handle.cell_row || other->cell_column != handle.cell_column) {
+      continue;
+    }
+    highest = std::max(highest, other->GetObjectIndex(/*lowest=*/false));
+  }
+  return highest < 0 ? std::nullopt : std::optional(static_cast<size_t>(highest));
+}
+
+// ---- Showing ----
+
+uint32_t TextEditor::SelectionColour() const {
+  constexpr int kDarkMode = 5;
+  return QueryHostDrawMode() == kDarkMode ? editors::colour::kHoverFillAlternative
+                                          : editors::colour::kHoverFill;
+}
+
+void TextEditor::DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect,
+                                    float /*rotation*/) {
+  if (page) IJXQPDF_EditorBase::DrawSelectionFrame(page, scale, rect, page->PageViewGetRotationDegrees());
+}
+
+bool TextEditor::Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Painting* painting,
+                      float scale) {
+  IJXQPDF_EditorBase::Draw(handle, page, painting, scale);
+  TextHandle* const block = WithSection(handle);
+  if (!painting || !block || block->IsRemoved() || block->page != page || !block->GetPDFPage() ||
+      block->Has(handle_flag::kWrittenBack)) {
+    return true;
+  }
+  block->section->Draw(painting->device, painting->page_to_device, TurnOf(*block), SelectionColour(),
+                       block->GetObjectRect(), /*draw_caret=*/!block->Has(handle_flag::kActive));
+  return true;
+}
+
+bool TextEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
+  if (handle && handle->IsRemoved()) return true;
+  TextHandle* const block = AsTextHandle(handle);
+  if (!page || !block || !block->GetPDFPage()) return false;
+  if (block->section && std::ranges::all_of(block->section->GetWords(/*selected_only=*/false), IsLineBreak)) {
+    PostNotice(pdf::EditNotice::HideSelection);
+    PostNotice(pdf::EditNotice::FocusOverlayGone);
+    return true;
+  }
+  if (ShowsFrame(handle)) {
+    DrawSelectionFrame(page, ViewScale(), block->GetBoundingRect(/*with_owner=*/false),
+                       360 - block->GetRotation());
+  }
+  return true;
+}
+
+// ---- The life of an edit ----
+
+bool TextEditor::IsInTableCell(Handle* handle) const {
+  const Handle* owner = handle ? handle->GetOwner() : nullptr;
+  return owner && owner->IsTableHandle();
+}
+
+bool TextEditor::CanEdit(Handle* handle) const {
+  // Text of layers, which may be switched off, stays as it is, unless some of the block belongs to none.
+  const TextHandle* const block = AsTextHandle(handle);
+  if (!block) return true;
+  bool has_layer_text = false, has_other_text = false;
+  ForEachTextObject(block->GetTextBoxRecord(), [&](const CJXQPDF_TextObject& text) {
+    if (text.content_marks.GetItems().empty()) {
+      has_other_text = true;
+    } else if (text.content_marks.HasMark("OC")) {
+      has_layer_text = true;
+    }
+  });
+  return has_other_text || !has_layer_text;
+}
+
+bool TextEditor::SelectHandle(Handle* handle, bool notify) {
+  TextHandle* const block = AsTextHandle(handle);
+  if (!block || !block->GetPDFPage()) return false;
+  const auto refuse = [&](pdf::UnsupportedEdit reason) {
+    GetEnvironment().GetHost().HostNotifyUnsupported(reason);
+    return false;
+  };
+  if (IsInTableCell(handle) && !editors::IsNearZero(block->page->PageViewGetRotationDegrees())) {
+    return refuse(pdf::UnsupportedEdit::TableOnTurnedPage);
+  }
+  if (block->section) return BeginTrack(handle);
+  TextBoxBlock record = block->GetTextBoxRecord();
+  if (const auto reason = ReasonAgainstEditing(record)) return notify && refuse(*reason);
+
+  block->section = converter_->CreateSectionEditForBlock(*block->page, record, block->GetTextRect(),
+                                                         /*consume=*/false);
+  if (!block->section) return false;
+  block->section->SetObserver(this);
+  return true;
+}
+
+bool TextEditor::BeginTrack(Handle* handle) {
+  TextHandle* const block = WithSection(handle);
+  if (!block || !block->GetPDFPage()) return false;
+  if (!block->Has(handle_flag::kWrittenBack)) return true;
+  editors::ObjectLoan& loan = block->section->GetLoan();
+  if (const auto own = returned_.extract(block->section->GetId())) {
+    loan.Take(*block->GetPDFPage(), own.mapped());
+  } else {
+    loan.HideStandIns();
+  }
+  ClearFlagBits(block->flags, handle_flag::kWrittenBack);
+  return true;
+}
+
+bool TextEditor::MakeObjects(TextHandle& handle) {
+  TextBoxBlock record;
+  Section::Objects objects;
+  const bool has_text = converter_->ConvertSectionToObjects(*handle.section, record, objects);
+  handle.section->SetSourceSection(std::move(record));
+  handle.section->SetGeneratedObjects(std::move(objects));
+  return has_text;
+}
+
+void TextEditor::ShowObjects(TextHandle& handle) {
+  CJXQPDF_Page& page = *handle.GetPDFPage();
+  editors::ObjectLoan& loan = handle.section->GetLoan();
+  loan.ShowStandIns(page);
+  if (!handle.section->IsPositionChanged() || !GetManager()) return;
+  // The block has another layer than its own objects had.
+  Section::Objects objects;
+  for (const CJXQPDF_PageObject* object : loan.GetStandIns()) {
+    if (const auto index = page.GetObjectIndex(object)) objects.push_back(page.RemoveObject(*index));
+  }
+  GetManager()->GetLayerOrder().InsertObjectsForLayer(handle, std::move(objects), nullptr,
+                                                      GetTableInsertIndex(handle));
+}
+
+bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
+  TextHandle* const block = WithSection(handle);
+  if (!block) return false;
+  Section& section = *block->section;
+  if (section.IsComposing()) section.EndComposition(/*clear_composing=*/true);
+  if (block->Has(handle_flag::kWrittenBack) || block->IsRemoved() || !block->GetPDFPage()) return true;
+  section.SetFocus(false);
+  if (section.IsModified()) {
+    MakeObjects(*block);
+    ShowObjects(*block);
+  } else {
+    const CJXQ_Edit& edit = section.GetEdit();
+    if (!edit.CanUndo() && !edit.CanRedo()) return ReleaseHandleEdits(handle);
+    // All changes were undone. They can still be redone.
+    std::vector<CJXQPDF_PageObject*>& own = returned_[section.GetId()];
+    for (const auto& object : section.GetReplacedObjects()) own.push_back(object.get());
+    section.SetSourceSection(OriginalRecord(*block));
+    section.ReleaseReplacedObjects();
+  }
+  SetFlagBits(block->flags, handle_flag::kWrittenBack);
+  return true;
+}
+
+bool TextEditor::ReleaseHandleEdits(Handle* handle) {
+  TextHandle* const block = WithSection(handle);
+  if (!block) return false;
+  BeginTrack(handle);
+  block->section->ReleaseReplacedObjects();
+  block->section.reset();
+  return true;
+}
+
+bool TextEditor::ApplyEdits(Handle* handle) {
+  TextHandle* const block = AsTextHandle(handle);
+  if (!block) return false;
+  CJXQPDF_Page* const page = block->GetPDFPage();
+  if (!block->section) {
+    if (!block->IsRemoved() || !page) return false;
+    ForEachTextObject(block->GetTextBoxRecord(), [&](const CJXQPDF_TextObject& text) {
+      const auto index = page->GetObjectIndex(&text);
+      if (index) CJXQPDF_PageObject::Destroy(page->RemoveObject(*index));
+    });
+    block->SetTextBoxRecord({});
+    return true;
+  }
+
+  const bool is_empty = block->IsEmpty();
+  const auto is_unchanged = !block->IsRemoved() && !block->section->IsModified();
+  if (is_unchanged || !page) {
+    ReleaseHandleEdits(handle);
+  } else {
+    if (block->IsRemoved()) {
+      BeginTrack(handle);
+      block->section->SetSourceSection({});
+    } else if (!block->Has(handle_flag::kWrittenBack)) {
+      MakeObjects(*block);
+      ShowObjects(*block);
+    }
+    TextBoxBlock record = block->section->GetSourceSection();
+    block->section->GetLoan().Replace(*page);
+    block->section.reset();
+    block->SetTextBoxRecord(std::move(record));
+  }
+  ClearFlagBits(block->flags, handle_flag::kWrittenBack);
+  if (is_empty) SetEditDirtyFlags(*block, handle_flag::kDeleted);
+  return true;
+}
+
+bool TextEditor::SetEditing(Handle* handle, bool on) {
+  TextHandle* const block = WithSection(handle);
+  if (!block) return false;
+  block->section->SetFocus(on);
+  if (on && handle == GetFocusHandle() && GetPageModified(block->page)) NotifyChanged(handle);
+  return true;
+}
+
+bool TextEditor::SetCaretVisible(Handle* handle, bool on) {
+  TextHandle* const block = WithSection(handle);
+  if (!block) return false;
+  block->section->GetEdit().SetGateFlag(on);
+  return true;
+}
+
+// ---- Commands ----
+
+bool TextEditor::QueryProperties(Handle* handle, editors::EditProperties& properties) {
+  auto* const wanted = dynamic_cast<TextProperties*>(&properties);
+  TextHandle* const block = WithSection(handle);
+  if (!wanted || !block) return false;
+  CJXQ_Edit& edit = block->section->GetEdit();
+  const bool asks_all = block->Has(handle_flag::kActive);
+  edit.EnableRefresh(false);
+  if (asks_all) edit.SelectAll();
+  const bool is_known = block->section->GetTextFormat(wanted->format);
+  if (asks_all) edit.SelectNone();
+  edit.EnableRefresh(true);
+  wanted->mask = wanted->format.mask;
+  return is_known;
+}
+
+bool TextEditor::ExecuteCommand(Handle* handle, const editors::EditCommand& command,
+                                CPDFSDK_ViewPage* /*page*/) {
+  const auto* const text_command = dynamic_cast<const TextCommand*>(&command);
+  TextHandle* const block = AsTextHandle(handle);
+  if (!text_command || !block) return false;
+  if (command.mask & editors::kChangeLayer) return ChangeLayer(handle, text_command->layer_move);
+  if (!SelectHandle(handle, /*notify=*/true)) return false;
+  Section& section = *block->section;
+  if (!block->Has(handle_flag::kActive))
+    return section.ApplyTextFormat(text_command->format, /*record_undo=*/true);
+
+  const auto apply_to_all = [&] {
+    section.SelectAll();
+    const bool applied = section.ApplyTextFormat(text_command->format, /*record_undo=*/true);
+    section.SelectNone();
+    return applied;
+  };
+  if (IsBatchMode()) return apply_to_all();
+  BeginUndoGroup();
+  RecordUndo(block->page, std::make_unique<CJXQPDF_TextSelectRedoUndo>(*this, *block), Kind::Text);
+  const CJXQ_FloatRect before = block->GetBoundingRect();
+  const bool applied = apply_to_all();
+  RecordUndo(block->page, std::make_unique<CJXQPDF_TextPageRefreshUndoAction>(*this, *block), Kind::Text);
+  RecordUndo(block->page,
+             std::make_unique<CJXQPDF_ObjRefreshUndoAction>(*this, *block, before, block->GetBoundingRect()),
+             Kind::Text);
+  EndUndoGroup(/*reverse_undo=*/false, /*last_item_last=*/false);
+  return applied;
+}
+
+bool TextEditor::DeleteObject(Handle* handle, bool whole_block) {
+  TextHandle* const block = AsTextHandle(handle);
+  if (!block) return false;
+  if (!whole_block) return block->section && block->section->OnDeleteKey();
+  if (!SelectHandle(handle, /*notify=*/true)) return false;
+  auto item = std::make_unique<CJXQPDF_TextDeleteRedoUndo>(*this, *block);
+  item->SetDeleted(*block, true);
+  ClearFlagBits(block->flags, handle_flag::kNewText);
+  if (!IsBatchMode()) NotifyChanged(nullptr);
+  return RecordTextUndo(*block, block->page, std::move(item), Kind::Text);
+}
+
+// ---- Keys and typing ----
+
+namespace {
+
+template <class Use>
+bool InSection(CJXQPDF_EditHandle* handle, Use use) {
+  TextHandle* const block = TextEditor::AsTextHandle(handle);
+  return block && block->section && use(*block->section);
+}
+
+}  // namespace
+
+bool TextEditor::OnHomeKey(Handle* handle, pdf::EventFlags flags) {
+  return InSection(handle, [&](Section& section) { return section.OnHomeKey(flags); });
+}
+bool TextEditor::OnEndKey(Handle* handle, pdf::EventFlags flags) {
+  return InSection(handle, [&](Section& section) { return section.OnEndKey(flags); });
+}
+bool TextEditor::OnArrowKey(Handle* handle, int key, pdf::EventFlags flags) {
+  return InSection(handle, [&](Section& section) { return section.OnArrowKey(key, flags); });
+}
+bool TextEditor::OnBackDelete(Handle* handle) {
+  return InSection(handle, [&](Section& section) { return section.OnBackDeleteKey(); });
+}
+bool TextEditor::SelectAll(Handle* handle) {
+  if (!InSection(handle, [&](Section& section) { return section.SelectAll(); })) return false;
+  InvalidateArea(handle->page, handle->GetBoundingRect());
+  return true;
+}
+bool TextEditor::InsertText(Handle* handle, std::u16string_view text) {
+  return InSection(handle, [&](Section& section) { return section.InsertText(text); });
+}
+bool TextEditor::InsertTextWithFont(Handle* handle, std::u16string_view font, std::u16string_view text) {
+  return InSection(handle, [&](Section& section) { return section.InsertTextWithFont(font, text); });
+}
+bool TextEditor::SetCompositionText(Handle* handle, std::u16string_view text, int cursor) {
+  return InSection(handle, [&](Section& section) { return section.SetCompositionText(text, cursor); });
+}
+
+// ---- The pointer inside a block ----
+
+bool TextEditor::OnPointerDownInObject(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) {
+  if (!WithSection(handle)) return false;
+  SetCaretVisible(handle, false);
+  SetEditing(handle, true);
+  SetCaretVisible(handle, true);
+  return InSection(handle, [&](Section& section) {
+    section.OnLButtonDown(MapPointToObject(handle, point), flags);
+    return true;
+  });
+}
+
+bool TextEditor::OnPointerDragInObject(Handle* handle, CJXQ_PointF point, pdf::EventFlags flags, bool moving,
+                                       bool pressed) {
+  return InSection(handle, [&](Section& section) {
+    section.OnMouseMove(MapPointToObject(handle, point), flags, moving, pressed);
+    return true;
+  });
+}
+
+bool TextEditor::OnDoubleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) {
+  return InSection(handle, [&](Section& section) {
+    section.OnLButtonDblClk(MapPointToObject(handle, point), flags);
+    InvalidateArea(handle->page, handle->GetBoundingRect());
+    return true;
+  });
+}
+
+bool TextEditor::OnTripleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) {
+  return InSection(handle, [&](Section& section) {
+    section.OnLButtonTripleClk(MapPointToObject(handle, point), flags);
+    InvalidateArea(handle->page, handle->GetBoundingRect());
+    return true;
+  });
+}
+
+// ---- Undo and reports ----
+
+bool TextEditor::RecordTextUndo(Handle& /*handle*/, CPDFSDK_ViewPage* page,
+                                std::unique_ptr<IJXQPDF_EditUndoRedo> item, Kind kind) {
+  return RecordUndo(page, std::move(item), kind);
+}
+
+void TextEditor::OnSectionChanged(Section& section) {
+  Handle* const handle =
+      GetManager() ? GetManager()->GetRegistry().FindHandle(section.GetPageView(), &section) : nullptr;
+  if (!handle) return;
+  section.NotifyChanged();
+  ClearFlagBits(handle->flags, handle_flag::kNewText);
+  RecordTextUndo(*handle, handle->page, std::make_unique<CJXQPDF_TextEditRedoUndo>(*this, *handle),
+                 GetKind());
+}
+
+void TextEditor::CountEdit(editors::EditCount kind, int amount) {
+  if (GetManager()) GetManager()->GetFormatState().EditFormatCount(static_cast<int>(kind), amount);
+}
+
+CJXQ_FloatRect TextEditor::GetBoundsRect(const Section& section) {
+  CPDFSDK_ViewPage* const page = section.GetPageView();
+  if (!page || !page->PageViewGetPDFPage()) return {};
+  Handle* const handle = GetManager() ? GetManager()->GetRegistry().FindHandle(page, &section) : nullptr;
+  if (handle && IsInTableCell(handle)) return handle->GetOwner()->GetBoundingRect();
+  const CJXQ_FloatRect& box = page->PageViewGetPDFPage()->GetBBox();
+  return MakeRectCenterRotationMatrix(box, page->PageViewGetRotationDegrees(), /*reverse=*/true)
+      .TransformRect(box);
+}
