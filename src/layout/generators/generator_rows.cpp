@@ -11,6 +11,7 @@
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/backgrounds/background_generator.h"
 #include "layout/generators/columns/dispatcher.h"
+#include "layout/generators/covers/cover_generator.h"
 #include "layout/generators/figures/figure_generator.h"
 #include "layout/generators/header_footer/header_footer_generator.h"
 #include "layout/generators/split/split_generator.h"
@@ -227,7 +228,8 @@ constexpr GeneratorRow kGenerators[] = {
     {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
      StillLooksLikeMusic},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
-    {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns, nullptr},
+    {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
+     CJXQDFLR_ColumnCoverGenerator::Run},
     {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, CJXQDFLR_SplitGenerator::Run},
     {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable,
      CJXQDFLR_BorderlessTableGenerator::Run},

@@ -1,0 +1,52 @@
+#pragma once
+
+// The elements of a section while covers are looked for: graphics that lie across the gap between columns.
+//
+// The search goes along one axis of the page, the primary one, on which gaps are to part the columns.
+
+#include <vector>
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/fwd.h"
+
+namespace layout::covers {
+
+struct CoverItem {
+  CJXQDFLR_ContentElement* element = nullptr;
+  CJXQDFLR_Rect rect;  // within the page; null for what lies outside
+  CJXQDFLR_FloatRange primary, secondary;
+  bool is_ruling = false;
+  bool is_text = false;
+  float text_size = 0;  // of text
+
+  bool HasArea() const { return primary.HasLength() && secondary.HasLength(); }
+};
+
+// The items stay where they are for as long as the search lasts.
+using CoverItems = std::vector<const CoverItem*>;
+
+ElementList ElementsOf(const CoverItems& items);
+void SortByDrawingOrder(CoverItems& items);
+// By where they begin along the primary axis, then by where they end.
+void SortAlongPrimary(CoverItems& items);
+
+// Whether a graphic may be a cover: no rule, no mark, and not small beside text of that size.
+bool IsCoverCandidate(const CoverItem& item, float text_size);
+
+// ---- Two items
+
+// Boxes that are at most a twentieth of the second one, or 2.5 units, apart.
+bool RectsNear(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
+// Whether the boxes fill more than that share of the box around both.
+bool RectOverlapShareExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float share);
+// Whether two graphics are pieces of one: one lies in the other, or they were drawn one after the other and
+// side by side.
+bool ItemsConnect(const CoverItem& a, const CoverItem& b);
+// Whether what lies beneath `item` shows through in `rect`.
+bool ShowsWhatLiesBeneath(const CoverItem& item, const CJXQDFLR_Rect& rect);
+// Whether one of the two lets the other shine through.
+bool OneShowsThrough(const CoverItem& a, const CoverItem& b);
+// Whether a path has another colour than the cover beside which it was drawn, and neither holds the other.
+bool PathColoursClash(const CJXQDFLR_ContentElement& cover, const CJXQDFLR_ContentElement& candidate);
+
+}  // namespace layout::covers
