@@ -345,6 +345,18 @@ std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock
   return std::nullopt;
 }
 
+bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block) {
+  const float tolerance = 0.25f * GetContextMinUnit(context);
+  const CJXQDFLR_RangeList frames = GraphicsAndRulesOf(block);
+  return !frames.IsEmpty() && IntervalListCoversAll(frames, block.text_profile, tolerance) &&
+         std::ranges::all_of(CollectBlocksOverlapping(context, block.cross_extent, Other(block.axis)),
+                             [&](const ColumnBlock& b) {
+                               return IntervalListCoversAll(
+                                   IntervalListClipTo(GraphicsAndRulesOf(b), block.extent),
+                                   IntervalListClipTo(b.text_profile, block.extent), tolerance);
+                             });
+}
+
 bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(block);

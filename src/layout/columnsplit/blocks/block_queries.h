@@ -105,6 +105,8 @@ bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block);
 // The colour of a highlight at `probe`, a place across the block's axis.
 std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock& block,
                                              const CJXQDFLR_FloatRange& probe);
+// Frames or shades hold all of its text, in each of the columns that it crosses.
+bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block);
 // Rules and graphics stand apart in it, as in a row of pictures.
 bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block);
 // A rule, with hardly anything beside it.

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/element_access.h"
@@ -75,6 +76,7 @@ void ResetColumnContext(ColumnContext& context) {
   context.elements.clear();
   ForgetElementFacts(context, Overrides::kForget);
   ForgetGapLists(context);
+  ForgetFigureRecords(context);
   for (ColumnTextLine& line : context.lines) line.elements.clear();
   for (const Axis axis : base::kAxes) {
     for (ColumnBlock& block : context.strips_[axis].items) ClearBlockElementLists(block);

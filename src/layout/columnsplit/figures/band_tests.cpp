@@ -148,6 +148,11 @@ bool IsFigureBandStandalone(ColumnContext& context, FigureBand& band) {
 
 // ---- Is there enough of a figure, and does it hold its text?
 
+CJXQDFLR_Rect Around(const ColumnContext& context, const FigureBand::Content& a,
+                     const FigureBand::Content& b) {
+  return BoxOf(context, a.elements).United(BoxOf(context, b.elements));
+}
+
 bool HasEnoughFigureContent(ColumnContext& context, const FigureBand& band) {
   const float unit = GetContextMinUnit(context);
   float covered = band.graphics.across.TotalLength();
@@ -167,24 +172,6 @@ bool HasEnoughFigureContent(ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::Y || covered >= 1.8f * unit) return true;
   const CJXQDFLR_FloatRange rows = band.DrawnAcross().Extent();
   return rows.Length() >= 1.8f * unit || !IsInlineFigureAcross(context, rows, band.extent);
-}
-
-CJXQDFLR_Rect Around(const ColumnContext& context, const FigureBand::Content& a,
-                     const FigureBand::Content& b) {
-  return BoxOf(context, a.elements).United(BoxOf(context, b.elements));
-}
-
-bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& band, float unit) {
-  const CJXQDFLR_Rect content = Around(context, band.text, band.rules);
-  const float margin =
-      std::min(unit, std::max(0.2f * unit, 0.05f * std::max(0.0f, band.graphics.Span().Length())));
-  if (content.HasArea() &&
-      !Around(context, band.graphics, band.rules).Inflated(margin, margin).Contains(content)) {
-    return false;
-  }
-  return band.text.across.IsEmpty() ||
-         (IntervalListCoversAll(band.DrawnAcross(), band.TextAndRulesAcross(), 0.2f * unit) &&
-          IntervalListCoversAll(band.DrawnOwn(), band.TextAndRulesOwn(), 0.2f * unit));
 }
 
 // Wide gaps in the text, or the ends of the region, close it on both sides.
@@ -236,6 +223,19 @@ bool IsFigureBandKept(ColumnContext& context, FigureBand& band, const CJXQDFLR_R
 }
 
 }  // namespace
+
+bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& band, float unit) {
+  const CJXQDFLR_Rect content = Around(context, band.text, band.rules);
+  const float margin =
+      std::min(unit, std::max(0.2f * unit, 0.05f * std::max(0.0f, band.graphics.Span().Length())));
+  if (content.HasArea() &&
+      !Around(context, band.graphics, band.rules).Inflated(margin, margin).Contains(content)) {
+    return false;
+  }
+  return band.text.across.IsEmpty() ||
+         (IntervalListCoversAll(band.DrawnAcross(), band.TextAndRulesAcross(), 0.2f * unit) &&
+          IntervalListCoversAll(band.DrawnOwn(), band.TextAndRulesOwn(), 0.2f * unit));
+}
 
 bool IsFigureBandRuleDrawing(ColumnContext& context, FigureBand& band) {
   return AskOnce(band.answers, FigureBand::Question::kRuleDrawing,

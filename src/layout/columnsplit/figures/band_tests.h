@@ -12,6 +12,8 @@ void KeepFigures(ColumnContext& context, FigureBands& bands);
 // Graphics with rules that stick out of them, such as a chart: they fill the band, and their outline is
 // uneven.
 bool IsFigureBandRuleDrawing(ColumnContext& context, FigureBand& band);
+// Graphics and rules hold all of its text.
+bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& band, float unit);
 // The text around the graphics is no more than their labels: an annotation holds all of it.
 bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, float unit);
 // It lies in a part of the region that has columns of its own.

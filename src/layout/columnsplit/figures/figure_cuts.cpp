@@ -6,12 +6,43 @@
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/blocks/row_contents.h"
 #include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/band_tests.h"
 #include "layout/columnsplit/figures/band_trimming.h"
+#include "layout/columnsplit/figures/covers/cover_tests.h"
 #include "layout/columnsplit/figures/figure_band.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+// Whether columns that covers interrupt go on beyond one edge of the band. Then the covers are confirmed.
+bool CutsCoveredColumns(ColumnContext& context, const FigureBand& band) {
+  std::vector<FigureRecord*> covers;
+  for (FigureRecord& cover : FiguresOf(context, FigureKind::kCoversColumns)) {
+    if (band.extent.Contains(cover.extent)) covers.push_back(&cover);
+  }
+  if (covers.empty()) return false;
+  for (ColumnBlock& section : ColumnContextBuildSecondaryGaps(context).items) {
+    if (!IntervalsOverlap(section.extent, band.extent, Touching::DoesNotCount) ||
+        section.extent.Contains(band.extent) || band.extent.Contains(section.extent) ||
+        BlockMergedIntervals(context, section).IsEmpty()) {
+      continue;
+    }
+    const CJXQDFLR_FloatRange common = section.extent.Intersection(band.extent);
+    CJXQDFLR_FloatRange inside, outside;
+    for (const CJXQDFLR_FloatRange& line : context.text_extents.y) {
+      if (IntervalsOverlap(line, common)) {
+        inside.Union(line);
+      } else if (IntervalsOverlap(line, section.extent)) {
+        outside.Union(line);
+      }
+    }
+    if (!IsCoverGapCandidate(context, FloatRangeGapBetween(inside, outside))) continue;
+    for (FigureRecord* cover : covers) cover->is_confirmed = true;
+    return true;
+  }
+  return false;
+}
 
 void ResplitSingleFigureBand(ColumnContext& context, FigureBands& bands) {
   if (bands.Count() != 1) return;
@@ -52,6 +83,9 @@ bool IsCrossedAtItsEdges(ColumnContext& context, const FigureBand& column) {
 
 std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis) {
   FigureBands bands = GetContextFigureBands(context, axis);
+  if (axis == Axis::Y) {
+    RemoveFigureBandsIf(bands, [&](const FigureBand& band) { return CutsCoveredColumns(context, band); });
+  }
   ResplitSingleFigureBand(context, bands);
   RemoveFigureBandsIf(bands, [&](const FigureBand& band) {
     return axis == Axis::X ? IsCrossedAtItsEdges(context, band)

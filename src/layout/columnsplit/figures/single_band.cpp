@@ -1,6 +1,7 @@
 // A region that came out as one band of graphics: can it be divided after all?
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 #include "layout/basics/range_algebra.h"
@@ -57,79 +58,201 @@ std::optional<CJXQDFLR_RangeList> SplitBandByRuleGaps(ColumnContext& context, co
 }
 
 // ---- A wide and a narrow drawing that stand on each other show by a step in their outline
+//
+//   ##########
+//   ##########
+//   ###
+//   ###
 
-struct OutlineSteps {
-  std::vector<int> low, high;  // the runs at which the outline steps, at either side
+class OutlineOfBand {
+ public:
+  using Range = CJXQDFLR_FloatRange;
+
+  // Nothing unless graphics and rules are one drawing that holds all text of the band.
+  static std::optional<OutlineOfBand> Of(ColumnContext& context, const FigureBand& band) {
+    const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
+    const CJXQDFLR_RangeList across = band.DrawnAcross(), own = band.DrawnOwn();
+    if (band.graphics.own.IsEmpty() ||
+        (across.ExtremeGap(Extreme::kLargest) > tenth && own.ExtremeGap(Extreme::kLargest) > tenth) ||
+        !IntervalListCoversAll(across, band.TextAndRulesAcross(), 0.2f * unit) ||
+        !IntervalListCoversAll(own, band.TextAndRulesOwn(), 0.2f * unit)) {
+      return {};
+    }
+    OutlineOfBand outline(context, band, across.Extent());
+    if (outline.runs_.runs.size() < 2) return {};
+    outline.FindSteps();
+    return outline;
+  }
+
+  // Up to the first step, if the edge is straight between all of them.
+  Range UpToStep(float tolerance) const {
+    const Range by_low = UpToStep(kLow, tolerance), by_high = UpToStep(kHigh, tolerance);
+    if (!by_low.HasLength() || !by_high.HasLength()) return by_low.HasLength() ? by_low : by_high;
+    const Range& edges = EdgesOf(steps_[kLow][0]);
+    return whole_.hi - edges.hi > edges.lo - whole_.lo ? by_high : by_low;
+  }
+
+  // From the last step on, if there are only thin strokes before it, such as a line that leads to the
+  // drawing.
+  Range BeyondStrokes() const {
+    for (const Side side : {kLow, kHigh}) {
+      if (AreStrokes(steps_[side])) return SpanOf(steps_[side].back(), std::ssize(runs_.runs));
+    }
+    return {};
+  }
+
+  // A figure that fills the page may have a rougher outline.
+  Range InPageFigure() const {
+    const Range text = band_.text.across.Extent();
+    const float margin = 1.2f * GetContextMinUnit(context_);
+    return FillsPage() && (text.IsNull() || whole_.Inflated(margin, margin).Contains(text)) ? UpToStep(margin)
+                                                                                            : Range{};
+  }
+
+  // Of the two parts around the first step the one in which more is drawn, if no page object has both.
+  Range FullerSide() const {
+    for (const Side side : {kLow, kHigh}) {
+      const std::vector<int>& steps = steps_[side];
+      if (!IsStraightBetween(side, 0.5f * GetContextMinUnit(context_)) || steps[0] == 0) continue;
+      const int count = static_cast<int>(runs_.runs.size());
+      const bool is_first = ProfileOf(0, steps[0]).TotalLength() > ProfileOf(steps[0], count).TotalLength();
+      const Range part = is_first ? SpanOf(0, steps[0]) : SpanOf(steps[0], count);
+      if (!DoesPageObjectStraddleSpan(context_, part, band_.axis, drawn_)) return part;
+    }
+    return {};
+  }
+
+ private:
+  enum Side { kLow, kHigh };
+
+  OutlineOfBand(ColumnContext& context, const FigureBand& band, const Range& whole)
+      : context_(context),
+        band_(band),
+        whole_(whole),
+        drawn_(band.DrawnElements()),
+        runs_(GroupElementsIntoRuns(context, drawn_, band.axis)) {}
+
+  const Range& EdgesOf(int run) const { return runs_.ContentOf(runs_.runs[run]).cross_span; }
+  float EdgeOf(int run, Side side) const { return side == kHigh ? EdgesOf(run).hi : EdgesOf(run).lo; }
+
+  Range SpanOf(int begin, int end) const {
+    return begin < end ? runs_.runs[begin].span.United(runs_.runs[end - 1].span) : Range{};
+  }
+  CJXQDFLR_RangeList ProfileOf(int begin, int end) const {
+    CJXQDFLR_RangeList profile;
+    for (int i = begin; i < end; ++i) profile.AddAll(runs_.ContentOf(runs_.runs[i]).cross_profile);
+    return profile;
+  }
+
+  // Where an edge has moved by a good part of the width. Steps in paths without a colour, and where text
+  // stands, do not count.
+  void FindSteps() {
+    CJXQDFLR_RangeList colourless;
+    for (const CJXQDFLR_ContentElement* element : band_.graphics.elements) {
+      if (element->IsPath() && !ElementHasColour(*element)) {
+        colourless.InsertRange(Along(BoxOf(context_, *element), band_.axis));
+      }
+    }
+    const float least = std::max(0.2f * whole_.Length(), 3 * GetContextMinUnit(context_));
+    for (const Side side : {kLow, kHigh}) {
+      Range seen;
+      for (int i = 0; i < std::ssize(runs_.runs); ++i) {
+        if (!EdgesOf(i).IsValid()) continue;
+        seen.AddValue(EdgeOf(i, side));
+        if (!seen.HasLength() || seen.Length() <= least) continue;
+        seen = {};
+        const Range& span = runs_.runs[i].span;
+        if (!IntervalListAnyOverlaps(colourless, span, Touching::Counts) &&
+            !band_.text.own.ContainsRange(span)) {
+          steps_[side].push_back(i);
+        }
+      }
+    }
+  }
+
+  bool IsStraightBetween(Side side, float tolerance) const {
+    Range earlier;
+    int next = 0;
+    for (const int step : steps_[side]) {
+      Range edge;
+      for (; next < step; ++next) {
+        if (runs_.ContentOf(runs_.runs[next]).cross_profile.ExtremeGap(Extreme::kLargest) > 0.5f)
+          return false;
+        edge.AddValue(EdgeOf(next, side));
+      }
+      if (edge.Length() > tolerance || IntervalsOverlap(edge, earlier, Touching::DoesNotCount)) return false;
+      earlier.Union(edge);
+    }
+    return !steps_[side].empty();
+  }
+
+  Range UpToStep(Side side, float tolerance) const {
+    if (!IsStraightBetween(side, tolerance) || steps_[side][0] == 0) return {};
+    Range span = runs_.runs[0].span;
+    const Range& next = runs_.runs[steps_[side][0]].span;
+    span.AddValue(band_.axis == Axis::X ? next.lo : next.hi);
+    return span;
+  }
+
+  bool AreStrokes(const std::vector<int>& steps) const {
+    constexpr float kThickest = 5, kBoxesPerInk = 50;
+    int next = 0;
+    for (const int step : steps) {
+      Range own, across;
+      float ink = 0;
+      for (; next < step; ++next) {
+        const float thickness = runs_.ContentOf(runs_.runs[next]).cross_profile.TotalLength();
+        if (thickness > kThickest) return false;
+        own.Union(runs_.runs[next].span);
+        across.Union(EdgesOf(next));
+        ink += runs_.runs[next].span.Length() * thickness;
+      }
+      if (kBoxesPerInk * ink > own.Length() * across.Length()) return false;
+    }
+    return !steps.empty() && steps[0] > 0;
+  }
+
+  bool FillsPage() const {
+    constexpr float kLeastLength = 100, kLeastShare = 0.55f;
+    const float unit = GetContextMinUnit(context_);
+    const CJXQDFLR_Rect page = context_.frame.Turn(GetContextPageRect(context_));
+    const auto fills = [&](const CJXQDFLR_RangeList& graphics, const Range& of_page) {
+      const Range extent = graphics.Extent();
+      return extent.Length() >= std::max(kLeastLength, kLeastShare * of_page.Length()) &&
+             graphics.ExtremeGap(Extreme::kLargest) <= 0.2f * unit &&
+             IntervalsWithinDistance(extent, of_page, 0.5f * unit, Align::StartsOrEnds);
+    };
+    return fills(band_.graphics.own, Along(page, band_.axis)) &&
+           fills(band_.graphics.across, Across(page, band_.axis));
+  }
+
+  ColumnContext& context_;
+  const FigureBand& band_;
+  Range whole_;  // of the drawing, across the band
+  ElementList drawn_;
+  ElementRuns runs_;
+  std::array<std::vector<int>, 2> steps_;  // the runs behind them, by side
 };
 
-bool AreRunsEdgeAligned(const ElementRuns& runs, const std::vector<int>& cuts, bool high, float tolerance) {
-  if (cuts.empty()) return false;
-  CJXQDFLR_FloatRange earlier;
-  int next = 0;
-  for (const int cut : cuts) {
-    CJXQDFLR_FloatRange edge;
-    for (; next < cut; ++next) {
-      const ElementRuns::Content& content = runs.ContentOf(runs.runs[next]);
-      if (content.cross_profile.ExtremeGap(Extreme::kLargest) > 0.5f) return false;
-      edge.AddValue(high ? content.cross_span.hi : content.cross_span.lo);
-    }
-    if (edge.Length() > tolerance || IntervalsOverlap(edge, earlier, Touching::DoesNotCount)) return false;
-    earlier.Union(edge);
-  }
-  return true;
+std::optional<CJXQDFLR_RangeList> AsList(const CJXQDFLR_FloatRange& range) {
+  return range.HasLength() ? std::optional(CJXQDFLR_RangeList{range}) : std::nullopt;
 }
 
 std::optional<CJXQDFLR_RangeList> SplitBandByLineEdges(ColumnContext& context, const FigureBand& band) {
-  const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
-  const CJXQDFLR_RangeList across = band.DrawnAcross(), own = band.DrawnOwn();
-  if (band.graphics.own.IsEmpty() || !band.extent.Contains(Along(context.box, band.axis)) ||
-      (across.ExtremeGap(Extreme::kLargest) > tenth && own.ExtremeGap(Extreme::kLargest) > tenth) ||
-      !IntervalListCoversAll(across, band.TextAndRulesAcross(), 0.2f * unit) ||
-      !IntervalListCoversAll(own, band.TextAndRulesOwn(), 0.2f * unit)) {
-    return {};
-  }
-  const ElementList drawn = band.DrawnElements();
-  const ElementRuns runs = GroupElementsIntoRuns(context, drawn, band.axis);
-  if (runs.runs.size() < 2) return {};
-  CJXQDFLR_RangeList colourless;
-  for (const CJXQDFLR_ContentElement* element : band.graphics.elements) {
-    if (element->IsPath() && !ElementHasColour(*element)) {
-      colourless.InsertRange(Along(BoxOf(context, *element), band.axis));
-    }
-  }
+  if (!band.extent.Contains(Along(context.box, band.axis))) return {};
+  const std::optional<OutlineOfBand> outline = OutlineOfBand::Of(context, band);
+  if (!outline) return {};
+  std::optional<CJXQDFLR_RangeList> found = AsList(outline->UpToStep(0.5f * GetContextMinUnit(context)));
+  if (context.edition() == Edition::Lite) return found;
+  if (!found) found = AsList(outline->BeyondStrokes());
+  if (!found) found = AsList(outline->InPageFigure());
+  return found;
+}
 
-  const CJXQDFLR_FloatRange whole = across.Extent();
-  const float step = std::max(0.2f * whole.Length(), 3 * unit);
-  OutlineSteps steps;
-  CJXQDFLR_FloatRange low, high;
-  for (int i = 0; i < std::ssize(runs.runs); ++i) {
-    const CJXQDFLR_FloatRange &span = runs.runs[i].span, &edges = runs.ContentOf(runs.runs[i]).cross_span;
-    if (!edges.IsValid()) continue;
-    const bool counts =
-        !IntervalListAnyOverlaps(colourless, span, Touching::Counts) && !band.text.own.ContainsRange(span);
-    const auto follow = [&](CJXQDFLR_FloatRange& seen, float edge, std::vector<int>& cuts) {
-      seen.AddValue(edge);
-      if (!seen.HasLength() || seen.Length() <= step) return;
-      if (counts) cuts.push_back(i);
-      seen = {};
-    };
-    follow(low, edges.lo, steps.low);
-    follow(high, edges.hi, steps.high);
-  }
-
-  const bool forward = band.axis == Axis::X;
-  const auto up_to_step = [&](const std::vector<int>& cuts, bool is_high) -> CJXQDFLR_FloatRange {
-    if (!AreRunsEdgeAligned(runs, cuts, is_high, 0.5f * unit) || cuts[0] == 0) return {};
-    CJXQDFLR_FloatRange span = runs.runs[0].span;
-    span.AddValue(forward ? runs.runs[cuts[0]].span.lo : runs.runs[cuts[0]].span.hi);
-    return span;
-  };
-  const CJXQDFLR_FloatRange by_low = up_to_step(steps.low, false), by_high = up_to_step(steps.high, true);
-  if (!by_low.HasLength() && !by_high.HasLength()) return {};
-  if (!by_low.HasLength()) return CJXQDFLR_RangeList{by_high};
-  if (!by_high.HasLength()) return CJXQDFLR_RangeList{by_low};
-  const CJXQDFLR_FloatRange& edges = runs.ContentOf(runs.runs[steps.low[0]]).cross_span;
-  return CJXQDFLR_RangeList{whole.hi - edges.hi > edges.lo - whole.lo ? by_high : by_low};
+// For a band that fills only a part of the region, too.
+std::optional<CJXQDFLR_RangeList> SplitBandByLineEdgesAlt(ColumnContext& context, const FigureBand& band) {
+  const std::optional<OutlineOfBand> outline = OutlineOfBand::Of(context, band);
+  return outline ? AsList(outline->FullerSide()) : std::nullopt;
 }
 
 // ---- Text at the edge of the figure that belongs to the lines outside
@@ -183,8 +306,9 @@ std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(ColumnContext& context
 std::optional<CJXQDFLR_RangeList> SplitSingleBand(ColumnContext& context, const FigureBand& band) {
   std::optional<CJXQDFLR_RangeList> found = SplitBandByRuleGaps(context, band);
   if (!found) found = SplitBandByLineEdges(context, band);
-  if (!found && context.edition() == Edition::Full) found = SplitBandAtContentEdges(context, band);
-  return found;
+  if (found || context.edition() == Edition::Lite) return found;
+  found = SplitBandByLineEdgesAlt(context, band);
+  return found ? found : SplitBandAtContentEdges(context, band);
 }
 
 }  // namespace layout::ColumnSplit

@@ -53,11 +53,22 @@ GapFilter CJXQDFLR_BaseLinePriority_FOFilter;     // the texts on both sides sha
 
 // ---- second/: gaps between bands of lines
 
-GapFilter CJXQDFLR_TLine_SOFilter;        // inside a line of text
-GapTest CJXQDFLR_NoSenceGap_SOFilter;     // narrower than any blank between lines
-GapTest CJXQDFLR_NoSenceDeep_SOFilter;    // between bands with hardly any content
-GapFilter CJXQDFLR_LineStat_SOFilter;     // the usual blank between lines or paragraphs
-GapFilter CJXQDFLR_StrictFOGap_SOFilter;  // the columns go on
-GapFilter CJXQDFLR_GroupFOGap_SOFilter;   // ... if one looks at the bands around too
+GapFilter CJXQDFLR_TLine_SOFilter;           // inside a line of text
+GapFilter CJXQDFLR_Phrase_SOFilter;          // between short phrases that form one row
+GapTest CJXQDFLR_NoSenceGap_SOFilter;        // narrower than any blank between lines
+GapTest CJXQDFLR_NoSenceDeep_SOFilter;       // between bands with hardly any content
+GapFilter CJXQDFLR_Underline_SOFilter;       // above an underline
+GapFilter CJXQDFLR_HalfTable_SOFilter;       // between the rules of a table
+GapTest CJXQDFLR_DotArtifact_SOFilter;       // crossed by a row of dots, while the lines read on
+GapFilter CJXQDFLR_MixWM_SOFilter;           // between single characters that stand in columns
+GapTest CJXQDFLR_RotationOfDiffWM_SOFilter;  // text that is turned runs across it
+GapFilter CJXQDFLR_LineStat_SOFilter;        // the usual blank between lines or paragraphs
+GapFilter CJXQDFLR_StrictFOGap_SOFilter;     // the columns go on
+GapFilter CJXQDFLR_GroupFOGap_SOFilter;      // ... if one looks at the bands around too
+GapFilter CJXQDFLR_Float_SOFilter;           // text flows past a figure there
+GapFilter CJXQDFLR_Cover_SOFilter;           // the columns go on below a figure that covers them
+GapFilter CJXQDFLR_EntireCatalog_SOFilter;   // in a table of contents
+GapFilter CJXQDFLR_ListSection_SOFilter;     // in a list whose labels stand in a column of their own
+GapFilter CJXQDFLR_ParallelStruct_SOFilter;  // between lines that repeat one pattern
 
 }  // namespace layout::ColumnSplit

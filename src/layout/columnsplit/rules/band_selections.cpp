@@ -4,6 +4,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/rules/band_tests.h"
@@ -91,6 +92,28 @@ bool AreGroupEndsApart(ColumnContext& context, const BandSelection& selection) {
   return !leaves_gap(first, last) && !leaves_gap(last, first);
 }
 
+// False when the selection ends inside a figure, and the rules that belong to that end do not hold it.
+bool IsGroupClearOfFigures(ColumnContext& context, const BandSelection& selection) {
+  const RuleBand &first = *selection.front(), &last = *selection.back();
+  if (selection.size() < 2 || first.axis == Axis::Y) return true;
+  const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
+  for (const FigureBand& figure : GetContextFigureBands(context, first.axis).items) {
+    if (!figure.is_grouped || figure.extent.Contains(span) || span.Contains(figure.extent)) continue;
+    const bool holds_first = figure.extent.Contains(first.element_extent);
+    if (holds_first == figure.extent.Contains(last.element_extent)) continue;
+    const RuleBand& end = holds_first ? first : last;
+    CJXQDFLR_FloatRange alike = end.element_extent;
+    for (const RuleBand* band : selection) {
+      if (band != &end && AreBlockRecordsParallel(context, end, *band, Counts::kMayDiffer)) {
+        alike.Union(band->element_extent);
+      }
+    }
+    if (alike.Contains(span)) return true;
+    if (!alike.Contains(figure.extent)) return false;
+  }
+  return true;
+}
+
 // Whether two rules far apart may frame what lies between them.
 bool DoRecordsFrameSameColumn(ColumnContext& context, const RuleBand& first, const RuleBand& other) {
   if (first.axis == Axis::X || first.run != Run::kSingle || other.run != Run::kSingle) return true;
@@ -149,11 +172,11 @@ bool EndsInFigure(ColumnContext& context, const BandSelection& selection) {
   if (runs.empty()) return false;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange span = ElementSpanOf(selection);
-  return std::ranges::any_of(GapContextVectorForAxis(context, Axis::Y), [&](const ColumnBlock& figure) {
-    if (figure.graphic_profile.IsEmpty() || IsBelowOneAndQuarterOf(unit, figure.extent.Length()) ||
-        figure.extent.Contains(span) || span.Contains(figure.extent) ||
-        !IntervalsOverlap(figure.extent, span, Touching::Counts) ||
-        !IntervalListCoversAll(figure.graphic_profile, figure.line_profile, 0.5f * unit)) {
+  return std::ranges::any_of(GetContextFigureBands(context, Axis::Y).items, [&](const FigureBand& figure) {
+    if (IsBelowOneAndQuarterOf(unit, figure.extent.Length()) || figure.extent.Contains(span) ||
+        span.Contains(figure.extent) || !IntervalsOverlap(figure.extent, span, Touching::Counts) ||
+        (!figure.is_grouped &&
+         !IntervalListCoversAll(figure.graphics.across, figure.rules.across, 0.5f * unit))) {
       return false;
     }
     const bool sticks_out = std::ranges::any_of(runs, [&](const CJXQDFLR_FloatRange& run) {
@@ -292,8 +315,8 @@ class PatternScan {
 
   bool IsWholeGroup() const {
     if (context_.edition() == Edition::Lite) return IsGroupTailSeparate(context_, selection_, bands_);
-    return IsGroupNotCutByTable(context_, selection_) && IsGroupTailSeparate(context_, selection_, bands_) &&
-           AreGroupEndsApart(context_, selection_);
+    return IsGroupNotCutByTable(context_, selection_) && IsGroupClearOfFigures(context_, selection_) &&
+           IsGroupTailSeparate(context_, selection_, bands_) && AreGroupEndsApart(context_, selection_);
   }
 
   ColumnContext& context_;

@@ -9,7 +9,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
-#include "layout/columnsplit/figures/figure_block.h"
+#include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/relations/aligned_spans.h"
 #include "layout/columnsplit/rules/band_tests.h"
 #include "layout/elements/layers/element_groups.h"
@@ -65,12 +65,13 @@ void RemoveRecordsAtFigureRecords(ColumnContext& context, Bands& bands) {
 // Rules between the pieces of one figure, such as the coloured cells of a table.
 void RemoveFragFigureStripRecords(ColumnContext& context, Bands& bands) {
   ColumnStrips& blocks = GapContextStrips(context, bands[0].axis);
-  const CJXQDFLR_RangeList figures =
+  const CJXQDFLR_RangeList pieces =
       WithoutGapsBelow(blocks.ranges, GetClampedTenth(GetContextMinUnit(context)));
+  const CJXQDFLR_RangeList figures = GetContextFigureBands(context, bands[0].axis).ranges;
   std::erase_if(bands, [&](const RuleBand& band) {
     const int index = blocks.Find(band.extent);
-    return index >= 0 && !blocks.items[index].graphic_profile.IsEmpty() &&
-           IsFragFigureBlock(context, blocks.items[index], figures);
+    return index >= 0 && IntervalListAnyOverlaps(figures, band.extent, Touching::Counts) &&
+           IsFragFigureBlock(context, blocks.items[index], pieces);
   });
 }
 
@@ -105,24 +106,22 @@ bool AreRulingsOfOneFigure(ColumnContext& context, const Bands& bands) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
   if (content.ExtremeGap(Extreme::kLargest) > GetClampedTenth(unit)) return false;
-
-  ElementList drawn = CollectElementsOfClass(context, context.elements, ElementClass::kGraphic);
-  const CJXQDFLR_RangeList graphics = ProjectElementsOnAxis(context, drawn, axis);
-  const ElementList rules = CollectElementsOfClass(context, context.elements, ElementClass::kRule);
-  drawn.insert(drawn.end(), rules.begin(), rules.end());
-  const CJXQDFLR_FloatRange reach = Along(BoxOf(context, drawn), axis);
+  const FigureBands& figures = GetContextFigureBands(context, axis);
+  if (figures.Count() != 1) return false;
+  const FigureBand& figure = figures.items[0];
+  const CJXQDFLR_FloatRange reach = figure.DrawnSpan();
   if (!reach.HasLength() || !FloatRangesOverlapByRatio(reach, content.Extent(), 0.9f)) return false;
 
   CJXQDFLR_RangeList ends;
   ends.InsertRange(first.extent);
   ends.InsertRange(last.extent);
-  const CJXQDFLR_RangeList crossed = IntervalListKeepOverlapping(graphics, ends);
+  const CJXQDFLR_RangeList crossed = IntervalListKeepOverlapping(figure.graphics.own, ends);
   if (crossed.IsEmpty()) return false;
+  ElementList drawn = figure.DrawnElements();
   std::erase_if(drawn, [&](const CJXQDFLR_ContentElement* element) {
     return !IntervalListAnyOverlaps(crossed, Along(BoxOf(context, *element), axis), Touching::DoesNotCount);
   });
-  ColumnBlock* block = FindSingleBlockOverlapping(context, content.Extent(), axis);
-  if (block && CEFigure_TestBlock(context, *block)) {
+  if (figure.answers.IsYes(FigureBand::Question::kRuleDrawing)) {
     CJXQDFLR_RangeList covered = first.profile;
     covered.AddAll(last.profile);
     if (!IntervalListCoversAll(covered, ProjectElementsOnAxis(context, drawn, base::Other(axis)),

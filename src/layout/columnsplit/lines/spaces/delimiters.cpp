@@ -74,19 +74,6 @@ bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) 
   return is_found;
 }
 
-// Whether frames or shades hold all text of a block, in each of the columns that it crosses.
-bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block) {
-  const float tolerance = 0.25f * GetContextMinUnit(context);
-  const CJXQDFLR_RangeList frames = GraphicsAndRulesOf(block);
-  return !frames.IsEmpty() && IntervalListCoversAll(frames, block.text_profile, tolerance) &&
-         std::ranges::all_of(CollectBlocksOverlapping(context, block.cross_extent, Other(block.axis)),
-                             [&](const ColumnBlock& b) {
-                               return IntervalListCoversAll(
-                                   IntervalListClipTo(GraphicsAndRulesOf(b), block.extent),
-                                   IntervalListClipTo(b.text_profile, block.extent), tolerance);
-                             });
-}
-
 // Whether framed or shaded columns of a block above or below take in the line, with its wide spaces between
 // them.
 bool FallsIntoColumnsOf(ColumnContext& context, const LineGapPair& space, const ColumnBlock& neighbour) {

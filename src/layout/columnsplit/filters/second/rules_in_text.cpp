@@ -1,0 +1,51 @@
+// Rules that belong to the text around them: underlines, the rows of a table with few rules, rows of dots.
+
+#include <algorithm>
+
+#include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/filters/second/columns_go_on.h"
+#include "layout/columnsplit/lines/line_walks.h"
+#include "layout/columnsplit/relations/aligned_spans.h"
+#include "layout/columnsplit/rules/rule_band.h"
+
+namespace layout::ColumnSplit {
+
+void CJXQDFLR_Underline_SOFilter(GapRun& run) {
+  std::vector<int> gaps;
+  for (const RuleBand& rules : GetContextBlockList(run.Region(), Axis::Y)) {
+    if (!rules.underlines_text) continue;
+    const int band = run.Ranges().FlipIndex(run.Ranges().FindContainingRange(rules.element_extent));
+    if (band < 1) continue;
+    const ColumnBlock& underline = run.Blocks()[band];
+    if (underline.extent.Length() <= 0.3f * run.Unit() && underline.text_profile.IsEmpty() &&
+        run.Ranges().GapAt(band - 1).Length() <= GetLocalGapAllowance(run.Region(), rules, run.Unit())) {
+      gaps.push_back(band - 1);
+    }
+  }
+  run.CloseIf([&](const Gap& gap) { return std::ranges::find(gaps, gap.Index()) != gaps.end(); });
+}
+
+void CJXQDFLR_HalfTable_SOFilter(GapRun& run) {
+  ColumnContext& context = run.Region();
+  CJXQDFLR_RangeList tables;
+  for (const CJXQDFLR_FloatRange& span : CJXQDFLR_RangeList(GetAlignedSpans(context))) {
+    if (!MergeBlocksIntervalsInto(context, CollectBlocksOverlapping(context, span, Axis::Y)).IsEmpty()) {
+      tables.InsertRange(span);
+    }
+  }
+  if (!tables.IsEmpty()) run.CloseIf([&](const Gap& gap) { return tables.ContainsRange(gap.Range()); });
+}
+
+bool CJXQDFLR_DotArtifact_SOFilter(const Gap& gap) {
+  ColumnContext& context = gap.Region();
+  if (gap.Width() > 0.5f * GetContextMinUnit(context)) return false;
+  const bool is_crossed =
+      std::ranges::any_of(GetContextBlockList(context, Axis::X),
+                          [&](const RuleBand& rules) { return rules.profile.ContainsRange(gap.Range()); });
+  if (!is_crossed) return false;
+  const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
+  return lines && CanJoinLinesAcrossGap(context, lines->above, lines->below);
+}
+
+}  // namespace layout::ColumnSplit
