@@ -310,7 +310,7 @@ class CJXQPDF_MixedEditHandle final : public CJXQPDF_EditHandle {
 
   void SetPage(CPDFSDK_ViewPage* new_page) override;
   bool IsValid() const override { return page && !IsEmpty(); }
-  bool IsEmpty() const override { return GetMembers().empty(); }
+  bool IsEmpty() const override;
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override;
   void Reset() override;

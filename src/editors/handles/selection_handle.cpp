@@ -7,7 +7,7 @@ namespace {
 
 using HandlePtr = std::shared_ptr<CJXQPDF_EditHandle>;
 
-bool IsMemberOf(const std::weak_ptr<CJXQPDF_EditHandle>& member, const CJXQPDF_EditHandle* handle) {
+bool IsSame(const std::weak_ptr<CJXQPDF_EditHandle>& member, const CJXQPDF_EditHandle* handle) {
   return member.lock().get() == handle;
 }
 
@@ -38,16 +38,15 @@ CJXQPDF_EditHandle* CJXQPDF_MixedEditHandle::MemberAt(int index) const {
 bool CJXQPDF_MixedEditHandle::AddMember(CJXQPDF_EditHandle* handle) {
   if (!handle || !handle->IsValid()) return false;
   if (handle->IsMixedHandle()) return true;
-  const std::vector<HandlePtr> members = GetMembers();
-  if (!members.empty() && members.back()->page != handle->page) return false;
+  while (!members_.empty() && members_.back().expired()) members_.pop_back();
+  if (!members_.empty() && members_.back().lock()->page != handle->page) return false;
   SetFlagBits(handle->flags, editors::handle_flag::kActive);
   members_.push_back(handle->weak_from_this());
   return true;
 }
 
 bool CJXQPDF_MixedEditHandle::RemoveMember(CJXQPDF_EditHandle* handle) {
-  const auto member =
-      std::ranges::find_if(members_, [&](const auto& each) { return IsMemberOf(each, handle); });
+  const auto member = std::ranges::find_if(members_, [&](const auto& each) { return IsSame(each, handle); });
   if (!handle || member == members_.end()) return false;
   members_.erase(member);
   ClearFlagBits(handle->flags, editors::handle_flag::kActive);
@@ -59,7 +58,7 @@ bool CJXQPDF_MixedEditHandle::ToggleMember(CJXQPDF_EditHandle* handle) {
 }
 
 bool CJXQPDF_MixedEditHandle::HasMember(const CJXQPDF_EditHandle* handle) const {
-  return handle && std::ranges::any_of(members_, [&](const auto& each) { return IsMemberOf(each, handle); });
+  return handle && std::ranges::any_of(members_, [&](const auto& each) { return IsSame(each, handle); });
 }
 
 void CJXQPDF_MixedEditHandle::ClearMembers() {
@@ -149,4 +148,8 @@ void CJXQPDF_MixedEditHandle::Reset() {
   layer = 0;
   flags = 0;
   ClearMembers();
+}
+
+bool CJXQPDF_MixedEditHandle::IsEmpty() const {
+  return std::ranges::all_of(members_, [](const auto& member) { return member.expired(); });
 }

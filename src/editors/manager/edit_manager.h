@@ -132,6 +132,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool IsClipEditing() const { return clip_editing_; }
   void SetClipEditing(bool editing) { clip_editing_ = editing; }
   void EndClipEditing();
+  // False unless a clip path was being edited there.
+  bool PageViewRunEditCommand(const CPDFSDK_ViewPage& page);
 
   // ---- The life of a page ----
   // Finds what can be edited there, unless that was done already. Every event of a page does it.
@@ -171,7 +173,6 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
             const CJXQPDF_RenderOptions& options) override;
   void EndEditing(CPDFSDK_ViewPage& page) override;
   void OnToolChosen(CPDFSDK_ViewPage& page) override { OnToolChanged(&page); }
-  void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
   bool OnMouseMove(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point) override {
     return OnPointerMove(&page, flags, point);
   }
@@ -193,6 +194,10 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool OnKeyDown(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) override {
     return OnKeyDown(&page, key, flags);
   }
+  // Keys that are no characters have come as keys before.
+  bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
+  void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
+  bool RouteEdit(CPDFSDK_ViewPage& page) override { return PageViewRunEditCommand(page); }
 
  private:
   friend class editors::EditScope;

@@ -2,6 +2,7 @@
 
 #include "pdf/form/controls/keys.h"
 
+#include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
@@ -129,6 +130,14 @@ bool CJXQPDF_EditManager::OnText(CPDFSDK_ViewPage* page, std::u16string_view tex
     InvalidateArea(page, area);
   }
   return done;
+}
+
+bool CJXQPDF_EditManager::OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) {
+  const bool is_text = character >= U' ' || character == U'\r' || character == U'\t';
+  if (!is_text || character == 0x7F || IsSelectAll(flags)) return false;
+  std::u16string text;
+  base::AppendUtf16CodePoint(text, character);
+  return OnText(&page, text);
 }
 
 bool CJXQPDF_EditManager::OnTextWithFont(CPDFSDK_ViewPage* page, std::u16string_view font,

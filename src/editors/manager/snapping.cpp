@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "editors/handles/handle_registry.h"
 #include "pdf/page/page.h"
@@ -74,10 +75,12 @@ const std::vector<float>& CJXQPDF_EditAlignment::TargetsOf(const CPDFSDK_ViewPag
                                                            const CJXQPDF_EditHandle& handle, int index) {
   if (targets_.page != page || targets_.handle != &handle) {
     targets_ = {.page = page, .handle = &handle, .places = {}};
-    const auto* const selection = dynamic_cast<const CJXQPDF_MixedEditHandle*>(&handle);
+    std::unordered_set<const CJXQPDF_EditHandle*> moving{&handle};
+    if (const auto* const selection = dynamic_cast<const CJXQPDF_MixedEditHandle*>(&handle)) {
+      for (const auto& member : selection->GetMembers()) moving.insert(member.get());
+    }
     for (const auto& other : registry_.GetPageHandles(page)) {
-      if (other.get() == &handle || other->IsRemoved() || (selection && selection->HasMember(other.get())))
-        continue;
+      if (other->IsRemoved() || moving.contains(other.get())) continue;
       const CJXQ_FloatRect rect = other->GetBoundingRect(/*with_owner=*/false);
       const CJXQ_PointF middle = rect.Center();
       targets_.places[0].insert(targets_.places[0].end(), {rect.left, rect.right, middle.x});

@@ -186,7 +186,7 @@ void ScriptedHost::Press(int key, Flags flags) {
   if (!KeyboardPage()) current_page_ = OpenPage(0).page;
   const Event event(*this);
   TextTool* const text_tool = ChosenTextTool();
-  if (key == pdf::key::kTab && !document.GetFocusAnnot() && !text_tool) {
+  if (key == pdf::key::kTab && !document.GetFocusAnnot() && !document.GetPageEditorInUse()) {
     const CBA_AnnotIterator order(*KeyboardPage(), "Widget FreeText");
     document.FormFillEnvSetFocusAnnot((flags & pdf::kShiftKey) != 0 ? order.GetLastAnnot()
                                                                     : order.GetFirstAnnot());

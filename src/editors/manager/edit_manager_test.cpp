@@ -1,0 +1,156 @@
+#include "editors/manager/edit_manager.h"
+
+#include <gmock/gmock.h>
+
+#include "editors/manager/grips.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/path_object.h"
+#include "testing/edit_session.h"
+
+namespace {
+
+using test::EditSession;
+
+constexpr std::string_view kSquare = "1 0 0 rg 40 40 60 60 re f";
+
+std::string StoredContent(EditSession& session) {
+  return std::string(CJXQPDF_StreamReader(session.document().GetPage(0)->GetStreamFor("Contents")).GetText());
+}
+
+TEST(EditManager, ClickingChangesNothing) {
+  EditSession session("0 0 1 RG 2 w 20 150 m 180 170 l S\n1 0 0 rg 40 40 60 60 re f");
+  const std::string stored = StoredContent(session);
+  for (const CJXQ_PointF at : {CJXQ_PointF{100, 160}, {70, 70}, {40, 70}, {190, 10}}) session.Click(at);
+  session.sdk().RemoveAllPageViews();
+  EXPECT_EQ(StoredContent(session), stored);
+  EXPECT_FALSE(session.undo.Undo());
+}
+
+TEST(EditManager, DragsByThePartUnderThePointer) {
+  struct Case {
+    const char* what;
+    CJXQ_PointF from, to;
+    CJXQ_FloatRect expected;
+  };
+  const Case cases[] = {
+      {"inside: moved", {70, 70}, {90, 60}, {60, 120, 30, 90}},
+      {"a corner: resized", {100, 100}, {130, 110}, {40, 130, 40, 110}},
+      {"a side: one way", {100, 70}, {130, 110}, {40, 130, 40, 100}},
+      {"the rotate grip: a quarter turn, to the right", {70, 112}, {112, 70}, {40, 100, 40, 100}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    EditSession session(kSquare);
+    const std::string untouched = session.Content();
+    session.Click({70, 70});
+    EXPECT_EQ(session.selected, pdf::SelectionKind::Path);
+    session.Drag(c.from, c.to);
+    const CJXQ_FloatRect rect = session.Handle(0).GetObjectRect();
+    EXPECT_NEAR(rect.left, c.expected.left, 0.1);
+    EXPECT_NEAR(rect.right, c.expected.right, 0.1);
+    EXPECT_NEAR(rect.bottom, c.expected.bottom, 0.1);
+    EXPECT_NEAR(rect.top, c.expected.top, 0.1);
+    EXPECT_NE(session.Content(), untouched);
+    EXPECT_TRUE(session.undo.Undo());
+    EXPECT_EQ(session.Content(), untouched);
+  }
+}
+
+TEST(EditManager, EscapeGivesUpADrag) {
+  EditSession session(kSquare);
+  const std::string untouched = session.Content();
+  session.Click({70, 70});
+  session.view.OnLButtonDown({70, 70}, 0);
+  session.view.OnMouseMove({90, 90}, 0);
+  session.view.OnKeyDown(pdf::key::kEscape, 0);
+  session.view.OnLButtonUp({90, 90}, 0);
+  EXPECT_EQ(session.Content(), untouched);
+}
+
+TEST(EditManager, ArrowsMoveAsThePageIsShown) {
+  const std::pair<const char*, CJXQ_PointF> cases[] = {
+      {"", {-1, 0}}, {"/Rotate 90", {0, -1}}, {"/Rotate 180", {1, 0}}, {"/Rotate 270", {0, 1}}};
+  for (const auto& [entries, moved_by] : cases) {
+    SCOPED_TRACE(entries);
+    EditSession session(kSquare, entries);
+    session.Click({70, 70});
+    const CJXQ_FloatRect before = session.Handle(0).GetObjectRect();
+    session.view.OnKeyDown(pdf::key::kLeft, 0);
+    const CJXQ_FloatRect after = session.Handle(0).GetObjectRect();
+    EXPECT_NEAR(after.left - before.left, moved_by.x, 0.01);
+    EXPECT_NEAR(after.bottom - before.bottom, moved_by.y, 0.01);
+  }
+}
+
+TEST(EditManager, WhatWasDeletedComesBackToItsPlace) {
+  EditSession session("1 g 10 10 30 30 re f 0.5 g 60 60 30 30 re f 0 g 120 120 30 30 re f");
+  const std::string untouched = session.Content();
+  for (const float at : {75.0f, 25.0f}) {
+    session.Click({at, at});
+    session.view.OnKeyDown(pdf::key::kDelete, 0);
+  }
+  EXPECT_EQ(session.page().CountObjects(), 1U);
+  while (session.undo.Undo()) continue;
+  EXPECT_EQ(session.Content(), untouched);
+}
+
+// Undo items, the focus and the hover must not reach into a page that has gone.
+TEST(EditManager, AClosedPageKeepsItsChangesAndEndsItsUndo) {
+  EditSession session(kSquare);
+  session.Click({70, 70});
+  session.Drag({70, 70}, {80, 90});
+  session.view.OnLButtonDown({80, 80}, 0);  // and in the middle of another drag
+  session.view.OnMouseMove({60, 60}, 0);
+  session.sdk().RemoveAllPageViews();
+  EXPECT_EQ(session.manager().GetFocusHandle(), nullptr);
+  EXPECT_FALSE(session.undo.Undo());
+  CJXQPDF_Page page;
+  page.Load(&session.document(), session.document().GetPage(0));
+  page.ParseContent();
+  ASSERT_EQ(page.CountObjects(), 1U);
+  EXPECT_NEAR(page.GetObjectAtIndex(0)->bbox.left, 50, 0.1);
+  CPDFSDK_ViewPage& again = session.Open(0);
+  EXPECT_TRUE(again.OnMouseMove({80, 80}, 0));
+}
+
+TEST(EditManager, MovedThingsStickToOthers) {
+  EditSession session("20 20 40 40 re f 100 120 40 40 re f");
+  session.Click({120, 140});
+  session.Drag({120, 140}, {44, 140});  // its left edge at 24, four units from the other's
+  EXPECT_NEAR(session.Handle(1).GetObjectRect().left, 20, 0.1);
+  EXPECT_NEAR(session.Handle(1).GetObjectRect().bottom, 120, 0.1);
+}
+
+TEST(EditManager, KeepsTheRatioOfARectangle) {
+  constexpr CJXQ_FloatRect kRect{10, 50, 10, 30};  // twice as wide as high
+  struct Case {
+    int grip;
+    CJXQ_PointF point, expected;
+    bool done;
+  };
+  const Case cases[] = {
+      {4, {90, 30}, {50, 30}, true},  // the smaller side decides
+      {4, {70, 60}, {110, 60}, true}, {0, {30, 5}, {30, 20}, true},
+      {2, {90, 20}, {30, 20}, true},  {4, {-10, -20}, {-10, 0}, true},  // beyond the fixed corner: mirrored
+      {3, {90, 30}, {90, 30}, false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.grip << ": " << c.point.x << ", " << c.point.y);
+    CJXQ_PointF point = c.point;
+    EXPECT_EQ(IJXQPDF_EditorBase::ConstrainAspect(kRect, c.grip, point), c.done);
+    EXPECT_NEAR(point.x, c.expected.x, 0.001);
+    EXPECT_NEAR(point.y, c.expected.y, 0.001);
+  }
+}
+
+TEST(Grips, SidesNeedRoom) {
+  constexpr CJXQ_FloatRect kRect{0, 20, 0, 20};
+  EXPECT_FALSE(BuildGripRects(kRect, 0));
+  EXPECT_TRUE((*BuildGripRects(kRect, 1))[1].IsEmpty());
+  EXPECT_EQ((*BuildGripRects(kRect, 2))[1], (CJXQ_FloatRect{5, 15, -1.5f, 1.5f}));
+}
+
+}  // namespace
