@@ -19,6 +19,7 @@ class CXFA_LocaleMgr final : public IJXQ_LocaleMgr {
   IJXQ_Locale* DefaultLocale() override;
   IJXQ_Locale* LocaleForLanguage(uint16_t language_id) override;
   IJXQ_Locale* FindLocale(CJXQ_WideView name) override;
+  CJXQ_WideString ConfiguredLocaleName(CXFA_Node* config) override;
 
  private:
   struct BuiltIn {
@@ -36,6 +37,3 @@ uint16_t GetLanguageId(CJXQ_WideView name);
 
 // For XfaDocument's parts: xfa::DocumentParts{.locales = MakeLocaleMgr}. The locale set may be null.
 std::unique_ptr<IJXQ_LocaleMgr> MakeLocaleMgr(CXFA_Node* locale_set, CJXQ_WideView language);
-
-// Which locale the form's "config" packet asks for; empty if it asks for none.
-CJXQ_WideString ConfiguredLocaleName(CXFA_Node* config);

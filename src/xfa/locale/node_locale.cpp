@@ -68,7 +68,7 @@ std::unique_ptr<IJXQ_LocaleMgr> MakeLocaleMgr(CXFA_Node* locale_set, CJXQ_WideVi
   return std::make_unique<CXFA_LocaleMgr>(std::move(locales), language);
 }
 
-CJXQ_WideString ConfiguredLocaleName(CXFA_Node* config) {
+CJXQ_WideString CXFA_LocaleMgr::ConfiguredLocaleName(CXFA_Node* config) {
   if (!config) return {};
   CXFA_Node* node = config->FindChildByElement(XfaElement::kAcrobat);
   if (!node) node = config->FindChildByElement(XfaElement::kPresent);

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "xfa/fwd.h"
+#include "xfa/model/schema_ids.h"
+#include "xfa/som/som_path.h"
 
 struct XfaScriptAttributeInfo;
 
@@ -40,4 +43,45 @@ struct SomResult {
   std::vector<CXFA_Object*> objects;
   Type type = Type::kObjects;
   const XfaScriptAttributeInfo* attribute = nullptr;
+};
+
+namespace xfa {
+
+// What names need of scripts. Without any, there are no script attributes, and no node meets a condition.
+class SomScripts {
+ public:
+  virtual ~SomScripts() = default;
+
+  virtual const XfaScriptAttributeInfo* FindScriptAttribute(CXFA_Object&, CJXQ_WideView /*name*/) {
+    return nullptr;
+  }
+  // The object that an attribute holds, through which an expression may go on. Null when it holds plain data.
+  virtual CXFA_Object* ReadObjectAttribute(CXFA_Object&, const XfaScriptAttributeInfo&) { return nullptr; }
+  // Runs a condition, with the object as "this".
+  virtual bool MeetsCondition(CXFA_Object&, CJXQ_WideView /*script*/, bool /*is_formcalc*/) { return false; }
+  virtual CXFA_Object* GetCurrentThis() { return nullptr; }
+};
+
+}  // namespace xfa
+
+// Finds the nodes that an expression names. A name without an index means, among several nodes, the one that
+// belongs to the node from which the search began: in the second row of a table "Price" is the price of that
+// row.
+class SomResolver {
+ public:
+  SomResolver(XfaDocument& document, xfa::SomScripts& scripts) : document_(document), scripts_(scripts) {}
+
+  // Without a reference, from the root. `bind_item` is the form node that looks for its data. With
+  // `continues`, the expression goes on where the one before it ended, as FormCalc's "a.b" does in two steps.
+  SomResult ResolveSomExpression(CXFA_Object* reference, CJXQ_WideView expression, unsigned style,
+                                 CXFA_Node* bind_item = nullptr, bool continues = false);
+
+ private:
+  struct Creation;
+  class Resolution;
+
+  XfaDocument& document_;
+  xfa::SomScripts& scripts_;
+  // The nodes through which the search has gone up, and not yet down again.
+  std::vector<CXFA_Node*> up_nodes_;
 };

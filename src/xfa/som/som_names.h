@@ -1,0 +1,36 @@
+#pragma once
+
+// How nodes are called: which name and number a node has among its likes, and who those are. Containers
+// without a name, such as a subform that only groups fields, are looked through.
+
+#include <vector>
+
+#include "xfa/model/node.h"
+
+namespace xfa {
+
+// Looked for by name or, with `by_class`, by element.
+struct SomName {
+  CJXQ_WideView text;
+  uint32_t hash;
+  bool by_class;
+
+  SomName(CJXQ_WideView text, bool by_class);
+  bool Fits(const CXFA_Node& node) const;
+};
+
+bool IsTransparentNode(const CXFA_Node& node);
+bool IsPropertyNode(const CXFA_Node& node);          // of its parent
+CXFA_Node* GetLogicalParent(const CXFA_Node& node);  // null if there is none
+
+// The node itself is among them. Both answer nothing for a node without a parent.
+std::vector<CXFA_Node*> CollectLikeSiblings(const CXFA_Node& node, bool by_class);
+int GetLikeSiblingIndex(const CXFA_Node& node, bool by_class);
+
+// "Price[0]", or "#font[0]" for a property or a node without a name. With the full path, from the root on.
+CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path);
+
+// In document order, but the properties of a node before its other children. Null if there is none.
+CXFA_Node* FindDescendantByName(const CXFA_Node& node, const SomName& name);
+
+}  // namespace xfa
