@@ -41,14 +41,21 @@ class StripDivision {
     std::ranges::stable_sort(strips,
                              [&](const auto& a, const auto& b) { return StandsBefore(a, b, cut_.axis); });
     TakeArtifacts();
-    for (const CutStrip& strip : strips) {
-      const CJXQDFLR_FloatRange extent = WithEdges(strip);
-      Add(before_, SideBefore(extent));
-      if (strip.is_section) {
-        if (Add(inside_, extent)) result_.strips.push_back(static_cast<int>(result_.groups.size()) - 1);
+    // Among many strips, each looks only at what lies near it.
+    constexpr size_t kNear = 32;
+    for (size_t first = 0; first < strips.size(); first += kNear) {
+      const std::span<const CutStrip> some =
+          std::span(strips).subspan(first, std::min(kNear, strips.size() - first));
+      ElementList later;
+      if (first + some.size() < strips.size()) {
+        const CJXQDFLR_FloatRange last = WithEdges(some.back());
+        ElementList near = TakeElementsIn(context_, rest_, last.United(SideBefore(last)), cut_.axis);
+        later = std::exchange(rest_, std::move(near));
       }
-      if (&strip == &strips.back()) Add(after_, SideAfter(extent));
+      for (const CutStrip& strip : some) DivideAt(strip);
+      rest_.insert(rest_.end(), later.begin(), later.end());
     }
+    Add(after_, SideAfter(WithEdges(strips.back())));
     const bool is_plain_strip = strips.size() == 1 && cut_.artifacts.empty();
     if (is_plain_strip && result_.groups.size() < 2) return std::nullopt;
 
@@ -62,6 +69,14 @@ class StripDivision {
   }
 
  private:
+  void DivideAt(const CutStrip& strip) {
+    const CJXQDFLR_FloatRange extent = WithEdges(strip);
+    Add(before_, SideBefore(extent));
+    if (strip.is_section && Add(inside_, extent)) {
+      result_.strips.push_back(static_cast<int>(result_.groups.size()) - 1);
+    }
+  }
+
   // Coordinates grow against the reading order of bands.
   CJXQDFLR_FloatRange SideBefore(const CJXQDFLR_FloatRange& strip) const {
     const CJXQDFLR_FloatRange region = Along(context_.box, cut_.axis);
@@ -149,6 +164,12 @@ std::optional<CutGroups> DivideAtCut(ColumnContext& context, const ColumnCut& cu
   if (!cut.index_sets.empty()) return DivideByIndex(cut.index_sets, elements);
   if (cut.strips.empty()) return std::nullopt;
   return StripDivision(context, cut, elements).Divide();
+}
+
+void ColumnCut::TakeAlike() {
+  strips = std::move(alike);
+  artifacts.clear();
+  exclusion_rect = reported_rect = {};
 }
 
 std::optional<ElementGroups> ColumnCut::Groups(ColumnContext& context, ElementSpan elements) const {

@@ -29,6 +29,8 @@ struct ColumnCut {
   // X puts the sections side by side, Y one below the other.
   Axis axis = Axis::X;
   std::vector<CutStrip> strips;
+  // All places at which the region would be cut in the same way, one after the other, if there are many.
+  std::vector<CutStrip> alike;
   // Instead of strips, where sections lie over each other: the page objects of each section but the first,
   // which takes the others.
   std::vector<CJXQDFLR_IntRangeSet> index_sets;
@@ -49,11 +51,18 @@ struct ColumnCut {
   Mark mark = Mark::kNone;
   bool classify_strips = false;  // tell sections of graphics and rules from text
 
+  // Cuts at all places that are alike. In a form of a thousand rows each cut would else measure all rows that
+  // are left.
+  void TakeAlike();
+
   // The sections in reading order, at least two; nothing when the cut divides nothing.
   std::optional<ElementGroups> Groups(ColumnContext& context, ElementSpan elements) const;
   // Whether an element, or anything of `parts`, lies on both sides of an edge.
   bool Cuts(const ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementSpan parts) const;
 };
+
+// So many places make a cut at all of them worth while; fewer are cut one by one.
+constexpr int kManyCuts = 32;
 
 // Which splitter found the cut.
 enum class SplitKind : uint8_t {

@@ -95,7 +95,12 @@ std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis)
     ColumnCut cut;
     cut.axis = axis;
     cut.strips = {{band.extent, CutStrip::Edges::kWidened}};
-    if (cut.Groups(context, context.elements)) return cut;
+    if (!cut.Groups(context, context.elements)) continue;
+    if (bands.Count() >= kManyCuts) {
+      for (const FigureBand& each : bands.items)
+        cut.alike.push_back({each.extent, CutStrip::Edges::kWidened});
+    }
+    return cut;
   }
   return std::nullopt;
 }

@@ -57,23 +57,32 @@ bool IsBetweenUnbrokenRules(ColumnContext& context, const AlignedPair& pair) {
 
 CJXQDFLR_RangeList CollectSpans(ColumnContext& context, PairTest* accepts) {
   constexpr int kMostParts = 3;
+  // Each test reads all lines between two rules. As many as 32 rules need; in a longer form the rules that
+  // stand farthest apart are tried for each.
+  constexpr int kMostTests = 512, kMostTestsOfOne = 32;
   const std::span<const RuleBand> bands = GetContextBlockList(context, Axis::Y);
   const float unit = GetContextMinUnit(context);
   CJXQDFLR_RangeList spans;
-  for (size_t i = 0; i < bands.size(); ++i) {
+  int tests = 0;
+  for (size_t i = 0; i < bands.size() && tests < kMostTests; ++i) {
     const RuleBand& first = bands[i];
+    int tests_of_one = 0;
     const bool may_begin =
         (first.kind == RuleBand::Kind::kPlain || first.kind == RuleBand::Kind::kExcluded) &&
         first.run != RuleBand::Run::kMiddle && first.profile.Count() <= kMostParts;
     if (!may_begin) continue;
-    for (size_t j = bands.size() - 1; j > i; --j) {
+    for (size_t j = bands.size() - 1; j > i && tests_of_one < kMostTestsOfOne; --j) {
       const CJXQDFLR_FloatRange span = first.extent.United(bands[j].extent);
       if (spans.ContainsRange(span)) continue;
       if (!context.job().budget.Spend()) return spans;
       const CJXQDFLR_RangeList common = IntervalListKeepOverlapping(first.profile, bands[j].profile);
       if (common.IsEmpty() || common.ExtremeLength(Extreme::kLargest) < 2.5f * unit ||
-          !IntervalListsMatchAll(common, bands[j].profile, 0.25f * unit, Align::StartsAndEnds) ||
-          (accepts && !accepts(context, {first, bands[j], common, span}))) {
+          !IntervalListsMatchAll(common, bands[j].profile, 0.25f * unit, Align::StartsAndEnds)) {
+        continue;
+      }
+      if (accepts && !accepts(context, {first, bands[j], common, span})) {
+        ++tests_of_one;
+        ++tests;
         continue;
       }
       spans.InsertRange(span);

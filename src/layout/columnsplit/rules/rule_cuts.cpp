@@ -267,6 +267,18 @@ std::vector<BandSelection> GroupBands(std::vector<RuleBand>& bands) {
   return groups;
 }
 
+// The rules that would be cut off one by one.
+std::vector<CutStrip> StripsOfSingleRules(std::vector<RuleBand>& bands) {
+  std::vector<CutStrip> strips;
+  for (const RuleBand& band : bands) {
+    if (band.kind == Kind::kPlain && band.run == Run::kSingle && !band.is_content &&
+        !band.answers.IsYes(RuleBand::Question::kInsideLines)) {
+      strips.push_back({band.extent, CutStrip::Edges::kWidened});
+    }
+  }
+  return strips;
+}
+
 }  // namespace
 
 std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis axis) {
@@ -278,7 +290,10 @@ std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis ax
     while (true) {
       const BandSelection selection = SelectBands(context, bands, pattern);
       if (selection.empty()) break;
-      if (std::optional<ColumnCut> cut = RuleCut(context, selection).Make()) return cut;
+      std::optional<ColumnCut> cut = RuleCut(context, selection).Make();
+      if (!cut) continue;
+      if (pattern == kSingle && bands.size() >= kManyCuts) cut->alike = StripsOfSingleRules(bands);
+      return cut;
     }
     for (RuleBand& band : bands) band.is_taken = false;
   }

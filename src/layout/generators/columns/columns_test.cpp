@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/columns/splitters.h"
 #include "testing/test_region.h"
@@ -99,6 +102,26 @@ TEST(Columns, KeepBorderlessTablesTogether) {
   }
   EXPECT_EQ(starts, "Some t/Region/The te/");
   EXPECT_EQ(elements, region.elements.size());
+}
+
+// Peeled off one by one, each row would have all rows below it measured again: that took half a minute.
+TEST(Columns, AFormOfManyRowsTakesNoMinutes) {
+  constexpr int kRows = 400;
+  constexpr double kSeconds = 10;  // ten times what it takes
+  constexpr float kPitch = 20;
+  for (const bool has_bars : {false, true}) {  // instead of rules
+    test::TestPage page(595, kRows * kPitch + 100);
+    for (int row = 0; row < kRows; ++row) {
+      const float y = 50 + kPitch * static_cast<float>(kRows - row);
+      if (has_bars) page.Box({50, 400, y, y + 14}, {.fill = 0xC0D0F0});
+      page.Text("Name and address", {.x = 55, .y = y + 3});
+      if (!has_bars) page.Line({50, y}, {545, y}, 1);
+    }
+    const std::clock_t start = std::clock();
+    const test::TestPage::Result result = page.Recognize();
+    EXPECT_LT(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC, kSeconds);
+    EXPECT_EQ(CollectContentIndexRangesDeep(*result.root).TotalLength(), 2 * kRows);
+  }
 }
 
 }  // namespace

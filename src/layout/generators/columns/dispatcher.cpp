@@ -16,6 +16,14 @@ namespace {
 
 using namespace ColumnSplit;
 
+// The same cut at all places that are like it, if there are many.
+ColumnSplitResult WithAllAlike(ColumnContext& context, ColumnSplitResult result) {
+  if (result.cut->alike.size() < kManyCuts) return result;
+  ColumnCut all = *result.cut;
+  all.TakeAlike();
+  return ProposeCut(context, result.kind, std::move(all)).value_or(result);
+}
+
 // Rules, figures and gaps all propose a cut on one axis; only if there is none is the other axis tried.
 void CutAlongAnAxis(ColumnContext& context) {
   const Axis first = ChooseFirstAxis(context);
@@ -27,7 +35,7 @@ void CutAlongAnAxis(ColumnContext& context) {
       if (!winner || IsBetterCut(context, *candidate, *winner, axis)) winner = std::move(candidate);
     }
     if (winner) {
-      context.split_result = std::move(*winner);
+      context.split_result = WithAllAlike(context, std::move(*winner));
       return;
     }
   }
