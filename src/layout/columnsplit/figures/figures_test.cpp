@@ -3,6 +3,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/figures/figure_cuts.h"
@@ -87,6 +88,48 @@ TEST(FigureBands, CutOutPicturesButNotText) {
       for (const CJXQDFLR_ContentElement* element : drawn.elements()) {
         const CJXQDFLR_FloatRange extent = Along(BoxOf(region, *element), c.axis);
         EXPECT_EQ(cut->strips[0].extent.Contains(extent), !element->IsText());
+      }
+    }
+  }
+}
+
+// Drawings in one band, of which only a part is a figure of its own.
+TEST(FigureBands, ADrawingComesApartWhereItsOutlineSteps) {
+  struct Case {
+    const char* what;
+    std::vector<CJXQDFLR_Rect> boxes;
+    CJXQDFLR_FloatRange full, lite;  // the part that is cut out; null for none
+    bool has_text_below = false;     // then the band does not fill the region
+  };
+  const Case cases[] = {
+      {"a wide box on a narrow one", {{20, 220, 150, 180}, {20, 60, 100, 150}}, {150, 180}, {150, 180}},
+      {"the same with text far below",
+       {{20, 220, 150, 180}, {20, 60, 100, 150}},
+       {150, 180},
+       {},
+       /*has_text_below=*/true},
+      {"a box that hangs on rules",
+       {{20, 20.4f, 165, 180}, {50, 50.4f, 150, 165}, {20, 220, 100, 150}},
+       {100, 150},
+       {100, 150}},
+      {"an even box", {{20, 220, 100, 180}}, {}, {}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      SCOPED_TRACE(static_cast<int>(edition));
+      TestPage page(300, 300, edition);
+      for (const CJXQDFLR_Rect& box : c.boxes) page.Box(box, {.fill = 0x3366CC});
+      if (c.has_text_below) page.Text("and some text", {.x = 20, .y = 20});
+      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      const FigureBands whole =
+          MakeFigureBands(region, region.elements, CJXQDFLR_RangeList{{100, 180}}, Axis::Y);
+      const std::optional<CJXQDFLR_RangeList> parts = SplitSingleBand(region, whole.items[0]);
+      const CJXQDFLR_FloatRange wanted = edition == Edition::Full ? c.full : c.lite;
+      ASSERT_EQ(parts.has_value(), wanted.IsValid());
+      if (parts) {
+        EXPECT_NEAR(parts->Front().lo, wanted.lo, 2.5);
+        EXPECT_NEAR(parts->Front().hi, wanted.hi, 2.5);
       }
     }
   }
