@@ -102,16 +102,19 @@ class ObjectLoan::DrawingOrder {
     }
   }
 
-  // The index on the page at which the lowest of these objects stood.
+  // The index on the page at which the topmost of these objects stood.
   size_t PlaceOf(const Objects& objects) {
     Update();
     const auto sought = AddressesOf(objects);
-    size_t index = 0;
+    size_t index = 0, place = 0;
     for (const Entry& entry : entries_) {
-      if (entry.is_lent && sought.contains(entry.object)) break;
-      if (!entry.is_lent) ++index;
+      if (!entry.is_lent) {
+        ++index;
+      } else if (sought.contains(entry.object)) {
+        place = index;
+      }
     }
-    return index;
+    return place;
   }
 
   void Forget(const Objects& objects) {

@@ -42,7 +42,8 @@ class ObjectLoan {
   // Destroys the present ones.
   void SetStandIns(Objects stand_ins);
   const std::vector<CJXQPDF_PageObject*>& GetStandIns() const { return stand_ins_; }  // on the page or off it
-  // In order, where the first borrowed object stood; on top of the page if there are none.
+  // In order, where the topmost borrowed object stood: lower down, the ground of a table's next row would
+  // hide them. On top of the page if nothing is borrowed.
   void ShowStandIns(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }

@@ -61,19 +61,19 @@ TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
   ObjectLoan loan = page.Lend("bd");
   loan.SetStandIns(LettersOff("12"));
   loan.ShowStandIns(page);
-  EXPECT_EQ(page.Letters(), "a12ce");
+  EXPECT_EQ(page.Letters(), "ac12e");
   loan.HideStandIns();
   EXPECT_EQ(page.Letters(), "ace");
   loan.SetStandIns(LettersOff("3"));
   loan.Replace(page);
-  EXPECT_EQ(page.Letters(), "a3ce");
+  EXPECT_EQ(page.Letters(), "ac3e");
   loan.GiveBack();
-  EXPECT_EQ(page.Letters(), "a3ce");
+  EXPECT_EQ(page.Letters(), "ac3e");
 
   ObjectLoan nothing;
   nothing.SetStandIns(LettersOff("9"));
   nothing.Replace(page);
-  EXPECT_EQ(page.Letters(), "a3ce9");
+  EXPECT_EQ(page.Letters(), "ac3e9");
 }
 
 TEST(ObjectLoan, LosesNothingWhenItEndsAndOutlivesThePage) {

@@ -10,6 +10,7 @@
 #include "base/utf8.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
+#include "editors/section/word_runs.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -279,18 +280,32 @@ bool Converter::AppendSpaceWord(Words& words, float size, bool force) {
 void Converter::FillGaps(Words& words) {
   const auto is_gap = [&](const CJXQPVT_Word& word, const CJXQPVT_Word& next) {
     if (word.character == u' ' || next.character == u' ' || next.continues_cluster) return false;
-    const float end = word.x + word.width +
-                      std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent * word.props.char_space;
-    return next.x - end > kShareOfSpace * SpaceWidth(word);
+    const float spacing =
+        std::abs(static_cast<float>(word.props.horz_scale)) * kPerCent * word.props.char_space;
+    return next.x - (word.x + word.width + spacing) > kShareOfSpace * SpaceWidth(word);
   };
-  size_t gaps = 0;
-  for (size_t i = 1; i < words.size(); ++i) gaps += is_gap(words[i - 1], words[i]);
-  if (gaps == 0 || gaps * 2 > words.size()) return;
+  std::vector<size_t> gaps;  // before these words
+  const CJXQPVT_Word* last = nullptr;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (!editors::HasOwnGlyph(words[i])) continue;
+    if (last && is_gap(*last, words[i])) gaps.push_back(i);
+    last = &words[i];
+  }
+  if (gaps.empty() || gaps.size() * 2 > words.size()) return;
   Words filled;
-  for (const CJXQPVT_Word& word : words) {
-    if (!filled.empty() && is_gap(filled.back(), word))
-      filled.push_back(SpaceBehind(filled.back(), filled.back().font_size));
-    filled.push_back(word);
+  auto gap = gaps.begin();
+  CJXQPVT_Word before;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (gap != gaps.end() && *gap == i) {
+      ++gap;
+      const uint32_t marks = before.props.style_flags & words[i].props.style_flags &
+                             (word_style::kUnderline | word_style::kStrikeOut | word_style::kHighlight);
+      filled.push_back(SpaceBehind(before, before.font_size));
+      filled.back().props.style_flags = marks;           // lines go on below it
+      filled.back().props.char_code = pdf::kNoCharCode;  // the page keeps its gap: others may have text there
+    }
+    filled.push_back(words[i]);
+    if (editors::HasOwnGlyph(words[i])) before = words[i];
   }
   words = std::move(filled);
 }
@@ -305,7 +320,7 @@ void Converter::OrderLineWords(Words& words) {
       return editors::OrderByClusters(words);
     }
   }
-  std::ranges::stable_sort(words, {}, &CJXQPVT_Word::x);
+  editors::OrderByPlace(words);
 }
 
 Converter::Line Converter::AssembleLineWords(const Section& section, const TextBoxLine& line,

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "base/ascii.h"
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
+#include "editors/section/word_runs.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
@@ -64,16 +66,12 @@ struct LineBox {
   float Bottom() const { return top - Height(); }
 };
 
-bool TakesRoom(const CJXQPVT_Word& word) {
-  return !word.props.HasStyle(pdf::word_style::kLigaturePart) && word.code_point != 0;
-}
-
 // Raised and lowered words count with the height of those around them.
 LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) {
   LineBox box;
   bool is_first = true;
   for (CJXQPVT_Word word : words) {
-    if (!TakesRoom(word)) continue;
+    if (!editors::HasOwnGlyph(word)) continue;
     word.props.script_kind = pdf::ScriptKind::Normal;
     const auto [ascent, descent] = section.GetWordAscentDescent(word);
     box.top = is_first ? word.y + ascent : std::max(box.top, word.y + ascent);
@@ -96,19 +94,19 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words
     props.baseline_offset = box.top - box.Height() / 2 - word.y;
     if (std::abs(props.baseline_offset) < kOffTheBaseline) props.baseline_offset = kOffTheBaseline;
     props.extra_advance = 0;
-    if (!TakesRoom(word)) continue;
+    if (!editors::HasOwnGlyph(word)) continue;
     if (before) before->props.extra_advance = word.x - before->x - natural_width;
     before = &word;
     CJXQPVT_Word measured = word;
     const bool has_parts =
-        i + 1 < words.size() && (words[i + 1].continues_cluster || words[i + 1].code_point == 0);
+        i + 1 < words.size() && (words[i + 1].continues_cluster || !editors::HasOwnGlyph(words[i + 1]));
     if (has_parts) measured.props.char_space = 0;
     natural_width = text.GetWordWidth(measured);
   }
   if (!before) return {};
   if (before->character == u' ' && before->props.char_code == pdf::kNoCharCode)
     before->props.extra_advance = before->width;  // for the day when text follows it on its line
-  const auto first = std::ranges::find_if(words, TakesRoom);
+  const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
   return {first->x, before->x + natural_width};
 }
 
@@ -120,7 +118,9 @@ float CommonSpacing(const std::vector<float>& spacings, bool is_first_paragraph)
   const std::span<const float> compared = std::span(spacings).subspan(is_first_paragraph ? 1 : 0);
   const bool is_uniform =
       std::ranges::all_of(compared, [&](float spacing) { return std::abs(spacing - compared[0]) <= kSame; });
-  return is_uniform ? spacings[1] : 0;
+  if (!is_uniform) return 0;
+  // The mean, lest differences add up from line to line.
+  return std::accumulate(compared.begin(), compared.end(), 0.0f) / static_cast<float>(compared.size());
 }
 
 // ---- Line ends that the edit engine would choose otherwise ----

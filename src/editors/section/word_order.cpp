@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/function_ref.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/text/reading_order.h"
@@ -100,24 +101,44 @@ void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExten
 
 // ---- Words ----
 
-void OrderByClusters(Words& words) {
-  struct Cluster {
-    Words words;
-    float x = std::numeric_limits<float>::max();
-  };
+namespace {
+
+struct Cluster {
+  Words words;
+  float x = std::numeric_limits<float>::max();
+};
+
+// Calls `ends` for each word but the last, with the next; clusters go as a whole.
+void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, const CJXQPVT_Word&)> ends,
+                  base::FunctionRef<bool(const CJXQPVT_Word&)> has_place) {
   std::vector<Cluster> clusters(1);
-  for (const CJXQPVT_Word& word : words) {
-    const bool is_mark = HasArabicMarkDecomposition(word.character);
+  for (size_t i = 0; i < words.size(); ++i) {
     Cluster& cluster = clusters.back();
-    cluster.words.push_back(word);
-    if (is_mark) continue;
-    cluster.x = word.x;
-    clusters.emplace_back();
+    cluster.words.push_back(words[i]);
+    if (has_place(words[i])) cluster.x = std::min(cluster.x, words[i].x);
+    if (i + 1 < words.size() && ends(words[i], words[i + 1])) clusters.emplace_back();
   }
   std::ranges::stable_sort(clusters, {}, &Cluster::x);
   words.clear();
   for (const Cluster& cluster : clusters)
     words.insert(words.end(), cluster.words.begin(), cluster.words.end());
+}
+
+}  // namespace
+
+void OrderByClusters(Words& words) {
+  const auto is_letter = [](const CJXQPVT_Word& word) { return !HasArabicMarkDecomposition(word.character); };
+  SortClusters(
+      words, [&](const CJXQPVT_Word& word, const CJXQPVT_Word&) { return is_letter(word); }, is_letter);
+}
+
+void OrderByPlace(Words& words) {
+  constexpr float kShare = 0.5f;  // of the narrower one
+  const auto lie_apart = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    const float shared = std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
+    return shared <= kShare * std::min(a.width, b.width);
+  };
+  SortClusters(words, lie_apart, [](const CJXQPVT_Word&) { return true; });
 }
 
 void MirrorRtlRuns(Words& words) {

@@ -15,8 +15,10 @@ void SortLines(TextBoxBlock& block);
 bool EndsParagraph(const TextBoxBlock& block, size_t line);
 bool HasArabicText(const TextBoxBlock& block);
 
-// From left to right; marks stay with their letters.
+// From left to right. Arabic marks stay with their letters.
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
+// The same for other text: what lies over each other, such as an accent and its letter, keeps its order.
+void OrderByPlace(std::vector<CJXQPVT_Word>& words);
 // Brackets of right-to-left runs look the other way on the page than in the text.
 void MirrorRtlRuns(std::vector<CJXQPVT_Word>& words);
 // Blanks that lie on their neighbours, as some producers put them.

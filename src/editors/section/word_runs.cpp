@@ -4,6 +4,11 @@
 
 namespace editors {
 
+bool HasOwnGlyph(const CJXQPVT_Word& word) {
+  const bool is_second_half = base::IsLowSurrogate(word.character) && word.code_point == 0;
+  return !is_second_half && !word.props.HasStyle(pdf::word_style::kLigaturePart);
+}
+
 std::vector<std::span<const CJXQPVT_Word>> RunsOf(
     std::span<const CJXQPVT_Word> words,
     base::FunctionRef<bool(const CJXQPVT_Word& previous, const CJXQPVT_Word& next)> same) {

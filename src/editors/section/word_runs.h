@@ -12,6 +12,9 @@
 
 namespace editors {
 
+// Not the second half of a surrogate pair, nor a letter that the glyph before draws too.
+bool HasOwnGlyph(const CJXQPVT_Word& word);
+
 // `same` compares neighbours.
 std::vector<std::span<const CJXQPVT_Word>> RunsOf(
     std::span<const CJXQPVT_Word> words,

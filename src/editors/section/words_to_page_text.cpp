@@ -67,10 +67,24 @@ void SetColour(CJXQPDF_PageObject& object, uint32_t argb) {
 struct Inherited {
   CJXQPDF_ClipPath clip_path;
   CJXQPDF_ContentMarks marks;
+  std::vector<CJXQ_PointF> origins;  // of the old text objects
 
   void GiveTo(CJXQPDF_PageObject& object) const {
     object.clip_path = clip_path;
     object.content_marks = marks;
+  }
+
+  // Text that has not moved stands where it stood, to the last digit: the pixels depend on it.
+  CJXQ_PointF SamePlace(CJXQ_PointF point) const {
+    constexpr float kSamePlace = 0.02f;
+    const auto is_near = [&](float a, float b) { return std::abs(a - b) < kSamePlace; };
+    CJXQ_PointF same = point;
+    for (const CJXQ_PointF origin : origins) {
+      if (is_near(origin.x, point.x) && is_near(origin.y, point.y)) return origin;
+      if (is_near(origin.x, point.x)) same.x = origin.x;
+      if (is_near(origin.y, point.y)) same.y = origin.y;
+    }
+    return same;
   }
 };
 
@@ -80,6 +94,9 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   const auto source =
       std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
   if (source == replaced.end()) return inherited;
+  for (const auto& object : replaced) {
+    if (object->IsText()) inherited.origins.push_back(object->AsText()->GetPosition());
+  }
   for (const CJXQPDF_MarkedContentItem& mark : (*source)->content_marks.GetItems()) {
     // A text that is given instead would be the old one.
     const CJXQPDF_Dictionary* const properties = mark.GetProperties();
@@ -212,11 +229,24 @@ std::shared_ptr<TextObjAttr> MakeTextObjAttr(const Section& section, CJXQPDF_Tex
   return attr;
 }
 
-// One rectangle around the marks of a run's words; empty if they are not marked so.
-CJXQ_FloatRect MarkOf(Run run, uint32_t style, CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
+// One rectangle around the marks of a run's words; empty if they are not marked so. A line that the page had
+// there keeps its height and thickness.
+CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind, uint32_t style,
+                      CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
+  constexpr float kReach = 0.2f;  // of the font size
   CJXQ_FloatRect mark;
   if (!run[0].props.HasStyle(style)) return mark;
   for (const CJXQPVT_Word& word : run) mark.UnionNonEmpty(rect_of(word));
+  CJXQ_FloatRect near = mark;
+  near.Inflate(0, kReach * run[0].font_size);
+  for (const TextBoxLine& line : source.lines) {
+    for (const MergePathRect& decoration : line.decorations) {
+      if (decoration.kind != kind || !decoration.rect.Overlaps(near)) continue;
+      mark.bottom = decoration.rect.bottom;
+      mark.top = decoration.rect.top;
+      return mark;
+    }
+  }
   return mark;
 }
 
@@ -227,9 +257,7 @@ CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineR
 bool Converter::ConvertSectionToObjects(Section& section, TextBoxBlock& layout, Objects& objects,
                                         bool set_plate) {
   Words words = section.GetWords(/*selected_only=*/false, /*in_page_order=*/true);
-  std::erase_if(words, [](const CJXQPVT_Word& word) {
-    return word.props.HasStyle(word_style::kLigaturePart) || word.code_point == 0;
-  });
+  std::erase_if(words, [](const CJXQPVT_Word& word) { return !editors::HasOwnGlyph(word); });
   return WordsToPageObjects(section, words, layout, objects, set_plate);
 }
 
@@ -237,6 +265,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
                                    Objects& objects, bool set_plate) {
   layout = {};
   if (words.empty() || !section.GetPDFPage()) return false;
+  const TextBoxBlock& source = section.GetSourceSection();
   const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
   TextBoxLine line;
   const auto finish_line = [&](const CJXQPVT_WordPlace& place) {
@@ -260,10 +289,11 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
     last = &whole.back();
     for (size_t begin = 0; begin < whole.size(); begin += kMostWordsInRun) {
       // Line ends, and characters that no font has, draw nothing.
-      std::vector<CJXQPVT_Word> run(whole.begin() + begin,
-                                    whole.begin() + std::min(begin + kMostWordsInRun, whole.size()));
+      const Run part = whole.subspan(begin, std::min(kMostWordsInRun, whole.size() - begin));
+      std::vector<CJXQPVT_Word> run(part.begin(), part.end());
       for (CJXQPVT_Word& word : run) {
-        if (word.props.char_code == pdf::kNoCharCode && !Section::IsLineBreakOrTab(word.code_point))
+        const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
+        if (word.props.char_code == pdf::kNoCharCode && is_drawn)
           word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, word.code_point);
       }
       std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
@@ -271,6 +301,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       std::unique_ptr<CJXQPDF_TextObject> text = CreateTextObjectFromRun(section, fonts_, run);
       if (!text) continue;
       inherited.GiveTo(*text);
+      text->SetPosition(inherited.SamePlace(text->GetPosition()));
       const CJXQPVT_WordProps& props = run[0].props;
       line.objects.push_back(MakeTextObjAttr(section, *text));
       line.rect.UnionNonEmpty(line.objects.back()->box);
@@ -281,13 +312,15 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
         line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});
         objects.push_back(std::move(path));
       };
-      add_mark(pdf::Decoration::Highlight, props.highlight_color,
-               MarkOf(run, word_style::kHighlight, pdf::GetHighlightRect));
+      add_mark(
+          pdf::Decoration::Highlight, props.highlight_color,
+          MarkOf(source, part, pdf::Decoration::Highlight, word_style::kHighlight, pdf::GetHighlightRect));
       objects.push_back(std::move(text));
       add_mark(pdf::Decoration::Underline, props.fill_color,
-               MarkOf(run, word_style::kUnderline, UnderlineOf));
-      add_mark(pdf::Decoration::Strikeout, props.fill_color,
-               MarkOf(run, word_style::kStrikeOut, pdf::GetStrikeOutRect));
+               MarkOf(source, part, pdf::Decoration::Underline, word_style::kUnderline, UnderlineOf));
+      add_mark(
+          pdf::Decoration::Strikeout, props.fill_color,
+          MarkOf(source, part, pdf::Decoration::Strikeout, word_style::kStrikeOut, pdf::GetStrikeOutRect));
     }
   }
   finish_line(last->place);

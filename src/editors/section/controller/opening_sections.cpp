@@ -44,6 +44,9 @@ Controller::Section* Controller::CreateSection(Page* page, const Rect& rect, CPD
 bool Controller::AddSectionToPage(Page* page, std::unique_ptr<Section> section) {
   if (!page || !section) return false;
   section->SetController(this);
+  CJXQPDF_Page* const pdf_page = page->PageViewGetPDFPage();
+  if (!FindSections(page) && pdf_page && !pdf_page->IsKindEdited(pdf::EditedKind::Text))
+    untouched_pages_.insert(page);
   sections_[page].push_back(std::move(section));
   return true;
 }

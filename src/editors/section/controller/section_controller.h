@@ -23,6 +23,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -269,6 +270,8 @@ class CJXQPDF_PageSectionEditCtrl {
   static void InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item);
   // Its content needs to be written. Only writing it clears that.
   static void SetPageEditFlag(CJXQPDF_Page& page, bool on);
+  // The same by what its sections are now: a page whose changes are all undone is left alone.
+  void UpdatePageEditFlag(Page* page);
 
   // ---- Several sections; marked_sections.cpp ----
   bool MarkAllOnPage(Page* page, bool on);
@@ -365,8 +368,9 @@ class CJXQPDF_PageSectionEditCtrl {
   std::map<const Page*, std::vector<TextBoxBlock>> text_boxes_;  // recognised, not open
   std::map<const Page*, SectionList> sections_;
   Section* focus_ = nullptr;
-  Page* current_page_ = nullptr;  // of the last press
-  bool page_modified_ = false;    // until it is committed
+  Page* current_page_ = nullptr;           // of the last press
+  bool page_modified_ = false;             // until it is committed
+  std::set<const Page*> untouched_pages_;  // whose content is as it was when the first section was opened
   std::array<int, 3> edit_counts_{};
 
   editors::SectionFrameMode frame_mode_ = editors::SectionFrameMode::All;

@@ -44,6 +44,14 @@ void Controller::SetPageEditFlag(CJXQPDF_Page& page, bool on) {
   page.SetKindEdited(pdf::EditedKind::Text, on);
 }
 
+void Controller::UpdatePageEditFlag(Page* page) {
+  if (!page || !page->PageViewGetPDFPage()) return;
+  const std::vector<Section*> sections = GetSections(page);
+  const bool has_changed =
+      std::ranges::any_of(sections, [](const Section* section) { return HasChanged(*section); });
+  SetPageEditFlag(*page->PageViewGetPDFPage(), has_changed || !untouched_pages_.contains(page));
+}
+
 void Controller::InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item) {
   size_t index = page.CountObjects();
   if (item.tag == editors::kBottomPosition) {
@@ -117,6 +125,7 @@ void Controller::CloseSection(Page& page, std::unique_ptr<Section> section) {
       InsertSectionObjects(pdf_page, item);
     }
     SetPageEditFlag(pdf_page, true);
+    untouched_pages_.erase(&page);
   }
   TextBoxBlock& layout = section->GetSourceSection();
   if (!layout.lines.empty()) text_boxes_[&page].push_back(std::move(layout));
@@ -221,7 +230,10 @@ bool Controller::WriteSectionsToContent(Page* page) {
   }
   const bool written = CJXQPDF_ContentGenerator(pdf_page).GenerateContent();
   for (Section* const section : placed) RemoveGeneratedObjects(page, section);
-  if (written) SetPageEditFlag(*pdf_page, false);
+  if (written) {
+    SetPageEditFlag(*pdf_page, false);
+    untouched_pages_.erase(page);
+  }
   return written;
 }
 
@@ -232,6 +244,7 @@ bool Controller::ReleasePage(Page* page) {
   if (current_page_ == page) current_page_ = nullptr;
   CloseSections(*page);
   text_boxes_.erase(page);
+  untouched_pages_.erase(page);
   if (!pdf_page->IsKindEdited(pdf::EditedKind::Text)) return true;
   if (!CJXQPDF_ContentGenerator(pdf_page).GenerateContent()) return false;
   SetPageEditFlag(*pdf_page, false);

@@ -1,0 +1,186 @@
+#include "host/session/text_tool.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "host/session/scripted_host.h"
+#include "pdf/core/objects/stream_reader.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+struct ShownGlyph {
+  char16_t letter;
+  CJXQ_PointF at;
+};
+
+// What a page shows when it is opened anew.
+class ReopenedPage {
+ public:
+  explicit ReopenedPage(CJXQPDF_Document& document) {
+    page.Load(&document, document.GetPage(0));
+    page.ParseContent();
+  }
+
+  // From top to bottom, blanks left out.
+  std::vector<ShownGlyph> Glyphs() const {
+    std::vector<ShownGlyph> glyphs;
+    for (const auto& object : page.GetObjects()) {
+      const CJXQPDF_TextObject* const text = object->AsText();
+      for (int i = 0; text && i < text->CountItems(); ++i) {
+        const pdf::TextItemInfo item = text->GetItemInfo(i);
+        if (item.code == pdf::kKerningCode) continue;
+        const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(item.code);
+        if (letter != u" ") glyphs.push_back({letter[0], text->GetTextMatrix().Transform(item.origin)});
+      }
+    }
+    std::ranges::stable_sort(glyphs, [](const ShownGlyph& a, const ShownGlyph& b) {
+      return std::abs(a.at.y - b.at.y) > 1 ? a.at.y > b.at.y : a.at.x < b.at.x;
+    });
+    return glyphs;
+  }
+  std::u16string Text() const {
+    std::u16string text;
+    for (const ShownGlyph& glyph : Glyphs()) text += glyph.letter;
+    return text;
+  }
+
+  CJXQPDF_Page page;
+};
+
+struct PageOfText {
+  explicit PageOfText(const std::string& content, const std::string& properties = "") {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>" + properties + ">>");
+    bytes = pdf.Build();
+  }
+  std::string bytes;
+};
+
+std::string ContentOf(CJXQPDF_Document& document) {
+  return std::string(CJXQPDF_StreamReader(document.GetPage(0)->GetStreamFor("Contents")).GetText());
+}
+
+constexpr char kTwoLines[] =
+    "BT /F 12 Tf 50 500 Td (Over the hills and far away the) Tj 0 -14 Td (zebus graze in the sun all day.) "
+    "Tj ET";
+
+TEST(TextTool, TextThatWasOnlyLookedAtLeavesNoTrace) {
+  test::TestDocument document(PageOfText(kTwoLines).bytes);
+  const std::string before = ContentOf(*document);
+  {
+    host::ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {100, 503});
+    host.Click(0, {300, 100});
+    host.Click(0, {100, 503}, 0, /*times=*/2);
+    host.Commit();
+  }
+  EXPECT_EQ(ContentOf(*document), before);
+}
+
+TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
+  const struct {
+    const char* what;
+    std::u16string typed;
+    std::u16string text;
+  } cases[] = {
+      {"a word", u"Zebu ", u"OverthehillsZebuandfarawaythezebusgrazeinthesunallday."},
+      {"letters that the font lacks", u"Жук ", u"OverthehillsЖукandfarawaythezebusgrazeinthesunallday."},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestDocument document(PageOfText(kTwoLines).bytes);
+    const std::string before = ContentOf(*document);
+    const std::vector<ShownGlyph> old_glyphs = ReopenedPage(*document).Glyphs();
+    const CJXQ_PointF and_there = old_glyphs[12].at;
+    {
+      host::ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {and_there.x + 0.3f, and_there.y + 3});
+      host.Type(c.typed);
+      host.Commit();
+      host.ClosePage(0);
+      const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+      EXPECT_EQ(ReopenedPage(*document).Text(), c.text);
+      EXPECT_NEAR(glyphs[12].at.x, and_there.x, 0.05);
+      EXPECT_NEAR(glyphs[12].at.y, 500, 0.05);
+      EXPECT_NEAR(glyphs[0].at.x, 50, 0.05);
+    }
+
+    test::TestDocument undone(PageOfText(kTwoLines).bytes);
+    {
+      host::ScriptedHost host(*undone);
+      host.ChooseTextTool();
+      host.Click(0, {and_there.x + 0.3f, and_there.y + 3});
+      host.Type(c.typed);
+      host.Press(pdf::key::kBackSpace);
+      host.Commit();
+      while (host.Undo()) continue;
+    }
+    EXPECT_EQ(ContentOf(*undone), before);
+  }
+}
+
+// A page must look the same when its text has gone through the editor.
+TEST(TextTool, RewrittenTextKeepsItsPlaces) {
+  const struct {
+    const char* what;
+    std::string content;
+  } cases[] = {
+      {"a paragraph", kTwoLines},
+      {"turned by a quarter", "BT /F 12 Tf 0 1 -1 0 200 100 Tm (Uphill and) Tj 0 -14 Td (down again) Tj ET"},
+      {"slanted by some degrees", "BT /F 12 Tf .98 .17 -.17 .98 60 300 Tm (Leaning) Tj ET"},
+      {"spaced and narrowed", "BT /F 12 Tf 2 Tc 5 Tw 80 Tz 50 400 Td (Three small words) Tj ET"},
+      {"gaps instead of blanks", "BT /F 12 Tf 50 400 Td [(No)-400(blanks)-400(here)] TJ ET"},
+      {"raised", "BT /F 12 Tf 50 400 Td (E=mc) Tj /F 7 Tf 5 Ts (2) Tj 0 Ts /F 12 Tf ( holds) Tj ET"},
+      {"a column of numbers that could share lines",
+       "BT /F 12 Tf 50 400 Td (20-1) Tj 0 -14 Td (20-2) Tj 0 -14 Td (20-3) Tj 0 -14 Td (20-4) Tj ET"},
+      {"scaled by the page", ".5 0 0 .5 10 10 cm BT /F 1 Tf 24 0 0 24 90 800 Tm (Half size) Tj ET"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestDocument document(PageOfText(c.content).bytes);
+    const std::string content = ContentOf(*document);
+    const std::vector<ShownGlyph> before = ReopenedPage(*document).Glyphs();
+    {
+      host::ScriptedHost host(*document);
+      host.RewriteText(0);
+    }
+    EXPECT_NE(ContentOf(*document), content);
+    const std::vector<ShownGlyph> after = ReopenedPage(*document).Glyphs();
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < before.size(); ++i) {
+      SCOPED_TRACE(i);
+      EXPECT_EQ(after[i].letter, before[i].letter);
+      EXPECT_LT(std::hypot(after[i].at.x - before[i].at.x, after[i].at.y - before[i].at.y), 0.05f);
+    }
+  }
+}
+
+TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
+  const PageOfText page(
+      "/OC /L BDC 1 0 0 rg 40 490 200 20 re f 0 g BT /F 12 Tf 50 495 Td (First row) Tj ET "
+      "1 1 0 rg 40 470 200 20 re f 0 g BT /F 12 Tf 50 475 Td (Second row) Tj ET EMC",
+      "/Properties<</L<</Type/OCG/Name(L)>>>>");
+  test::TestDocument document(page.bytes);
+  { host::ScriptedHost(*document).RewriteText(0); }
+  const ReopenedPage after(*document);
+  const auto& objects = after.page.GetObjects();
+  for (size_t i = 0; i < objects.size(); ++i) {
+    EXPECT_TRUE(objects[i]->content_marks.HasMark("OC"));
+    for (size_t above = i + 1; objects[i]->IsText() && above < objects.size(); ++above)
+      EXPECT_FALSE(objects[above]->IsPath() && objects[above]->bbox.Overlaps(objects[i]->bbox));
+  }
+  EXPECT_EQ(after.Text(), u"FirstrowSecondrow");
+}
+
+}  // namespace
