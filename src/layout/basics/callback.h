@@ -13,6 +13,8 @@ class IJXQDFLR_CallBack : public IJXQ_Pause {
   bool NeedToPauseNow() override { return false; }
   // The clockwise quarter turns that make the page upright, as soon as they are known.
   virtual void Report(int /*quarter_turns*/) {}
+  // At the end: what kinds of content the page has. See event_report.h.
+  virtual void ReportEventFlags(int /*flags*/) {}
 };
 
 }  // namespace layout

@@ -13,6 +13,7 @@
 #include "layout/basics/geometry.h"
 #include "layout/elements/element_kind.h"
 #include "layout/elements/fwd.h"
+#include "layout/elements/tree/kinds_and_codes.h"
 
 class CJXQ_DIBitmap;
 
@@ -41,6 +42,7 @@ struct JXQDFLR_CrossPageParagraph {
   int key = -1;  // shared by the parts of one paragraph
   CJXQDFLR_Rect box;
   CJXQ_WideString text;  // of the whole paragraph
+  StructureType type = StructureType::kParagraph;
   // How the line ends.
   float font_size = 0;
   int weight = 0;

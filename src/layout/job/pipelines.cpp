@@ -11,7 +11,10 @@
 #include "layout/processors/columns/column_processor.h"
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
+#include "layout/processors/continuation/continued_tables.h"
+#include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/cross_page/cross_page_processor.h"
+#include "layout/processors/event_report.h"
 #include "layout/processors/figures/cell_graphics.h"
 #include "layout/processors/figures/figure_processor.h"
 #include "layout/processors/headings/document_heading_processor.h"
@@ -52,6 +55,9 @@ constexpr PipelineStep kFullSteps[] = {
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
+    {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},
+    {"CrossPageParaProcessor", Make<CJXQDFLR_CrossPageParaProcessor>},
+    {"EventTrackingProcessor", Make<CJXQDFLR_EventTrackingProcessor>},
 };
 
 constexpr PipelineStep kLiteSteps[] = {

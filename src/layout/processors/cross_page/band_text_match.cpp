@@ -1,12 +1,12 @@
 #include "layout/processors/cross_page/band_text_match.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/numerals.h"
+#include "layout/framework/characters/text_likeness.h"
 #include "layout/generators/header_footer/band_lines.h"
 
 namespace layout {
@@ -17,27 +17,6 @@ using Row = std::vector<Line>;
 
 constexpr bool IsBandDigit(char16_t c) {
   return base::InRange(c, '0', '9') || base::InRange(c, u'０', u'９');
-}
-
-// How many dots a leader character stands for.
-constexpr int LeaderDots(char16_t c) {
-  constexpr std::u16string_view kSingle =
-      u".\u2022\u2024\u2027\u2219\u00B7\uFE52\uFF0E\uFF65\uFBB2\uFBB3\u30FB";
-  if (kSingle.find(c) != kSingle.npos) return 1;
-  if (c == 0x2025) return 2;
-  if (c == 0x2026 || c == 0x2505) return 3;
-  return c == 0x2509 ? 4 : 0;
-}
-
-bool HasLongLeader(std::u16string_view text) {
-  constexpr int kMostDots = 7;
-  int dots = 0;
-  for (const char16_t c : text) {
-    const int own = LeaderDots(c);
-    dots = own ? dots + own : 0;
-    if (dots > kMostDots) return true;
-  }
-  return false;
 }
 
 bool HasLongNumber(std::u16string_view text) {
@@ -146,8 +125,7 @@ class BandTextMatcher {
       facts.matched = 0;
       return false;
     }
-    if ((line.text.size() > 4 && HasLongLeader(line.text)) ||
-        (line.text.size() > 14 && HasLongNumber(line.text))) {
+    if (HasLeaderDots(line.text) || (line.text.size() > 14 && HasLongNumber(line.text))) {
       return false;
     }
     Line cleaned = line;
@@ -325,16 +303,7 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
   if (!may_match) return false;
   if (is_strict && longer <= 20) ratio = is_short ? 0.34f : longer <= 8 ? 0.30f : 0.26f;
 
-  // The edit distance, in which leading characters of either text cost nothing.
-  std::vector<int> above(recorded.size() + 1), row(recorded.size() + 1);
-  for (const char16_t c : text) {
-    row[0] = 0;
-    for (size_t i = 0; i < recorded.size(); ++i) {
-      row[i + 1] = c == recorded[i] ? above[i] : 1 + std::min({above[i], above[i + 1], row[i]});
-    }
-    above.swap(row);
-  }
-  return static_cast<float>(longer) * ratio > static_cast<float>(above.back());
+  return static_cast<float>(longer) * ratio > static_cast<float>(EditDistance(text, recorded));
 }
 
 std::optional<int> ParsePageNumber(std::u16string_view text) {

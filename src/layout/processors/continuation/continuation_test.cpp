@@ -1,0 +1,120 @@
+#include <gmock/gmock.h>
+
+#include "layout/elements/tree/tree_edit.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/document_memory.h"
+#include "layout/processors/continuation/continued_tables.h"
+#include "layout/processors/continuation/cross_page_paragraphs.h"
+#include "layout/processors/continuation/edge_line_rules.h"
+#include "layout/processors/continuation/para_line.h"
+#include "layout/processors/continuation/table_comparison.h"
+#include "layout/processors/continuation/table_record.h"
+#include "layout/processors/continuation/text_marks.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+using Element = CJXQDFLR_StructureElement;
+
+std::string Utf8(std::u16string_view text) { return std::string(CJXQ_WideString(text).UTF8Encode()); }
+
+TEST(Continuation, TextsOfEdges) {
+  const struct {
+    std::u16string_view text;
+    bool is_caption, is_note, is_quantity;
+  } cases[] = {
+      {u"Figure 3 shows growth", true, false, false},
+      {u"图3所示的结果", false, false, false},
+      {u"3 kg of sand", false, false, true},
+      {u"x=5 holds", false, false, true},
+      {u"注1：如下", false, true, false},
+      {u"Running text", false, false, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf8(c.text));
+    EXPECT_EQ(IsCaptionLabelText(c.text), c.is_caption);
+    EXPECT_EQ(StartsWithNoteLabel(c.text), c.is_note);
+    EXPECT_EQ(StartsWithQuantity(c.text), c.is_quantity);
+  }
+  EXPECT_TRUE(HasBracketOpenInTailClosedInHead(u"as (we", u"know) it"));
+  EXPECT_FALSE(HasBracketOpenInTailClosedInHead(u"as (we", u"(do) know) it"));
+  EXPECT_TRUE(AreTextsNearlyEqual(u"The running title 12", u"The running title 13"));
+  EXPECT_TRUE(IsSymmetricCommaPair(u"王小明，李大华"));
+}
+
+TEST(Continuation, Tables) {
+  const TextRows before{{u"Nr", u"Name"}, {u"1", u"Ada"}, {u"2", u"Bob"}};
+  const TextRows here{{u"Nr", u"Name"}, {u"3", u"Cyd"}};
+  const BoundRows bounds{{10, 50, 90}, {10, 50, 90}}, moved{{20, 60, 100}}, other{{10, 20, 50}};
+  const CJXQ_TableAttribute previous{.title = {}, .bound_rows = bounds, .text_rows = before};
+  EXPECT_EQ(ContinuedHeaderRows(previous, {.title = {}, .bound_rows = moved, .text_rows = here}), 1);
+  EXPECT_EQ(ContinuedHeaderRows(previous, {.title = u"Table 2", .bound_rows = moved, .text_rows = here}),
+            std::nullopt);
+  EXPECT_EQ(ContinuedHeaderRows(previous, {.title = {}, .bound_rows = other, .text_rows = here}),
+            std::nullopt);
+  EXPECT_TRUE(SerialNumbersContinue(1, {{u"序号"}, {u"17"}}, {{u"序号"}, {u"18"}}));
+  EXPECT_FALSE(SerialNumbersContinue(1, {{u"序号"}, {u"17"}}, {{u"序号"}, {u"19"}}));
+  EXPECT_TRUE(IsTableCaptionText(u"Table 3: Sales"));
+  EXPECT_FALSE(IsTableCaptionText(u"The 3: useful"));
+}
+
+// A document whose pages go through a step one after the other.
+class Document {
+ public:
+  // Text from one margin to the other; the last line may end early.
+  int AddPage(std::string_view first, std::string_view last) {
+    memory_.history->records.emplace_back().page_index = page_count_ + 1;  // as the comparison of pages does
+    TestPage page(595, 842);
+    page.options.memory = &memory_;
+    for (int i = 0; i <= page_count_; ++i) page.pdf.AddPage("");
+    ++page_count_;
+    const std::string middle = "and so the words of the text go on from one line to the next line, ever";
+    page.Text(first, {.x = 72, .y = 780});
+    for (float y = 766; y > 60; y -= 14) page.Text(middle, {.x = 72, .y = y});
+    page.Text(last, {.x = 72, .y = 52});
+    CJXQDFLR_RecognizeContext& context = page.context();
+    StructureList lines;
+    for (CJXQDFLR_ContentElement* element : page.Elements()) {
+      Element& span = NewLeaf(context, StructureType::kSpan, {element}, ContentsKind::kTextRun);
+      lines.push_back(&NewGroup(context, StructureType::kLine, {&span}, ContentsKind::kFlow));
+    }
+    Element& paragraph = NewGroup(context, StructureType::kParagraph, lines, ContentsKind::kFlow);
+    Element& section = NewGroup(context, StructureType::kSection, {&paragraph}, ContentsKind::kFlow);
+    context.result_root = &NewGroup(context, StructureType::kRoot, {&section});
+    CJXQDFLR_CrossPageParaProcessor step;
+    step.Start(ContextRef(&context));
+    EXPECT_EQ(step.Continue(nullptr), kFinished);
+    return GetCrossKey(paragraph);
+  }
+
+ private:
+  DocumentMemory memory_ = DocumentMemory::WithAllStores();
+  int page_count_ = 0;
+};
+
+TEST(Continuation, ParagraphsGoOnOnTheNextPage) {
+  constexpr std::string_view kFull = "this line is as full as all of the others, and its sentence does go on";
+  const struct {
+    const char* what;
+    std::string_view last, first;
+    bool joined;
+  } cases[] = {
+      {"in the middle of a sentence", kFull,
+       "until the next page has come, where it goes on for a good while yet.", true},
+      {"the last line ends early", "It ends here.",
+       "Here something new begins, and goes on as all of the others do..", false},
+      {"a caption", kFull, "Figure 3. What was found in the course of the year that has gone by.", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Document document;
+    const int before = document.AddPage("First", c.last);
+    const int after = document.AddPage(c.first, "The end.");
+    EXPECT_EQ(before > 0 && before == after, c.joined);
+  }
+}
+
+}  // namespace
+}  // namespace layout
