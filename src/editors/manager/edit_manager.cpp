@@ -501,6 +501,7 @@ void CJXQPDF_EditManager::ShowFrames(CPDFSDK_ViewPage& page) {
         continue;
       }
       editor->DrawHandle(&page, handle.get());
+      editor->AddSelectionFrames(*handle, frames);
       Handle* const owner = handle->GetOwner();
       if (owner && owner->IsTableHandle()) {
         if (IJXQPDF_EditorBase* const table_editor = GetEditorOf(owner))

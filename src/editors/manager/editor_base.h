@@ -117,6 +117,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour);
   virtual bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle);
   virtual bool ShowsFrame(Handle* handle) const;
+  // What is selected within the handle that has the focus, for the application to paint.
+  virtual void AddSelectionFrames(Handle&, std::vector<pdf::EditFrameRecord>&) {}
   // Makes the application show the handle; `notify` makes it the focus too and repaints `rect` with it.
   virtual bool ScrollIntoView(Handle* handle, const CJXQ_FloatRect& rect, bool notify);
 

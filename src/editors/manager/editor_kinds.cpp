@@ -5,10 +5,15 @@
 #include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
 #include "editors/paths/shading_editor.h"
+#include "editors/selection/selection_editor.h"
+#include "editors/text/scanned_text.h"
 
 void CJXQPDF_EditManager::CreateEditors() {
   using editors::Kind;
   CPDFDoc_Environment& environment = GetEnvironment();
+  SetEditor(Kind::Text, std::make_unique<CJXQPDF_TextEditor>(environment, this));
+  SetEditor(Kind::Mixed, std::make_unique<CJXQPDF_MixedEditor>(environment, this));
+  SetEditor(Kind::ScannedText, std::make_unique<CJXQPDF_ScannedTextEditor>(environment, this));
   SetEditor(Kind::Image, std::make_unique<CJXQPDF_ImageEditor>(environment, this));
   SetEditor(Kind::Path, std::make_unique<CJXQPDF_PathEditor>(environment, this));
   SetEditor(Kind::Shading, std::make_unique<CJXQPDF_ShadingEditor>(environment, this));

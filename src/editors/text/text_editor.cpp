@@ -1,9 +1,11 @@
 #include "editors/text/text_editor.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
+#include "editors/section/controller/text_picking.h"
 #include "editors/section/text_converter.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_undo.h"
@@ -99,8 +101,26 @@ std::shared_ptr<TextHandle> TextEditor::ChooseTextEditor(CPDFSDK_ViewPage& page,
   return handle;
 }
 
+// Text in forms stays there, and belongs to no block that can be edited.
 void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) {
-  for (TextBoxBlock& block : blocks) ChooseTextEditor(page, std::move(block), /*add_to_registry=*/true);
+  std::unordered_set<const CJXQPDF_PageObject*> on_page;
+  for (const auto& object : page.PageViewGetPDFPage()->GetObjects()) on_page.insert(object.get());
+  for (TextBoxBlock& block : blocks) {
+    bool is_on_page = !block.lines.empty();
+    ForEachTextObject(
+        block, [&](const CJXQPDF_TextObject& text) { is_on_page = is_on_page && on_page.contains(&text); });
+    if (!is_on_page) continue;
+    for (TextBoxLine& line : block.lines) {
+      for (const auto& text : line.objects) {
+        if (!text->object || !text->char_origins.empty()) continue;
+        for (int i = 0; i < text->object->CountItems(); ++i) {
+          const auto box = text->object->GetCharBox(i, &text->upright_matrix);
+          text->char_origins.push_back(box ? box->origin : CJXQ_PointF{});
+        }
+      }
+    }
+    ChooseTextEditor(page, std::move(block), /*add_to_registry=*/true);
+  }
 }
 
 IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
@@ -240,6 +260,14 @@ bool TextEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
                        360 - block->GetRotation());
   }
   return true;
+}
+
+void TextEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) {
+  const TextHandle* const block = WithSection(&handle);
+  if (!block || !block->GetPDFPage()) return;
+  for (const editors::TextStretch& stretch : editors::StretchesOfSelection(block->section->GetEdit())) {
+    frames.push_back(editors::MakeFrameRecord(*block->page, stretch.rect, TurnOf(handle), SelectionColour()));
+  }
 }
 
 // ---- The life of an edit ----
@@ -455,13 +483,24 @@ bool TextEditor::ExecuteCommand(Handle* handle, const editors::EditCommand& comm
 bool TextEditor::DeleteObject(Handle* handle, bool whole_block) {
   TextHandle* const block = AsTextHandle(handle);
   if (!block) return false;
-  if (!whole_block) return block->section && block->section->OnDeleteKey();
+  if (whole_block) return Delete(handle, /*mark=*/false, /*record=*/true);
+  return block->section && block->section->OnDeleteKey();
+}
+
+// Its objects stay with its section: there is no place in a list to tell.
+bool TextEditor::Delete(Handle* handle, bool /*mark*/, bool record, size_t* index) {
+  if (index) *index = 0;
   if (!SelectHandle(handle, /*notify=*/true)) return false;
-  auto item = std::make_unique<CJXQPDF_TextDeleteRedoUndo>(*this, *block);
-  item->SetDeleted(*block, true);
-  ClearFlagBits(block->flags, handle_flag::kNewText);
+  CJXQPDF_TextDeleteRedoUndo::SetDeleted(*handle, true);
+  ClearFlagBits(handle->flags, handle_flag::kNewText);
+  if (!record) return true;
   if (!IsBatchMode()) NotifyChanged(nullptr);
-  return RecordTextUndo(*block, block->page, std::move(item), Kind::Text);
+  return RecordTextUndo(*handle, handle->page, std::make_unique<CJXQPDF_TextDeleteRedoUndo>(*this, *handle),
+                        Kind::Text);
+}
+
+bool TextEditor::RestoreObject(Handle* handle, size_t /*index*/, bool /*keep_layer*/) {
+  return SelectHandle(handle, /*notify=*/true) && CJXQPDF_TextDeleteRedoUndo::SetDeleted(*handle, false);
 }
 
 // ---- Keys and typing ----
@@ -551,6 +590,7 @@ void TextEditor::OnSectionChanged(Section& section) {
   Handle* const handle =
       GetManager() ? GetManager()->GetRegistry().FindHandle(section.GetPageView(), &section) : nullptr;
   if (!handle) return;
+  section.RememberOpening();
   section.NotifyChanged();
   ClearFlagBits(handle->flags, handle_flag::kNewText);
   RecordTextUndo(*handle, handle->page, std::make_unique<CJXQPDF_TextEditRedoUndo>(*this, *handle),

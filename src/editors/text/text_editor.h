@@ -59,6 +59,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
                           float rotation) override;
   bool Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Painting* painting, float scale) override;
   bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) override;
+  void AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) override;
 
   // ---- The life of an edit ----
   bool SelectHandle(Handle* handle, bool notify) override;
@@ -78,6 +79,8 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   // The whole block, or else what the Delete key deletes in it.
   bool DeleteObject(Handle* handle, bool whole_block = false) override;
+  bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
+  bool RestoreObject(Handle* handle, size_t index, bool keep_layer) override;
 
   // ---- Keys and typing ----
   bool OnHomeKey(Handle* handle, pdf::EventFlags flags) override;

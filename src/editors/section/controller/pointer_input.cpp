@@ -197,6 +197,7 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
   }
 
   const Point upright = UprightPoint(section, point);
+  ComputeHandleRects(section.GetRect());
   if (IsOnRotateHandle(upright)) {
     ClearTextSelections(page, nullptr, false);
     return !section.HasFlag(section_flag::kEmpty) && BeginRotate(&section, upright);
@@ -234,6 +235,7 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
 }
 
 std::optional<bool> Controller::PressSelection(Page* page, Point point) {
+  ComputeHandleRects(selection_rect_);
   if (IsOnRotateHandle(point)) {
     BeginRotate(nullptr, point);
     return true;

@@ -1,0 +1,155 @@
+#include "editors/section/controller/section_controller.h"
+
+#include <gtest/gtest.h>
+
+#include "editors/section/controller/controller_holder.h"
+#include "host/session/undo_stack.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/text_box_merge.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+struct SectionSession : test::FormSession {
+  explicit SectionSession(int rotate = 0)
+      : test::FormSession(Build(rotate)),
+        view(Open(0)),
+        holder(*environment),
+        controller(holder.GetOrCreateCtrl()) {
+    sdk().SetEditMode(pdf::EditMode::Sections);
+    page().ParseContent();
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&page(), pdf::merge_mode::kBlocks);
+    controller.SetPageTextBoxes(&view, merge.GetBlocks());
+    for (const auto& object : page().GetObjects()) at_first.push_back(object.get());
+  }
+  static std::string Build(int rotate) {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage("BT /F 12 Tf 10 150 Td (First words) Tj ET BT /F 16 Tf 80 80 Td (Second line) Tj ET",
+                "/Rotate " + std::to_string(rotate) + "/Resources<</Font<</F " + font + ">>>>");
+    return pdf.Build();
+  }
+
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
+  CJXQPDF_Page& page() { return *view.PageViewGetPDFPage(); }
+  void Click(CJXQ_PointF at, pdf::EventFlags flags = 0) {
+    controller.OnLButtonDown(&view, flags, at);
+    controller.OnLButtonUp(&view, flags, at);
+  }
+  void Drag(CJXQ_PointF from, CJXQ_PointF by) {
+    controller.OnLButtonDown(&view, 0, from);
+    controller.OnMouseMove(&view, 0, from + by * 0.5f);
+    controller.OnMouseMove(&view, 0, from + by);
+    controller.OnLButtonUp(&view, 0, from + by);
+  }
+  void Leave() { Click({5, 195}); }  // where nothing is
+  const CJXQ_FloatRect& FocusRect() { return controller.GetFocusEdit()->GetRect(); }
+  std::u16string Text() {
+    std::u16string all;
+    for (const auto& object : page().GetObjects()) {
+      if (object->IsText()) all += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
+    }
+    return all;
+  }
+  void ExpectFirstObjectsAfterUndo() {
+    while (undo.Undo()) {
+    }
+    Leave();
+    std::vector<const CJXQPDF_PageObject*> now;
+    for (const auto& object : page().GetObjects()) now.push_back(object.get());
+    EXPECT_EQ(now, at_first);
+  }
+
+  host::UndoStack undo;
+  CPDFSDK_ViewPage& view;
+  SectionEditCtrlHolder holder;
+  CJXQPDF_PageSectionEditCtrl& controller;
+  std::vector<const CJXQPDF_PageObject*> at_first;
+};
+
+TEST(SectionController, AWordIsCorrected) {
+  SectionSession session;
+  session.Click({60, 154});  // behind "words"
+  ASSERT_TRUE(session.controller.GetFocusEdit());
+  session.controller.OnKeyDown(&session.view, pdf::key::kEnd, 0, {});
+  session.controller.OnKeyDown(&session.view, pdf::key::kBackSpace, 0, {});
+  session.controller.OnChar(&session.view, U'!', 0);
+  session.Leave();
+  EXPECT_EQ(session.Text(), u"First word!|Second line|");
+  session.ExpectFirstObjectsAfterUndo();
+}
+
+TEST(SectionController, FramesAreMovedResizedAndTurned) {
+  for (const int rotate : {0, 90}) {
+    SCOPED_TRACE(rotate);
+    SectionSession session(rotate);
+    session.Click({90, 84});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    const CJXQ_FloatRect rect = session.FocusRect();
+    session.Drag({rect.left + 12, rect.bottom - 4}, {20, -30});
+    EXPECT_NEAR(session.FocusRect().left, rect.left + 20, 0.1);
+    EXPECT_NEAR(session.FocusRect().top, rect.top - 30, 0.1);
+
+    // The middle of its right side, far enough to the left for the words to break.
+    const CJXQ_FloatRect moved = session.FocusRect();
+    session.Drag({moved.right + 3, moved.Center().y}, {-30, 0});
+    EXPECT_GT(session.FocusRect().Height(), 1.5f * moved.Height());
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_NEAR(session.FocusRect().Height(), moved.Height(), 0.1);
+
+    const CJXQ_PointF centre = moved.Center();
+    const CJXQ_PointF handle{centre.x, moved.top + 0.75f + 15 + 10};
+    session.Drag(handle, {centre.x - 40 - handle.x, centre.y - handle.y});
+    EXPECT_NEAR(session.controller.GetFocusEdit()->GetAngle(), 90, 0.01);
+    EXPECT_NEAR(session.controller.GetFocusEdit()->GetTurnedBox().OnPage().Center().x, centre.x, 0.5);
+    EXPECT_NEAR(session.controller.GetFocusEdit()->GetTurnedBox().OnPage().Center().y, centre.y, 0.5);
+    session.ExpectFirstObjectsAfterUndo();
+  }
+}
+
+TEST(SectionController, AFrameStaysOnThePage) {
+  SectionSession session;
+  session.Click({90, 84});
+  const CJXQ_FloatRect rect = session.FocusRect();
+  session.Drag({rect.left + 12, rect.bottom - 4}, {0, -300});
+  EXPECT_GE(session.FocusRect().bottom, 0);
+}
+
+TEST(SectionController, MarkedSectionsAreDeletedAndComeBackTogether) {
+  SectionSession session;
+  session.Click({20, 154}, pdf::kCtrlKey);
+  session.Click({90, 84}, pdf::kCtrlKey);
+  EXPECT_EQ(session.controller.CollectMarkedSections(&session.view).size(), 2u);
+  session.controller.OnKeyDown(&session.view, pdf::key::kBackSpace, 0, {});
+  EXPECT_EQ(session.controller.CollectMarkedSections(&session.view).size(), 2u);
+  session.controller.OnKeyDown(&session.view, pdf::key::kDelete, 0, {});
+  session.Leave();
+  EXPECT_EQ(session.Text(), u"");
+  session.undo.Undo();
+  EXPECT_EQ(session.controller.CollectMarkedSections(&session.view).size(), 2u);
+  session.ExpectFirstObjectsAfterUndo();
+}
+
+TEST(SectionController, AWordIsPickedWithoutItsNeighbours) {
+  SectionSession session;
+  session.Click({20, 154});
+  const auto span = session.controller.GetWordAtPoint(&session.view, {55, 154});
+  ASSERT_TRUE(span);
+  EXPECT_EQ(span->first, 7);
+  EXPECT_EQ(span->last, 11);
+  session.controller.SetSelection(&session.view, 6, 11);
+  EXPECT_EQ(session.controller.GetSelectedText(), u"words");
+  const std::vector<CJXQ_FloatRect> rects = session.controller.GetSelectionRects();
+  ASSERT_EQ(rects.size(), 1u);
+  EXPECT_NEAR(rects[0].right, session.FocusRect().right, 0.1);
+  EXPECT_GT(rects[0].left, 30);
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "editors/selection/selection_editor.h"
+
+#include <gtest/gtest.h>
+
+#include "editors/manager/edit_manager.h"
+#include "host/session/undo_stack.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using editors::AlignmentReference;
+using editors::PageAlignment;
+
+struct SelectionSession : test::FormSession {
+  SelectionSession() : test::FormSession(Build()), view(Open(0)) {
+    sdk().SetEditMode(pdf::EditMode::Content);
+    manager().OpenPage(view);
+    for (const auto& handle : manager().GetRegistry().GetPageHandles(&view))
+      selection().AddMember(handle.get());
+    selection().page = &view;
+    for (const auto& handle : selection().GetMembers()) first_rects.push_back(handle->GetObjectRect());
+  }
+  static std::string Build() {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    pdf.AddPage(
+        "BT /F 12 Tf 20 170 Td (one) Tj ET BT /F 12 Tf 45 120 Td (two) Tj ET "
+        "BT /F 12 Tf 150 60 Td (three) Tj ET",
+        "/Resources<</Font<</F " + font + ">>>>");
+    return pdf.Build();
+  }
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
+  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
+  CJXQPDF_MixedEditHandle& selection() { return manager().GetMultiSelection(); }
+  IJXQPDF_EditorBase& editor() { return *manager().GetEditorByKind(editors::Kind::Mixed); }
+  CJXQ_FloatRect Rect(int member) { return selection().MemberAt(member)->GetObjectRect(); }
+  void ExpectOneStepBack() {
+    ASSERT_TRUE(undo.Undo());
+    for (size_t i = 0; i < first_rects.size(); ++i) {
+      EXPECT_NEAR(Rect(static_cast<int>(i)).left, first_rects[i].left, 0.01) << i;
+      EXPECT_NEAR(Rect(static_cast<int>(i)).top, first_rects[i].top, 0.01) << i;
+    }
+    EXPECT_FALSE(undo.Undo());
+  }
+
+  host::UndoStack undo;
+  CPDFSDK_ViewPage& view;
+  std::vector<CJXQ_FloatRect> first_rects;
+};
+
+TEST(SelectionEditor, AlignsItsMembersInOneStep) {
+  SelectionSession session;
+  ASSERT_EQ(session.selection().CountMembers(), 3u);
+  ASSERT_TRUE(
+      session.editor().AlignToPage(&session.selection(), PageAlignment::Left, AlignmentReference::Selection));
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(session.Rect(i).left, session.first_rects[0].left, 0.01);
+  session.ExpectOneStepBack();
+}
+
+TEST(SelectionEditor, SpacesItsMembersEvenly) {
+  SelectionSession session;
+  ASSERT_TRUE(session.editor().AlignByCommand(&session.selection(), 7, AlignmentReference::Selection));
+  EXPECT_NEAR(session.Rect(1).left - session.Rect(0).right, session.Rect(2).left - session.Rect(1).right,
+              0.01);
+  EXPECT_NEAR(session.Rect(2).left, session.first_rects[2].left, 0.01);
+  session.ExpectOneStepBack();
+  session.selection().RemoveMember(session.selection().MemberAt(2));
+  EXPECT_FALSE(session.editor().AlignByCommand(&session.selection(), 7, AlignmentReference::Selection));
+}
+
+TEST(SelectionEditor, DeletedMembersComeBackTogether) {
+  SelectionSession session;
+  const size_t count = session.view.PageViewGetPDFPage()->CountObjects();
+  ASSERT_TRUE(session.editor().DeleteObject(&session.selection()));
+  EXPECT_EQ(session.view.PageViewGetPDFPage()->CountObjects(), 0u);
+  ASSERT_TRUE(session.undo.Undo());
+  session.manager().DeselectAllOnPage(&session.view);
+  EXPECT_EQ(session.view.PageViewGetPDFPage()->CountObjects(), count);
+}
+
+}  // namespace

@@ -1,0 +1,179 @@
+#include "editors/text/text_editor.h"
+
+#include <gtest/gtest.h>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/text/text_command.h"
+#include "host/session/undo_stack.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using editors::Phase;
+
+struct TextSession : test::FormSession {
+  explicit TextSession(int rotate = 0)
+      : test::FormSession(Build(rotate)), view(Open(0)), other_view(Open(1)) {
+    sdk().SetEditMode(pdf::EditMode::Content);
+    manager().OpenPage(view);
+    manager().OpenPage(other_view);
+    for (const auto& object : page().GetObjects()) at_first.push_back(object.get());
+  }
+  static std::string Build(int rotate) {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const std::string entries =
+        "/Rotate " + std::to_string(rotate) + "/Resources<</Font<</F " + font + ">>>>";
+    pdf.AddPage(
+        "0 0 1 rg 10 10 20 20 re f BT /F 12 Tf 10 160 Td (First words) Tj ET "
+        "BT /F 16 Tf 130 100 Td (Second) Tj ET BT /F 8 Tf 20 40 Td (Third line) Tj ET",
+        entries);
+    pdf.AddPage("BT /F 12 Tf 20 20 Td (Elsewhere) Tj ET", entries);
+    return pdf.Build();
+  }
+
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
+  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
+  CJXQPDF_TextEditor& editor() {
+    return dynamic_cast<CJXQPDF_TextEditor&>(*manager().GetEditorByKind(editors::Kind::Text));
+  }
+  CJXQPDF_Page& page() { return *view.PageViewGetPDFPage(); }
+  // By its first letters.
+  CJXQPDF_EditHandle* Block(std::u16string_view begin) {
+    for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
+      const auto* block = CJXQPDF_TextEditor::AsTextHandle(handle.get());
+      if (!block || block->IsRemoved() || block->GetTextBoxRecord().lines.empty()) continue;
+      const CJXQPDF_TextObject* text = block->GetTextBoxRecord().lines[0].objects[0]->object;
+      if (std::u16string_view(text->GetUnicodeText()).starts_with(begin)) return handle.get();
+    }
+    ADD_FAILURE() << "there is no such block";
+    return nullptr;
+  }
+  static std::u16string TextOf(CPDFSDK_ViewPage& view) {
+    std::u16string all;
+    for (const auto& object : view.PageViewGetPDFPage()->GetObjects()) {
+      if (object->IsText()) all += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
+    }
+    return all;
+  }
+  bool HasItsFirstObjects() {
+    std::vector<const CJXQPDF_PageObject*> now;
+    for (const auto& object : page().GetObjects()) now.push_back(object.get());
+    return now == at_first;
+  }
+  void UndoAll() {
+    while (undo.Undo()) {
+    }
+  }
+
+  host::UndoStack undo;
+  CPDFSDK_ViewPage &view, &other_view;
+  std::vector<const CJXQPDF_PageObject*> at_first;
+};
+
+TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
+  TextSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"Second");
+  ASSERT_TRUE(session.editor().SelectHandle(block, true));
+  EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Third line|");
+  session.editor().SetEditing(block, true);
+  session.editor().OnEndKey(block, 0);
+  session.editor().InsertText(block, u"ly");
+  ASSERT_TRUE(session.editor().DeselectHandle(block, false));
+  EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+
+  session.UndoAll();
+  session.editor().DeselectHandle(block, false);
+  EXPECT_TRUE(session.HasItsFirstObjects());
+  while (session.undo.Redo()) {
+  }
+  session.editor().DeselectHandle(block, false);
+  EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+}
+
+TEST(TextEditor, ABlockThatIsOnlyLookedAtChangesNothing) {
+  TextSession session;
+  for (const char16_t* name : {u"First", u"Second", u"Third"}) {
+    CJXQPDF_EditHandle* const block = session.Block(name);
+    session.editor().SelectHandle(block, true);
+    session.editor().DeselectHandle(block, false);
+  }
+  EXPECT_TRUE(session.HasItsFirstObjects());
+  EXPECT_EQ(session.page().edited_kinds, 0u);
+}
+
+TEST(TextEditor, MovedResizedTurnedAndDeletedBlocksComeBack) {
+  for (const int rotate : {0, 90}) {
+    SCOPED_TRACE(rotate);
+    TextSession session(rotate);
+    CJXQPDF_TextEditor& editor = session.editor();
+    CJXQPDF_EditHandle* const block = session.Block(u"Second");
+    const CJXQ_FloatRect rect = block->GetObjectRect();
+    session.manager().SetLastPointerPage(&session.view);
+
+    editor.TrackMove(&session.view, block, {70, 105}, Phase::Press, false);
+    editor.TrackMove(&session.view, block, {90, 98}, Phase::Drag, false);
+    editor.TrackMove(&session.view, block, {90, 98}, Phase::Release, false);
+    EXPECT_NEAR(block->GetObjectRect().left, rect.left + 20, 0.1);
+    EXPECT_NEAR(block->GetObjectRect().top, rect.top - 7, 0.1);
+
+    const CJXQ_FloatRect moved = block->GetObjectRect();
+    editor.TrackRotate(block, {moved.Center().x, moved.Center().y + 30}, moved, Phase::Press, false);
+    editor.TrackRotate(block, {moved.Center().x - 30, moved.Center().y}, moved, Phase::Drag, false);
+    editor.TrackRotate(block, {moved.Center().x - 30, moved.Center().y}, moved, Phase::Release, false);
+    EXPECT_NEAR(block->GetRotation(), 90, 0.01);
+    EXPECT_NEAR(block->GetBoundingRect(false).Center().x, moved.Center().x, 0.5);
+    EXPECT_NEAR(block->GetBoundingRect(false).Center().y, moved.Center().y, 0.5);
+
+    EXPECT_TRUE(editor.DeleteObject(block, /*whole_block=*/true));
+    editor.DeselectHandle(block, false);
+    EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Third line|");
+
+    session.UndoAll();
+    editor.DeselectHandle(block, false);
+    EXPECT_TRUE(session.HasItsFirstObjects());
+  }
+}
+
+TEST(TextEditor, ABlockDroppedOnAnotherPageLeavesItsOwn) {
+  TextSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"First");
+  const auto write = [&] {
+    session.manager().DeselectAllOnPage(&session.view);
+    session.manager().DeselectAllOnPage(&session.other_view);
+  };
+  session.manager().SetLastPointerPage(&session.view);
+  session.editor().TrackMove(&session.view, block, {60, 155}, Phase::Press, false);
+  session.editor().TrackMove(&session.view, block, {60, 120}, Phase::Drag, false);
+  session.manager().SetLastPointerPage(&session.other_view);
+  session.editor().TrackMove(&session.other_view, block, {60, 120}, Phase::Release, false);
+  write();
+  EXPECT_EQ(TextSession::TextOf(session.view), u"Second|Third line|");
+  EXPECT_EQ(TextSession::TextOf(session.other_view), u"Elsewhere|First words|");
+  session.UndoAll();
+  write();
+  EXPECT_TRUE(session.HasItsFirstObjects());
+  EXPECT_EQ(TextSession::TextOf(session.other_view), u"Elsewhere|");
+}
+
+TEST(TextEditor, BlocksAboveEachOtherMerge) {
+  TextSession session;
+  const auto share = [&](std::u16string_view name) { return session.Block(name)->shared_from_this(); };
+  using enum CJXQPDF_TextEditor::MergeResult;
+  std::shared_ptr<CJXQPDF_EditHandle> merged;
+  EXPECT_EQ(session.editor().MergeTextBlocks({share(u"First")}, false, merged), TooFew);
+  EXPECT_EQ(session.editor().MergeTextBlocks({share(u"First"), share(u"First")}, false, merged), SideBySide);
+  ASSERT_EQ(session.editor().MergeTextBlocks({share(u"Third"), share(u"First")}, false, merged), Merged);
+  const auto& record = static_cast<CJXQPDF_TextEditHandle&>(*merged).GetTextBoxRecord();
+  ASSERT_EQ(record.lines.size(), 2u);
+  EXPECT_EQ(record.lines[0].objects[0]->object->GetUnicodeText(), u"First words");
+  EXPECT_EQ(TextSession::TextOf(session.view), u"Second|First words|Third line|");
+}
+
+}  // namespace
