@@ -132,18 +132,19 @@ bool ObjectEditor::Delete(Handle* handle, bool mark, bool record, size_t* index)
   return IJXQPDF_EditorBase::Delete(handle, mark, record, index);
 }
 
+bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image) {
+  const CJXQPDF_Stream* const stream = image.IsImage() ? image.GetSourceStream() : nullptr;
+  if (!stream) return false;
+  SetReleased(environment, stream, true);
+  const CJXQPDF_Stream* const mask = stream->GetDict()->GetStreamFor("SMask");
+  if (mask && !IsImageUsedAsMask(environment.EnvGetPDFDocument(), *mask))
+    SetReleased(environment, mask, true);
+  return true;
+}
+
 bool ObjectEditor::ReleaseObjectResources(Handle* handle) {
   const CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
-  if (!object) return false;
-  if (const CJXQPDF_ImageObject* const image = object->AsImage()) {
-    const CJXQPDF_Stream* const stream = image->GetSourceStream();
-    if (!stream) return false;
-    SetReleased(GetEnvironment(), stream, true);
-    const CJXQPDF_Stream* const mask = stream->GetDict()->GetStreamFor("SMask");
-    if (mask && !IsImageUsedAsMask(GetEnvironment().EnvGetPDFDocument(), *mask))
-      SetReleased(GetEnvironment(), mask, true);
-  }
-  return true;
+  return object && (!object->IsImage() || ReleaseImageStreams(GetEnvironment(), *object));
 }
 
 bool ObjectEditor::CommitHandle(Handle* handle) {

@@ -47,5 +47,7 @@ class ObjectEditor : public IJXQPDF_EditorBase {
 // Streams and dictionaries that a committed removal leaves unused. With `released` false they are wanted
 // again.
 void SetReleased(CPDFDoc_Environment& environment, const CJXQPDF_Object* object, bool released);
+// An image that nothing shows any more, and its mask unless others have the same.
+bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image);
 
 }  // namespace editors

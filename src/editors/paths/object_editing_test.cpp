@@ -120,6 +120,46 @@ TEST(ObjectEditing, ObjectsFollowAsThePageShowsThem) {
   }
 }
 
+TEST(ObjectEditing, TheMouseMovesResizesAndTurns) {
+  using editors::Phase;
+  ContentSession session(kObjects);
+  const std::string untouched = session.Content();
+  CJXQPDF_EditHandle& image = session.Handle(Kind::Image);
+  IJXQPDF_EditorBase& editor = session.Editor(Kind::Image);
+  for (const bool drags : {false, true}) {  // a click selects it
+    session.view.OnLButtonDown({25, 20}, 0);
+    if (drags) session.view.OnMouseMove({85, 120}, 0);
+    session.view.OnLButtonUp(drags ? CJXQ_PointF{85, 120} : CJXQ_PointF{25, 20}, 0);
+    EXPECT_EQ(session.Content() == untouched, !drags);
+  }
+  ExpectRect(image.GetObjectRect(), {70, 100, 110, 130}, 6);  // it may stick to its neighbours
+
+  const CJXQ_FloatRect rect = image.GetObjectRect();
+  for (const Phase phase : {Phase::Press, Phase::Drag, Phase::Release}) {
+    const CJXQ_PointF corner{rect.right, rect.top};
+    editor.TrackResize(&image, phase == Phase::Press ? corner : corner + CJXQ_PointF{30, 20}, 4, phase,
+                       false);
+  }
+  ExpectRect(image.GetObjectRect(), {rect.left, rect.right + 30, rect.bottom, rect.top + 20});
+
+  // From above the middle to its right is three quarters counter-clockwise. Then a turn ends at a whole
+  // degree.
+  const CJXQ_PointF centre = image.GetObjectRect().Center();
+  const auto turn = [&](CJXQ_PointF from, CJXQ_PointF to, bool free) {
+    const CJXQ_FloatRect frame = image.GetObjectRect();
+    editor.TrackRotate(&image, centre + from, frame, Phase::Press, free);
+    editor.TrackRotate(&image, centre + to, frame, Phase::Drag, free);
+    editor.TrackRotate(&image, centre + to, frame, Phase::Release, free);
+    const CJXQ_Matrix& matrix = *image.GetPageObject()->GetMatrix();
+    return VectorAngleDegrees({matrix.a, matrix.b});
+  };
+  EXPECT_NEAR(turn({0, 40}, {40, 0}, false), 270, 0.01);
+  ASSERT_TRUE(editor.Rotate(&image, 100.5f, image.GetObjectRect(), {}, false, true));  // 10.5 now
+  EXPECT_NEAR(turn({40, 0}, {37.5f, 13.8f}, false), 30, 0.01);
+  while (session.undo.Undo()) continue;
+  EXPECT_EQ(session.Content(), untouched);
+}
+
 TEST(ObjectEditing, AFormThatOtherPagesShowIsLeftAlone) {
   ContentSession session("/Fm Do");
   CPDFSDK_ViewPage& other = session.Open(1);
