@@ -250,6 +250,15 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   constexpr float kRounding = 0.05f;  // of the places of many words
   plate.end += kRounding;
 
+  // Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
+  // left.
+  constexpr float kFlush = 1;
+  std::vector<bool> is_full(content.paragraphs.size(), true);
+  for (const SetLine& line : lines)
+    if (line.extent.start - plate.start > kFlush) is_full[line.paragraph] = false;
+  for (size_t i = 0; i < is_full.size(); ++i)
+    if (is_full[i] && lines.size() > 1) content.paragraphs[i].alignment = pdf::TextAlignment::Left;
+
   // ---- Spacing and indents ----
   std::vector<float> spacings;
   for (size_t i = 0; i < lines.size(); ++i) {

@@ -1,0 +1,100 @@
+#include "editors/section/section_edit.h"
+
+#include <gtest/gtest.h>
+
+#include "editors/section/text_format.h"
+#include "pdf/form/controls/keys.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+namespace bits = pdf::text_format;
+using Format = CJXQPDF_SectionTextFormat;
+
+std::string OnePage() {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/MediaBox[0 0 400 600]");
+  return pdf.Build();
+}
+
+struct TypedSection : test::FormSession {
+  TypedSection() : FormSession(OnePage()), section(Open(0), {50, 350, 300, 500}) {
+    EXPECT_TRUE(section.Init(10, sdk().FormFillGetOrCreateFontMap()));
+    section.SetWordFormat(
+        {.mask = bits::kFont | bits::kFontSize, .font_name = u"Helvetica", .font_size = 10});
+  }
+  Format Selected() {
+    Format format;
+    EXPECT_TRUE(section.GetTextFormat(format));
+    return format;
+  }
+  void Apply(int begin, int end, const Format& format) {
+    section.GetEdit().SetSelByIndex(begin, end);
+    EXPECT_TRUE(section.ApplyTextFormat(format, /*record_undo=*/true));
+  }
+  std::u16string Text() { return std::u16string(std::u16string_view(section.GetEdit().GetText())); }
+
+  CJXQPDF_PageSectionEdit section;
+};
+
+TEST(SectionEdit, ReportsWhatSelectedWordsHaveInCommon) {
+  const struct {
+    const char* what;
+    Format second_half;
+    uint32_t lost;
+  } cases[] = {
+      {"sizes that look the same", {.mask = bits::kFontSize, .font_size = 10.05f}, 0},
+      {"two sizes", {.mask = bits::kFontSize, .font_size = 11}, bits::kFontSize},
+      {"two colours, both opaque", {.mask = bits::kColour, .color = 0xFF0000}, bits::kColour},
+      {"half underlined", {.mask = bits::kUnderline, .underline = true}, bits::kUnderline},
+      {"half bold", {.mask = bits::kBold, .bold = true}, bits::kBold},
+  };
+  constexpr uint32_t kLooked =
+      bits::kFontSize | bits::kColour | bits::kOpacity | bits::kUnderline | bits::kBold;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    ASSERT_TRUE(typed.section.InsertText(u"black sheep"));
+    typed.Apply(6, 11, c.second_half);
+    typed.section.SelectAll();
+    const Format format = typed.Selected();
+    EXPECT_EQ(format.mask & kLooked, kLooked & ~c.lost);
+    EXPECT_NEAR(format.font_size, format.mask & bits::kFontSize ? 10 : 12, 0.1);
+  }
+}
+
+TEST(SectionEdit, CompositionLeavesNoTrace) {
+  TypedSection typed;
+  typed.section.InsertText(u"ab");
+  typed.section.ClearModified();
+  ASSERT_TRUE(typed.section.SetCompositionText(u"zh", 2));
+  EXPECT_EQ(typed.Text(), u"abzh");
+  ASSERT_TRUE(typed.section.SetCompositionText(u"zho", 3));
+  EXPECT_EQ(typed.Text(), u"abzho");
+  typed.section.SetCompositionText(u"", 0);
+  EXPECT_EQ(typed.Text(), u"ab");
+  EXPECT_FALSE(typed.section.IsModified());
+  typed.section.SetCompositionText(u"zh", 2);
+  typed.section.InsertText(u"c");
+  EXPECT_EQ(typed.Text(), u"abc");
+  EXPECT_TRUE(typed.section.IsModified());
+}
+
+TEST(SectionEdit, OnlyTextThatReplacesASelectionGoesIntoASelectedBox) {
+  TypedSection typed;
+  typed.section.InsertText(u"first\r\nsecond");
+  EXPECT_EQ(typed.section.GetSectionCount(), 2);
+  typed.section.SetFlag(editors::section_flag::kBoxSelected, true);
+  EXPECT_TRUE(typed.section.OnChar('x', {}));
+  EXPECT_FALSE(typed.section.InsertText(u"x"));
+  EXPECT_EQ(typed.Text(), u"first\r\nsecond");
+  typed.section.SelectAll();
+  EXPECT_TRUE(typed.section.InsertText(u"x"));
+  EXPECT_EQ(typed.Text(), u"x");
+  EXPECT_FALSE(typed.section.OnArrowKey(pdf::key::kHome, 0));
+  typed.section.OnBackDeleteKey();
+  EXPECT_TRUE(typed.section.HasFlag(editors::section_flag::kEmpty));
+}
+
+}  // namespace
