@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdio>
 #include <string>
 #include <unordered_map>
@@ -10,6 +11,8 @@
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
+#include "xfa/application/pdf_packets.h"
+#include "xfa/model/packet_parser.h"
 
 namespace host {
 namespace {
@@ -56,6 +59,41 @@ std::string JsonWidgets(const CJXQPDF_FormField& field, const PagesOfAnnotations
   return "[" + list + "]";
 }
 
+// With all that lies below it.
+std::string JsonXfaNode(CXFA_Node& node) {
+  std::string text = "{\"element\": " + JsonString(node.GetElementName());
+  if (const CJXQ_WideString name = node.GetName(); !name.empty()) text += JsonField("name", JsonString(name));
+  const auto value = node.ReadTextValue(XfaAttribute::kValue, false);
+  if (value) text += JsonField("value", JsonString(*value));
+  std::string children;
+  for (CXFA_Node& child : node.Children()) (children += children.empty() ? "" : ", ") += JsonXfaNode(child);
+  if (!children.empty()) text += JsonField("children", "[" + children + "]");
+  return text + "}";
+}
+
+// The packets of an XFA form; empty for a file without one.
+std::string JsonXfaPackets(CJXQPDF_Document& document, bool with_nodes) {
+  const std::string xml = ReadXfaPackets(document);
+  if (xml.empty()) return {};
+  XfaDocument form;
+  CXFA_SimpleParser parser(form);
+  parser.BeginParse(xml);
+  if (parser.ContinueParse() != xfa::kLoaded) {
+    std::fputs("pdfhost: the XFA form cannot be read\n", stderr);
+    return {};
+  }
+  std::string list;
+  for (CXFA_Node& packet : form.GetRoot()->Children()) {
+    const auto nodes = packet.Descendants();
+    const auto count = std::ranges::distance(nodes.begin(), nodes.end());
+    list.append(list.empty() ? "\n  " : ",\n  ").append("{\"name\": ").append(JsonString(packet.GetName()));
+    list.append(JsonField("nodes", std::to_string(count)));
+    if (with_nodes) list.append(JsonField("tree", JsonXfaNode(packet)));
+    list.append("}");
+  }
+  return JsonField("xfa_packets", "[" + list + "]");
+}
+
 }  // namespace
 
 void RunFields(const Arguments& arguments) {
@@ -72,7 +110,8 @@ void RunFields(const Arguments& arguments) {
     list.append(JsonField("options", JsonOptions(*field)));
     list.append(JsonField("widgets", JsonWidgets(*field, pages))).append("}");
   }
-  std::printf("{\"fields\": [%s]}\n", list.c_str());
+  const std::string packets = JsonXfaPackets(opened.Document(), arguments.Has("--nodes"));
+  std::printf("{\"fields\": [%s]%s}\n", list.c_str(), packets.c_str());
 }
 
 }  // namespace host

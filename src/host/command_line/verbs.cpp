@@ -34,8 +34,9 @@ constexpr Verb kVerbs[] = {
      "the structure tree of each page as JSON: kind, box, text or children; --why first tells which rules decided", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",
      "the text that the page and its fields show, in UTF-8; without PAGE, a form feed after each page", RunText},
-    {"fields", "FILE [--password-file F] [--certificate P12]",
-     "the form as JSON: each field's name, type, value, options and widgets", RunFields},
+    {"fields", "FILE [--nodes] [--password-file F] [--certificate P12]",
+     "the form as JSON: each field's name, type, value, options and widgets; of an XFA form also its packets, with "
+     "--nodes all that they hold", RunFields},
     {"fill", "FILE VALUES.json OUT.pdf [--password-file F] [--certificate P12]",
      "the form with these values, {\"name\": value} as fields prints them; nothing is printed", RunFill},
     {"play", "FILE EVENTS OUT.pdf [--password-file F] [--certificate P12]",

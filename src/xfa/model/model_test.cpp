@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "testing/test_form.h"
+#include "xfa/script/script_error.h"
 
 namespace {
 
@@ -185,6 +186,39 @@ TEST(Node, OnlyNumbersLoseTheirExponents) {
     EXPECT_EQ(form.Template({u"f", u"n"})->GetContentText(), c.stored);
     EXPECT_EQ(form.Template({u"f", u"t"})->GetContentText(), c.written);
   }
+}
+
+// Rows move with their data; what stands between them stays.
+TEST(Instances, MoveAndGoWithTheirData) {
+  test::TestForm form(
+      "<subform name='f'><subform name='Row'/><draw name='line'/><subform name='Row'/>"
+      "<subform name='Row'/><subform name='End'/></subform>",
+      "<f><Row>1</Row><Row>2</Row><Row>3</Row></f>");
+  form.CopyTemplate();
+  CXFA_Node& parent = *form.Find(u"form", {u"f"});
+  CXFA_Node& manager = *parent.CreateNodeInPacket(XfaElement::kInstanceManager);
+  manager.WriteTextValue(XfaAttribute::kName, u"_Row");
+  manager.GetProperty(XfaElement::kOccur)->WriteIntegerValue(XfaAttribute::kMax, 3);
+  parent.InsertChildAt(0, manager);
+  ASSERT_EQ(manager.CountInstances(), 3);
+  CXFA_Node& group = *form.Data({u"f"});
+  for (int i = 0; i < 3; ++i) {
+    manager.GetInstance(i)->SetBoundDataNode(group.GetChildAt(i));
+    group.GetChildAt(i)->AddBoundNode(*manager.GetInstance(i));
+  }
+
+  manager.ShiftInstance(0, 2);
+  EXPECT_EQ(Outline(group), "f(Row=3,Row=1,Row=2)");
+  manager.ShiftInstance(2, 0);
+  EXPECT_EQ(Outline(group), "f(Row=1,Row=2,Row=3)");
+  EXPECT_EQ(manager.GetInstance(2)->GetBoundDataNode(), group.GetLastChild());
+  manager.SetInstanceCount(1);
+  EXPECT_EQ(Outline(group), "f(Row=1)");
+  EXPECT_EQ(Outline(parent), "f(_Row(occur),Row,line,End)");
+  EXPECT_EQ(manager.GetInstance(0)->FindInstanceManager(), &manager);
+  EXPECT_THROW(manager.SetInstanceCount(4), xfa::ScriptError);
+  EXPECT_THROW(manager.SetInstanceCount(0), xfa::ScriptError);
+  EXPECT_THROW(manager.ShiftInstance(0, 1), xfa::ScriptError);
 }
 
 }  // namespace
