@@ -414,8 +414,11 @@ SomResolver::Resolution::Found SomResolver::Resolution::SearchProperties(CXFA_No
 SomResolver::Resolution::Found SomResolver::Resolution::SearchSiblings(CXFA_Node& current, const Query& query,
                                                                        unsigned style, int level) {
   CXFA_Node& parent = *current.GetParent();
-  if (query.name.Fits(current) && !query.name.by_class && level == 0 &&
-      query.step.pick == SomStep::Pick::kImplied)
+  // The node from which the search came up goes before its likes; a table may have thousands of those.
+  const bool is_own_way =
+      level == 0 || (!(style & xfa::kSomKeepAll) && !up_nodes_.empty() && up_nodes_.back() == &current);
+  if (is_own_way && query.step.pick == SomStep::Pick::kImplied && !query.name.by_class &&
+      query.name.Fits(current))
     return {.objects = {&current}};
   const Query inner{.step = query.step, .name = query.name, .has_condition = false};
   const unsigned inner_style =
