@@ -1,5 +1,8 @@
 #include "editors/paths/path_editor.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "editors/manager/edit_manager.h"
 #include "editors/objects/object_change.h"
 #include "editors/objects/run_command.h"
@@ -72,6 +75,23 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
     break;
   }
   return handle && handle->IsValid() && editors::RunCommand(*this, handle, command, kSteps);
+}
+
+bool PathPropertyRecord::AgreesWith(const EditProperties& other) const {
+  const auto* const record = dynamic_cast<const PathPropertyRecord*>(&other);
+  if (!record) return false;
+  namespace step = editors::path_step;
+  const auto is_same = [](float a, float b) { return std::fabs(a - b) < editors::kTolerance; };
+  const auto agrees = [&](uint32_t bit, bool same) { return (mask & bit) == 0 || same; };
+  return agrees(step::kOpacity, is_same(opacity, record->opacity)) &&
+         agrees(step::kRotate, is_same(rotation, record->rotation)) &&
+         agrees(step::kRect, rect == record->rect) &&
+         agrees(step::kStrokeColour, stroke.colour == record->stroke.colour) &&
+         agrees(step::kFillColour, fill.colour == record->fill.colour) &&
+         agrees(step::kLineWidth, is_same(line.line_width, record->line.line_width)) &&
+         agrees(step::kLineCap, line.line_cap == record->line.line_cap) &&
+         agrees(step::kLineJoin, line.line_join == record->line.line_join) &&
+         agrees(step::kDashes, std::ranges::equal(line.dashes, record->line.dashes, is_same));
 }
 
 bool CJXQPDF_PathEditor::QueryProperties(Handle* handle, editors::EditProperties& properties) {

@@ -61,6 +61,12 @@ struct PathCommandRecord final : editors::EditCommand {
 
 struct PathPropertyRecord final : editors::EditProperties {
   using EditProperties::EditProperties;
+  std::unique_ptr<EditProperties> Clone() const override {
+    return std::make_unique<PathPropertyRecord>(*this);
+  }
+  // Whatever was not asked for agrees.
+  bool AgreesWith(const EditProperties& other) const override;
+
   float opacity = 1;
   float rotation = 0;  // degrees, clockwise
   CJXQ_Matrix::Mirroring mirrored;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/paths/path_editor.h"
 #include "host/session/undo_stack.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
@@ -15,8 +16,12 @@ namespace {
 using editors::AlignmentReference;
 using editors::PageAlignment;
 
+constexpr std::string_view kThreeTexts =
+    "BT /F 12 Tf 20 170 Td (one) Tj ET BT /F 12 Tf 45 120 Td (two) Tj ET BT /F 12 Tf 150 60 Td (three) Tj ET";
+
 struct SelectionSession : test::FormSession {
-  SelectionSession() : test::FormSession(Build()), view(Open(0)) {
+  explicit SelectionSession(std::string_view content = kThreeTexts)
+      : test::FormSession(Build(content)), view(Open(0)) {
     sdk().SetEditMode(pdf::EditMode::Content);
     manager().OpenPage(view);
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view))
@@ -24,14 +29,11 @@ struct SelectionSession : test::FormSession {
     selection().page = &view;
     for (const auto& handle : selection().GetMembers()) first_rects.push_back(handle->GetObjectRect());
   }
-  static std::string Build() {
+  static std::string Build(std::string_view content) {
     test::PdfBuilder pdf;
     const std::string font =
         pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
-    pdf.AddPage(
-        "BT /F 12 Tf 20 170 Td (one) Tj ET BT /F 12 Tf 45 120 Td (two) Tj ET "
-        "BT /F 12 Tf 150 60 Td (three) Tj ET",
-        "/Resources<</Font<</F " + font + ">>>>");
+    pdf.AddPage(content, "/Resources<</Font<</F " + font + ">>>>");
     return pdf.Build();
   }
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
@@ -71,6 +73,16 @@ TEST(SelectionEditor, SpacesItsMembersEvenly) {
   session.ExpectOneStepBack();
   session.selection().RemoveMember(session.selection().MemberAt(2));
   EXPECT_FALSE(session.editor().AlignByCommand(&session.selection(), 7, AlignmentReference::Selection));
+}
+
+TEST(SelectionEditor, TellsWhatPathsHaveInCommon) {
+  SelectionSession session("0.5 w 1 0 0 RG 20 20 m 60 60 l S 0.6 w 100 20 m 140 60 l S");
+  ASSERT_EQ(session.selection().CountMembers(), 2u);
+  PathPropertyRecord colours(editors::path_step::kStrokeColour);
+  EXPECT_TRUE(session.editor().QueryProperties(&session.selection(), colours));
+  EXPECT_EQ(colours.stroke.colour, 0xFF0000u);
+  PathPropertyRecord widths(editors::path_step::kLineWidth);
+  EXPECT_FALSE(session.editor().QueryProperties(&session.selection(), widths));
 }
 
 TEST(SelectionEditor, DeletedMembersComeBackTogether) {

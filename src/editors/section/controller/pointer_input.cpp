@@ -153,7 +153,7 @@ bool Controller::OnRButtonUp(Page* page, Flags /*flags*/, Point point) {
 }
 
 bool Controller::BeginMove(Section* section, Point point) {
-  if (!left_button_) return false;
+  if (!left_button_ || !MayEdit()) return false;
   if (multi_select_) {
     drag_rect_ = selection_rect_;
   } else if (section) {
@@ -166,7 +166,7 @@ bool Controller::BeginMove(Section* section, Point point) {
 }
 
 bool Controller::BeginHandleDrag(Section* section, Point point) {
-  if (!left_button_) return false;
+  if (!left_button_ || !MayEdit()) return false;
   drag_handle_ = HitTestHandles(point);
   if (drag_handle_ < 0) return false;
   if (multi_select_) {
@@ -291,7 +291,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   if (!section) {
     if (!released) ReleaseSections(page);
     focus_ = nullptr;
-    if (left_button && page->GetSDKDocument().GetEditTool() == kAddTextTool) {
+    if (left_button && MayEdit() && page->GetSDKDocument().GetEditTool() == kAddTextTool) {
       section = CreateSectionAtPoint(page, point);
     } else {
       RepaintPageArea(page, {.left = 0, .right = 1, .bottom = 0, .top = 1}, 0);

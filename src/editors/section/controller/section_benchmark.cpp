@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "editors/section/controller/controller_holder.h"
+#include "host/own_host.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -13,6 +14,7 @@
 namespace {
 
 void TypeIntoLongSection(benchmark::State& state) {
+  host::InstallOwnHost();
   test::PdfBuilder pdf;
   const std::string font =
       pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
@@ -36,6 +38,7 @@ void TypeIntoLongSection(benchmark::State& state) {
   controller.OnTextInput(&view, text, /*composing=*/false, 0);
   controller.SetCaretIndex(static_cast<int>(text.size()) / 2);
   for (auto _ : state) controller.OnChar(&view, U'x', 0);
+  state.counters["characters"] = controller.GetFocusWordCount();
 }
 BENCHMARK(TypeIntoLongSection)->Unit(benchmark::kMillisecond)->Iterations(100);
 

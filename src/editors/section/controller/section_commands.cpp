@@ -55,6 +55,9 @@ bool Has(const Commands& commands, SectionCommand command) {
 bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget target, Point point) {
   static SectionClipboard without_content;
   SectionClipboard& clipboard = clipboard_ ? *clipboard_ : without_content;
+  const bool selects = command == SectionCommand::SelectAll || command == SectionCommand::SelectAllSections;
+  const bool takes = command == SectionCommand::Copy || command == SectionCommand::Cut;
+  if ((takes && !MayCopy()) || (!selects && command != SectionCommand::Copy && !MayEdit())) return false;
   switch (command) {
     case SectionCommand::Copy:
     case SectionCommand::Cut: {
@@ -104,6 +107,7 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
 }
 
 bool Controller::DeleteSelectedSections(Page* page) {
+  if (!MayEdit()) return false;
   const std::vector<Section*> marked = CollectMarkedSections(page);
   if (marked.empty()) return HasSections(page);
   if (std::ranges::count(marked, focus_)) focus_ = nullptr;

@@ -296,6 +296,11 @@ class CJXQPDF_PageSectionEditCtrl {
   SectionList* FindSections(const Page* page);
   std::vector<const Page*> PagesWithSections() const;
 
+  // The document may forbid these to its reader; see ISO 32000-1, table 22. Looking and selecting is never
+  // forbidden.
+  virtual bool MayEdit() const;
+  bool MayCopy() const;
+
   // ---- Frames and focus; section_frames.cpp ----
   std::vector<editors::PageItem> ItemsOf(const Page* page);  // text boxes, then sections
   std::optional<editors::PageItem> GetShownItem(Page* page, int index);

@@ -179,6 +179,7 @@ bool Controller::ResizeSelectionTo(Page* page, Point point) {
 }
 
 bool Controller::BeginRotate(Section* section, Point point) {
+  if (!MayEdit()) return false;
   if (multi_select_) {
     drag_rect_ = selection_rect_;
   } else if (!section) {

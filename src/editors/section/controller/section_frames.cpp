@@ -45,6 +45,9 @@ bool editors::IsSameBox(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
          std::fabs(a.bottom - b.bottom) < kSame && std::fabs(a.top - b.top) < kSame;
 }
 
+bool Controller::MayEdit() const { return environment_.EnvGetSDKDocument().CheckPermission(0x8); }
+bool Controller::MayCopy() const { return environment_.EnvGetSDKDocument().CheckPermission(0x10); }
+
 float Controller::GrabScale() const { return current_page_ ? editors::ViewScale(*current_page_) : 1; }
 
 std::vector<PageItem> Controller::ItemsOf(const Page* page) {

@@ -86,6 +86,7 @@ bool Controller::PressKeyOnBox(Page* page, int key, Flags flags) {
   const float view_angle = 360 - page->PageViewGetRotationDegrees();
   const int mapped = editors::MapArrowKey(focus_->GetAngle(), view_angle, key);
   if (const std::optional<Point> step = StepOfArrow(mapped)) {
+    if (!MayEdit()) return true;
     moving_ = true;
     focus_->SetSavedRect({});
     MoveSectionBy(*focus_, *step, /*by_key=*/true, /*repaint=*/false);
@@ -106,9 +107,9 @@ bool Controller::PressKeyOnBox(Page* page, int key, Flags flags) {
 bool Controller::PressKeyInText(Page* page, int key, Flags flags) {
   switch (key) {
     case pdf::key::kBackSpace:
-      return focus_->OnBackDeleteKey();
+      return MayEdit() && focus_->OnBackDeleteKey();
     case pdf::key::kDelete:
-      return focus_->OnDeleteKey();
+      return MayEdit() && focus_->OnDeleteKey();
     case pdf::key::kHome:
       return focus_->OnHomeKey(flags);
     case pdf::key::kEnd:
@@ -132,6 +133,7 @@ bool Controller::PressKeyInText(Page* page, int key, Flags flags) {
 bool Controller::PressKeyOnGroup(Page* page, int key, std::optional<SectionCommand> command) {
   const int mapped = editors::MapArrowKey(0, 360 - page->PageViewGetRotationDegrees(), key);
   if (const std::optional<Point> step = StepOfArrow(mapped)) {
+    if (!MayEdit()) return true;
     drag_rect_ = selection_rect_;
     moving_ = true;
     for (Section* section : CollectMarkedSections(page)) section->SetSavedRect({});
@@ -158,7 +160,7 @@ CJXQPDF_SectionTextFormat Controller::StyleOfNewText(Page* page) const {
 bool Controller::OnChar(Page* page, char32_t character, Flags /*flags*/) {
   if (!page) return false;
   const std::lock_guard lock(GetLock());
-  if (!focus_ || focus_->GetPageView() != page) return false;
+  if (!focus_ || focus_->GetPageView() != page || !MayEdit()) return false;
   const Rect before = focus_->GetRect();
   if (!focus_->OnChar(character, StyleOfNewText(page))) return false;
   if (!focus_->HasFocus()) focus_->SetFocus(true);
@@ -171,7 +173,7 @@ bool Controller::OnChar(Page* page, char32_t character, Flags /*flags*/) {
 bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composing, int caret) {
   if (!page) return false;
   const std::lock_guard lock(GetLock());
-  if (IsDragUnderWay() || !focus_ || focus_->GetPageView() != page) return false;
+  if (IsDragUnderWay() || !focus_ || focus_->GetPageView() != page || !MayEdit()) return false;
   Rect area = focus_->GetRect();
   if (!(composing ? focus_->SetCompositionText(text, caret) : focus_->InsertText(text))) return false;
   if (!focus_->HasFocus()) focus_->SetFocus(true);
@@ -192,5 +194,5 @@ bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composin
 
 bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
   const std::lock_guard lock(GetLock());
-  return focus_ && focus_->ApplyTextFormat(format, /*record_undo=*/true);
+  return focus_ && MayEdit() && focus_->ApplyTextFormat(format, /*record_undo=*/true);
 }
