@@ -67,6 +67,7 @@ TEST(Xml, WritesWhatReadersTakeBack) {
   element.SetString(u"b", u"<\t\"&'>\n");
   element.InsertChildNode(document.CreateXmlCharData(u"x]]>y\x01"));
   element.InsertChildNode(document.CreateXmlText(u"\x0C]]>\r\xD800"));
+  element.InsertChildNode(document.CreateXmlInstruction(u"pi", u"\x01 a?\x01> b"));
 
   CFDE_XMLDoc again;
   ASSERT_TRUE(again.LoadXML(SaveXMLNode(document.GetRoot())));

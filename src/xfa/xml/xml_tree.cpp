@@ -315,10 +315,8 @@ std::vector<CJXQ_WideString> CFDE_XMLInstruction::GetData() const {
 }
 
 void CFDE_XMLInstruction::AppendData(CJXQ_WideView item) {
-  // Neither quotes nor "?>" can stand in an instruction's item.
   CJXQ_WideString text(item);
-  text.Remove(u'"');
-  text.Replace(u"?>", u"?");
+  text.Remove(u'"');  // nothing could say that it does not end the item
   if (!data_.empty()) data_ += u' ';
   ((data_ += u'"') += text) += u'"';
 }

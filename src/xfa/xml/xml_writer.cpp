@@ -56,8 +56,11 @@ void WriteInstruction(CJXQ_TextSink& sink, const CFDE_XMLInstruction& instructio
     sink.WriteText(u"\"");
   } else {
     sink.WriteText(instruction.GetTargetName());
-    if (!instruction.GetAllData().empty()) sink.WriteText(u" ");
-    sink.WriteText(xfa::KeepValidXmlChars(instruction.GetAllData()));
+    CJXQ_WideString data = xfa::KeepValidXmlChars(instruction.GetAllData());
+    data.TrimLeft();
+    data.Replace(u"?>", u"? >");  // it would end here
+    if (!data.empty()) sink.WriteText(u" ");
+    sink.WriteText(data);
   }
   sink.WriteText(u"?>");
 }
