@@ -309,6 +309,7 @@ Step ReadChange(EventReader& event) {
   }
   edit.remove = event.Flag("delete");
   return [=](ScriptedHost& host) {
+    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
     if (EditObjects(host, page, what, edit) == 0)
       throw Failure("page " + std::to_string(page + 1) + " has no \"" + what + "\" to be changed");
   };

@@ -63,6 +63,10 @@ void SetContentEditing(ScriptedHost& host, bool on) {
   if (on) FormFillEnvGetEditManager(host.GetEnvironment());
 }
 
+bool MayEditContent(ScriptedHost& host) {
+  return FormFillEnvGetEditManager(host.GetEnvironment()).MayModify();
+}
+
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit) {
   CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(host.GetEnvironment());
   CPDFSDK_ViewPage& view = host.OpenPage(page);

@@ -34,6 +34,9 @@ struct ObjectEdit {
 // Opens the document for editing the content of its pages, or for its forms again.
 void SetContentEditing(ScriptedHost& host, bool on);
 
+// Whether the document lets its reader change what the pages show. Else EditObjects changes nothing.
+bool MayEditContent(ScriptedHost& host);
+
 // `which` is "image 2", counted from the lowest on the page, "path" for every path, or "object" for all.
 // Answers how many there are; they are changed from the lowest to the topmost.
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit);
