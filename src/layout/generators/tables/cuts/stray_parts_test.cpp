@@ -28,6 +28,33 @@ TEST(Captions, HaveAWordAndANumber) {
   for (const auto& [text, has_number] : cases) EXPECT_EQ(HasCaptionNumber(text), has_number);
 }
 
+// The caption of the second table stands between the rules of both. Other text there does not part them, nor
+// does a caption that is the first row's heading.
+TEST(Captions, PartTwoTablesAboveEachOther) {
+  struct Case {
+    std::string_view first, between;
+    bool is_cut;
+  };
+  constexpr std::string_view kRule = "------------------------";
+  for (const Case& c : {Case{"2021     112      98", "Table 2 Sales", true},
+                        Case{"2021     112      98", "Sales of the year", false},
+                        Case{"Table 1 Sales", "Sales of the year", false}}) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.between);
+      test::TestTable table({kRule, c.first, kRule, "", c.between, "", kRule, "2022     120     101", kRule},
+                            {.edition = edition}, TableKind::kHalfRuled);
+      ASSERT_TRUE(ExtractRulingLines(table.region, {.accept_single_lines = true}));
+      const std::vector<int> rules = table.region.rulings.rows();
+      ASSERT_EQ(rules.size(), 4u);
+      const std::optional<SectionCut> cut = FindCaptionSplit(table.region);
+      ASSERT_EQ(cut.has_value(), c.is_cut);
+      if (!cut) continue;
+      EXPECT_GT(cut->band.begin, rules[1]);
+      EXPECT_LE(cut->band.end, rules[2]);
+    }
+  }
+}
+
 TEST(DoubleRules, PartTwoTablesOfDifferentWidth) {
   const auto stacked = [](int upper, int lower) {
     const auto rule = [](int length) { return std::string(length, '#') + std::string(30 - length, '.'); };
