@@ -12,6 +12,7 @@
 #include "layout/processors/contents/title_processor.h"
 #include "layout/processors/contents/toc_outlines_processor.h"
 #include "layout/processors/continuation/continued_tables.h"
+#include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/cross_page/cross_page_processor.h"
 #include "layout/processors/event_report.h"
@@ -56,6 +57,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
     {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},
+    {"CrossParagraphProcessor", Make<CJXQDFLR_CrossParagraphProcessor>},
     {"CrossPageParaProcessor", Make<CJXQDFLR_CrossPageParaProcessor>},
     {"EventTrackingProcessor", Make<CJXQDFLR_EventTrackingProcessor>},
 };

@@ -2,6 +2,9 @@
 
 // How a block stands among its neighbours.
 
+#include <optional>
+
+#include "base/function_ref.h"
 #include "layout/elements/element_access.h"
 
 namespace layout {
@@ -11,6 +14,39 @@ enum class SpanAxis : uint8_t { kRows, kColumns };
 bool ChildrenHaveNoSpan(const CJXQDFLR_StructureElement& element, SpanAxis axis);
 
 bool HasOverlappingSibling(const CJXQDFLR_StructureElement& parent, const CJXQDFLR_StructureElement& child);
+
+struct Neighbours {
+  CJXQDFLR_StructureElement *before = nullptr, *after = nullptr;
+};
+// Nothing unless the parent's children stand in a row along the axis.
+std::optional<Neighbours> GetNeighbourSiblings(const CJXQDFLR_StructureElement& element, SpanAxis axis);
+
+// The only section at or below it; null for several.
+CJXQDFLR_StructureElement* FindSingleSect(CJXQDFLR_StructureElement& element);
+// It is nearly all that the element holds.
+bool IsDominantSingleSect(const CJXQDFLR_StructureElement& element);
+bool IsOnlyChild(const CJXQDFLR_StructureElement& element);
+// A table, a figure, or a detected drawing.
+bool IsFigureLikeElement(const CJXQDFLR_StructureElement& element);
+bool AreDisjointBibliographies(const CJXQDFLR_StructureElement& element);
+// All of its lines begin and end together, but for the end of the last.
+bool IsJustifiedBlock(const CJXQDFLR_StructureElement& element, float tolerance);
+
+// Weighted by length.
+float GetLineMeanFontSize(const CJXQDFLR_StructureElement& line, float fallback);
+
+// ---- Painting order. Ranges are of page objects; null for a line without text.
+
+CJXQDFLR_IntRange GetLineCharIndexRange(const CJXQDFLR_StructureElement& line);
+// Whether no other text was painted between the two.
+bool AreIntRangesLinked(const CJXQDFLR_IntRangeSet& texts, CJXQDFLR_IntRange a, CJXQDFLR_IntRange b);
+
+// ---- Searches through the document's order
+
+enum class Taken : uint8_t { kOnly, kAndInside, kNot, kNotButInside };
+// `visit` says of each element whether it is taken, and whether the search goes on inside it.
+StructureList CollectStructureElementsDepthFirst(
+    CJXQDFLR_StructureElement& root, base::FunctionRef<Taken(const CJXQDFLR_StructureElement&)> visit);
 
 bool IsDetected(const CJXQDFLR_StructureElement& element, Decoration kind);
 

@@ -3,7 +3,7 @@
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
-#include "layout/processors/continuation/continued_tables.h"
+#include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/continuation/edge_line_rules.h"
 #include "layout/processors/continuation/para_line.h"
@@ -60,6 +60,16 @@ TEST(Continuation, Tables) {
   EXPECT_FALSE(IsTableCaptionText(u"The 3: useful"));
 }
 
+// Text as a paragraph, one line for each element.
+Element& MakeParagraph(CJXQDFLR_RecognizeContext& context, ElementSpan elements) {
+  StructureList lines;
+  for (CJXQDFLR_ContentElement* element : elements) {
+    Element& span = NewLeaf(context, StructureType::kSpan, {element}, ContentsKind::kTextRun);
+    lines.push_back(&NewGroup(context, StructureType::kLine, {&span}, ContentsKind::kFlow));
+  }
+  return NewGroup(context, StructureType::kParagraph, lines, ContentsKind::kFlow);
+}
+
 // A document whose pages go through a step one after the other.
 class Document {
  public:
@@ -75,12 +85,7 @@ class Document {
     for (float y = 766; y > 60; y -= 14) page.Text(middle, {.x = 72, .y = y});
     page.Text(last, {.x = 72, .y = 52});
     CJXQDFLR_RecognizeContext& context = page.context();
-    StructureList lines;
-    for (CJXQDFLR_ContentElement* element : page.Elements()) {
-      Element& span = NewLeaf(context, StructureType::kSpan, {element}, ContentsKind::kTextRun);
-      lines.push_back(&NewGroup(context, StructureType::kLine, {&span}, ContentsKind::kFlow));
-    }
-    Element& paragraph = NewGroup(context, StructureType::kParagraph, lines, ContentsKind::kFlow);
+    Element& paragraph = MakeParagraph(context, page.Elements());
     Element& section = NewGroup(context, StructureType::kSection, {&paragraph}, ContentsKind::kFlow);
     context.result_root = &NewGroup(context, StructureType::kRoot, {&section});
     CJXQDFLR_CrossPageParaProcessor step;
@@ -113,6 +118,43 @@ TEST(Continuation, ParagraphsGoOnOnTheNextPage) {
     const int before = document.AddPage("First", c.last);
     const int after = document.AddPage(c.first, "The end.");
     EXPECT_EQ(before > 0 && before == after, c.joined);
+  }
+}
+
+TEST(Continuation, ParagraphsGoOnInTheNextColumn) {
+  constexpr int kLines = 12;
+  const struct {
+    const char* what;
+    std::string_view first;  // line of the second column
+    float size;
+    bool joined;
+  } cases[] = {
+      {"the last words stand alone", "the next column.", 10, true},
+      {"in another size", "the next column.", 14, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(595, 842);
+    const auto draw = [&](float x, std::string_view first, float size) {
+      page.Text(first, {.x = x, .y = 780, .size = size});
+      for (int i = 1; i < kLines; ++i)
+        page.Text("and so the words go on for ever, they do", {.x = x, .y = 780.0f - 14 * i});
+    };
+    draw(50, "This is how it begins, and as for an end", 10);
+    draw(320, c.first, c.size);
+    CJXQDFLR_RecognizeContext& context = page.context();
+    const ElementList elements = page.Elements();
+    const ElementSpan all(elements);
+    Element& tail = MakeParagraph(context, all.first(kLines));
+    Element& head = MakeParagraph(context, all.subspan(kLines, 1));
+    Element& next = MakeParagraph(context, all.subspan(kLines + 1));
+    StructureList columns{&NewGroup(context, StructureType::kSection, {&tail}, ContentsKind::kFlow),
+                          &NewGroup(context, StructureType::kSection, {&head, &next}, ContentsKind::kFlow)};
+    for (int i = 0; i < 2; ++i) columns[i]->SetAttr(attr::kRowColSpan, {.rows = {}, .columns = {i, i + 1}});
+    Element& set = NewGroup(context, StructureType::kColumnSet, columns, ContentsKind::kSideBySide);
+    context.result_root = &NewGroup(context, StructureType::kRoot, {&set});
+    JoinParagraphsAcrossColumns(*context.result_root);
+    EXPECT_EQ(GetCrossKey(tail) > 0 && GetCrossKey(tail) == GetCrossKey(head), c.joined);
   }
 }
 
