@@ -133,6 +133,11 @@ std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
                                  : layout::LettersOf(static_cast<layout::Code>(kind));
     if (kind != layout::Decoration::kNone) fields += JsonField("decoration", '"' + name + '"');
   }
+  // The parts of a table or paragraph that goes on elsewhere share a key.
+  if (const auto [key, repeated_rows, cells] = element.GetAttr(layout::attr::kCrossUKey); key > 0) {
+    fields += JsonField("key", std::to_string(key));
+    if (repeated_rows > 0) fields += JsonField("repeated_rows", std::to_string(repeated_rows));
+  }
   const layout::Script script = element.GetAttr(layout::attr::kScriptValue);
   if (script != layout::Script::kNone) {
     fields += JsonField("script", script == layout::Script::kSuperscript ? "\"raised\"" : "\"lowered\"");
