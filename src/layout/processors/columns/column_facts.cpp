@@ -274,9 +274,7 @@ float MeanLineThickness(StructureSpan lines) {
 }
 
 float AverageLineThickness(const CJXQDFLR_StructureElement& element) {
-  StructureList lines(Children(element).begin(), Children(element).end());
-  std::erase_if(lines, [](const CJXQDFLR_StructureElement* child) { return !child->Is(kLine); });
-  return MeanLineThickness(lines);
+  return MeanLineThickness(CollectChildrenOfKind(element, kLine));
 }
 
 // ---- Painting order

@@ -71,7 +71,7 @@ StructureList CollectTopmostLineLikeElements(CJXQDFLR_StructureElement& root, fl
 
 // Across the reading direction. The default font size when no line has a box.
 float MeanLineThickness(StructureSpan lines);
-float AverageLineThickness(const CJXQDFLR_StructureElement& element);  // of its own lines
+float AverageLineThickness(const CJXQDFLR_StructureElement& element);  // of all lines below it
 
 // ---- Painting order
 

@@ -46,6 +46,11 @@ Visit StepJoinContinuedSections(CJXQDFLR_StructureElement& element, ColumnWork& 
 Visit StepVerifyColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // Rules and leaders between columns are told from columns.
 Visit StepMarkSeparatorColumns(CJXQDFLR_StructureElement& element, ColumnWork& work);
+// Columns whose lines stand in rows are a table without rules (column_tables/, as are the next two).
+Visit StepFindColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
+// Such a table and what stands above or below it, with the same columns, are one; and so are its rules.
+Visit StepCombineNeighbourTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
+Visit StepAbsorbTableStrips(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // A table made of columns, with columns in its cells, becomes a plain grid.
 Visit StepRebuildColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // With the reduced analysis, sets within a set, a table or a frame are plain groups.

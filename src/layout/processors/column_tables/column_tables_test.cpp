@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/column_tables/stacked_blocks.h"
+#include "layout/processors/columns/column_processor.h"
+#include "testing/test_tree.h"
+
+namespace layout {
+namespace {
+
+using enum StructureType;
+
+// Columns whose lines are told from the top, one letter for each line of 10 units and a blank for none, in a
+// page 500 units wide. Letters are painted in alphabetical order.
+class ColumnsPage {
+ public:
+  CJXQDFLR_StructureElement& Columns(const std::vector<const char*>& texts, float top, float width,
+                                     float gap) {
+    std::map<char, std::pair<size_t, CJXQDFLR_Rect>> letters;
+    for (size_t column = 0; column < texts.size(); ++column) {
+      const float left = static_cast<float>(column) * (width + gap);
+      for (int line = 0; texts[column][line]; ++line) {
+        const float y = top - 12 * static_cast<float>(line);
+        if (texts[column][line] != ' ')
+          letters[texts[column][line]] = {column, {left, left + width, y - 10, y}};
+      }
+    }
+    std::vector<StructureList> lines(texts.size());
+    for (const auto& [letter, place] : letters) {
+      CJXQDFLR_StructureElement& line = tree_.Leaf(kLine, {&tree_.Box(place.second)});
+      line.SetOutlineLevel(letter);
+      lines[place.first].push_back(&line);
+    }
+    StructureList columns;
+    for (StructureList& column : lines) {
+      SortElementsByOrientation(column, ReadingFrame(), kHead);
+      columns.push_back(&tree_.Group(kSection, std::move(column)));
+    }
+    NumberColumns(columns);
+    return Piece(std::move(columns));
+  }
+  CJXQDFLR_StructureElement& Rule(float y, float width) {
+    return tree_.Leaf(kDecoration, {&tree_.Box({0, width, y - 0.5f, y})});
+  }
+  CJXQDFLR_StructureElement& Stack(StructureList parts) {
+    NumberRows(parts);
+    return Piece(std::move(parts));
+  }
+
+  // The tables after the step: rows in lines, cells between bars.
+  std::string Tables(CJXQDFLR_StructureElement& content) {
+    CJXQDFLR_StructureElement& root = tree_.Root({&content});
+    const size_t count = GetContentElementsDeep(root).size();
+    CJXQDFLR_ColumnProcessor processor;
+    processor.Start(tree_.context_ref());
+    while (processor.Continue(nullptr) == kToBeContinued) {
+    }
+    EXPECT_EQ(CheckTree(root), std::nullopt);
+    EXPECT_EQ(GetContentElementsDeep(root).size(), count);
+    std::string drawn;
+    for (const CJXQDFLR_StructureElement* table : CollectChildrenOfKind(root, kTable)) {
+      for (const CJXQDFLR_StructureElement* row : CollectChildrenOfKind(*table, kTableRow)) {
+        for (const CJXQDFLR_StructureElement* cell : Children(*row)) {
+          if (cell != Children(*row).front()) drawn += '|';
+          for (const auto* line : CollectChildrenOfKind(*cell, kLine))
+            drawn += static_cast<char>(line->GetOutlineLevel());
+        }
+        drawn += '\n';
+      }
+      drawn += "=\n";
+    }
+    return drawn;
+  }
+
+ private:
+  CJXQDFLR_StructureElement& Piece(StructureList parts) {
+    CJXQDFLR_StructureElement& piece = tree_.Group(kGroup, std::move(parts));
+    piece.SetAttr(attr::kLRMode, LRMode::kColumn);
+    return piece;
+  }
+
+  test::TestTree tree_;
+};
+
+TEST(ColumnTables, LinesThatStandInRowsMakeOne) {
+  struct Case {
+    const char* what;
+    std::vector<const char*> columns;
+    float width, gap;
+    const char* tables;
+  };
+  const Case cases[] = {
+      {"painted row by row", {"adgjm", "behkn", "cfilo"}, 100, 60, "a|b|c\nd|e|f\ng|h|i\nj|k|l\nm|n|o\n=\n"},
+      {"a cell of two lines", {"a dfhj", "bcegik"}, 60, 200, "a|bc\nd|e\nf|g\nh|i\nj|k\n=\n"},
+      {"running text", {"abcdefgh", "ijklmnop"}, 240, 20, ""},
+      {"few lines", {"ac", "bd"}, 240, 20, ""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    ColumnsPage page;
+    EXPECT_EQ(page.Tables(page.Columns(c.columns, 600, c.width, c.gap)), c.tables);
+  }
+}
+
+TEST(ColumnTables, HeadBodyAndRulesAreOneTable) {
+  ColumnsPage page;
+  const auto width = 420.0f;
+  auto& stack = page.Stack({&page.Rule(620, width), &page.Columns({"A", "B", "C"}, 616, 100, 60),
+                            &page.Rule(602, width), &page.Columns({"adgjm", "behkn", "cfilo"}, 598, 100, 60),
+                            &page.Rule(536, width)});
+  EXPECT_EQ(page.Tables(stack), "A|B|C\na|b|c\nd|e|f\ng|h|i\nj|k|l\nm|n|o\n=\n");
+}
+
+}  // namespace
+}  // namespace layout

@@ -1,0 +1,33 @@
+#pragma once
+
+// Are these columns of text, or those of a table without rules? Cheap questions about their shape, before
+// anybody looks for rows.
+
+#include "layout/processors/columns/column_facts.h"
+
+namespace layout {
+
+struct ColumnSetFacts {
+  CJXQDFLR_StructureElement& set;
+  WritingDirection direction;
+  const CJXQDFLR_StructureElement& page;
+  float line_height;
+};
+
+// All of them, and the lines of each column are aligned.
+bool IsTableLikeColumnSet(const ColumnSetFacts& facts);
+
+// Separators apart, each child has a size.
+bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirection direction);
+// Groups and columns of text, on grounds at most.
+bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height);
+bool IsOutsideTableOrFigure(const CJXQDFLR_StructureElement& element);
+// All columns are about as high, and stand beside each other.
+bool ColumnsShareVerticalBand(const CJXQDFLR_StructureElement& element);
+
+// Columns of running text are wide, few and alike, and fill their region; those of a table are narrow, often
+// unequal, and have nothing beside them.
+enum class Proportions : uint8_t { kStrict, kRelaxed };
+bool ColumnProportionsLookTabular(const ColumnSetFacts& facts, Proportions proportions);
+
+}  // namespace layout
