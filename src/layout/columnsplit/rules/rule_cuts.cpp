@@ -267,6 +267,12 @@ std::vector<BandSelection> GroupBands(std::vector<RuleBand>& bands) {
   return groups;
 }
 
+// Rules of any length between lines that are no rows: no later cut would find a table there.
+bool HoldsNoTableRows(ColumnContext& context) {
+  constexpr float kTable = 0.66f;
+  return EvaluateNBTBLineParse(context, context.lines).share < kTable;
+}
+
 // The rules that would be cut off one by one.
 std::vector<CutStrip> StripsOfSingleRules(std::vector<RuleBand>& bands) {
   std::vector<CutStrip> strips;
@@ -292,7 +298,9 @@ std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis ax
       if (selection.empty()) break;
       std::optional<ColumnCut> cut = RuleCut(context, selection).Make();
       if (!cut) continue;
-      if (pattern == kSingle && bands.size() >= kManyCuts) cut->alike = StripsOfSingleRules(bands);
+      if (bands.size() >= kManyCuts && (pattern == kSingle || HoldsNoTableRows(context))) {
+        cut->alike = StripsOfSingleRules(bands);
+      }
       return cut;
     }
     for (RuleBand& band : bands) band.is_taken = false;
