@@ -127,6 +127,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool IsPageModified(const CPDFSDK_ViewPage* page) const;
   CPDFSDK_ViewPage* GetLastPointerPage() const { return last_page_; }
   void SetLastPointerPage(CPDFSDK_ViewPage* page) { last_page_ = page; }
+  CJXQ_PointF GetLastPointerPoint() const { return last_point_; }
 
   // ---- Clip paths: while one is edited, the keys and the cursor are its editor's ----
   bool IsClipEditing() const { return clip_editing_; }

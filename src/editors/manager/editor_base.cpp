@@ -258,11 +258,9 @@ bool IJXQPDF_EditorBase::UpdateTableBindingFor(Handle* handle, bool record) {
   if (!table) table = handle->GetOwner();
   IJXQPDF_EditorBase* const table_editor = manager_->GetEditorByKind(editors::Kind::Table);
   if (!table || !table->IsTableHandle() || !table_editor) return true;
-  if (record) {
+  table_editor->UpdateTableBinding(is_contained ? table : nullptr, handle);
+  if (record)
     RecordUndo(handle->page, table_editor->MakeTableBindUndo(*table, *handle, is_contained), handle->kind);
-  } else {
-    table_editor->UpdateTableBinding(table, handle);
-  }
   return true;
 }
 

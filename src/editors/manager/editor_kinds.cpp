@@ -6,6 +6,7 @@
 #include "editors/paths/path_editor.h"
 #include "editors/paths/shading_editor.h"
 #include "editors/selection/selection_editor.h"
+#include "editors/table/table_editor.h"
 #include "editors/text/scanned_text.h"
 
 void CJXQPDF_EditManager::CreateEditors() {
@@ -18,6 +19,7 @@ void CJXQPDF_EditManager::CreateEditors() {
   SetEditor(Kind::Path, std::make_unique<CJXQPDF_PathEditor>(environment, this));
   SetEditor(Kind::Shading, std::make_unique<CJXQPDF_ShadingEditor>(environment, this));
   SetEditor(Kind::ScannedImage, std::make_unique<CJXQPDF_ScannedImageEditor>(environment, this));
+  SetEditor(Kind::Table, std::make_unique<CJXQPDF_TableEditor>(environment, this));
   SetEditor(Kind::ClipPath, std::make_unique<CJXQPDF_ClipPathEditor>(environment, this));
 }
 

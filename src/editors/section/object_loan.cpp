@@ -117,6 +117,22 @@ class ObjectLoan::DrawingOrder {
     return place;
   }
 
+  void InsertBeside(Objects objects, std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
+    Update();
+    const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
+    const auto is_sought = [&](const Entry& entry) { return sought.contains(entry.object); };
+    auto place = std::ranges::find_if(entries_, is_sought);
+    if (above && place != entries_.end())
+      place = std::find_if(entries_.rbegin(), entries_.rend(), is_sought).base();
+    size_t index = std::count_if(entries_.begin(), place, [](const Entry& entry) { return !entry.is_lent; });
+    std::vector<Entry> inserted;
+    for (auto& object : objects) {
+      inserted.push_back({object.get(), false});
+      page_->InsertObject(index++, std::move(object));
+    }
+    entries_.insert(place, inserted.begin(), inserted.end());
+  }
+
   void Forget(const Objects& objects) {
     const auto gone = AddressesOf(objects);
     std::erase_if(entries_, [&](const Entry& entry) { return entry.is_lent && gone.contains(entry.object); });
@@ -225,6 +241,11 @@ ObjectLoan::Objects ObjectLoan::TakeStandIns() {
   HideStandIns();
   stand_ins_.clear();
   return std::exchange(hidden_stand_ins_, {});
+}
+
+void ObjectLoan::PutBeside(CJXQPDF_Page& page, Objects objects,
+                           std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
+  DrawingOrder::Of(page)->InsertBeside(std::move(objects), neighbours, above);
 }
 
 void ObjectLoan::Replace(CJXQPDF_Page& page) {

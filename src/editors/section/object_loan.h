@@ -49,6 +49,11 @@ class ObjectLoan {
   bool AreStandInsShown() const { return shown_; }
   // Off the page, for somebody who puts them elsewhere.
   Objects TakeStandIns();
+
+  // For objects that somebody puts on the page while others are lent: right beneath, or above, all of
+  // `neighbours`, whether those are on the page or off it. On top of the page if it knows none of them.
+  static void PutBeside(CJXQPDF_Page& page, Objects objects,
+                        std::span<const CJXQPDF_PageObject* const> neighbours, bool above);
   // The page keeps the stand-ins for good, and the borrowed objects are destroyed. Without stand-ins the page
   // then has nothing in this place.
   void Replace(CJXQPDF_Page& page);

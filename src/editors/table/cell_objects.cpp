@@ -1,0 +1,90 @@
+// What lies in the cells of a table: texts, images and drawings come, go, and change their cell.
+
+#include <algorithm>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/table/table_editor.h"
+#include "editors/table/table_undo.h"
+#include "editors/text/text_editor.h"
+#include "editors/text/text_undo.h"
+
+bool CJXQPDF_TableEditor::SetContentShown(Handle& content, bool shown) const {
+  if (!GetManager() || content.Has(editors::handle_flag::kDeleted) != shown) return false;
+  IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(&content);
+  if (auto* const text_editor = dynamic_cast<CJXQPDF_TextEditor*>(editor)) {
+    CJXQPDF_TextDeleteRedoUndo deletion(*text_editor, content);
+    deletion.MarkDone();  // the table repaints
+    return shown ? deletion.Undo() : deletion.Redo();
+  }
+  if (!editor) return false;
+  if (!shown) return editor->Delete(&content, /*mark=*/false, /*record=*/false);
+  const auto* const object = dynamic_cast<const CJXQPDF_ObjectEditHandle*>(&content);
+  const size_t index = object && object->last_place ? object->last_place->index : 0;
+  return editor->RestoreObject(&content, index, /*keep_layer=*/true);
+}
+
+void CJXQPDF_TableEditor::DropTextSelection(Handle& text) {
+  const CJXQPDF_TextEditHandle* const block = CJXQPDF_TextEditor::AsTextHandle(&text);
+  if (block && block->section) block->section->SelectNone();
+}
+
+void CJXQPDF_TableEditor::AddContent(Table& table, Cell& cell, Handle& content) const {
+  content.owner = table.weak_from_this();
+  cell.AddContent(content);
+}
+
+bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
+  if (table.Has(editors::handle_flag::kDeleted) != shown) return false;
+  const editors::NoRefresh no_refresh(*this);
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    // Not those that were deleted before the table was.
+    for (const auto& weak : cell->contents) {
+      const auto content = weak.lock();
+      if (!content || content->Has(editors::handle_flag::kTableEditing) != shown) continue;
+      if (!SetContentShown(*content, shown)) continue;
+      shown ? ClearFlagBits(content->flags, editors::handle_flag::kTableEditing)
+            : SetEditDirtyFlags(*content, editors::handle_flag::kTableEditing);
+    }
+  });
+  table.SetModified(true);
+  table.drawing.SetRemoved(table, !shown);
+  shown ? ClearFlagBits(table.flags, editors::handle_flag::kDeleted)
+        : SetEditDirtyFlags(table, editors::handle_flag::kDeleted);
+  MarkDirty(table.page, editors::Kind::Path);
+  return true;
+}
+
+bool CJXQPDF_TableEditor::UpdateTableBinding(Handle* handle, Handle* object) {
+  if (!object || !object->IsValid()) return false;
+  const bool is_empty_text = object->IsTextHandle() && object->IsEmpty();
+  if (Handle* const owner = object->GetOwner()) {
+    Table* const source = AsTableHandle(owner);
+    if (!source) return false;
+    bool was_removed = false;
+    source->ForEachCell(
+        [&](const TableCellPtr& cell) { was_removed = was_removed || cell->RemoveContent(*object); });
+    if (was_removed) {
+      object->owner.reset();
+      object->cell_row = object->cell_column = -1;
+      if (is_empty_text) {
+        SetEditDirtyFlags(*object, editors::handle_flag::kDeleted);
+        NotifyChanged(source);
+      }
+    }
+  }
+  if ((object->IsTextHandle() && !editors::IsNearZero(object->GetRotation())) || !handle) return true;
+  Table* const table = AsTableHandle(handle);
+  if (!table) return false;
+  const CJXQ_FloatRect rect = object->GetBoundingRect(/*with_owner=*/false);
+  const TableCellPtr cell = table->CellAtPoint({rect.left, rect.top});
+  if (!cell) return true;
+  AddContent(*table, *cell, *object);
+  if (is_empty_text) ClearFlagBits(object->flags, editors::handle_flag::kDeleted);
+  NotifyChanged(is_empty_text ? object : table);
+  return true;
+}
+
+std::unique_ptr<IJXQPDF_EditUndoRedo> CJXQPDF_TableEditor::MakeTableBindUndo(Handle& table, Handle& object,
+                                                                             bool contained) {
+  return std::make_unique<CJXQPDF_TableBindRedoUndo>(*this, table, object, contained);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+// The finest grid of a table: where its lines lie, and which border each unit shows on each of its sides. A
+// merged cell covers several units.
+//
+// All rulings on the page are made from this; nobody moves a ruling. To widen a column, move the edges right
+// of it.
+
+#include <vector>
+
+#include "base/axis.h"
+#include "base/geometry.h"
+#include "editors/section_merge/layout_records.h"
+
+namespace editors {
+
+// 1 left, 2 bottom, 4 right, 8 top.
+constexpr int MaskBit(base::Side side) { return 1 << static_cast<int>(side); }
+
+}  // namespace editors
+
+struct TableGridRecord {
+  bool operator==(const TableGridRecord&) const = default;
+  int GetShownMask() const;
+
+  base::PerSide<TableBorderSide> sides;
+};
+
+class TableBorderGrid {
+ public:
+  using Row = std::vector<TableGridRecord>;
+  // Beyond this a table is refused.
+  static constexpr int kMostUnits = 65'536;
+
+  bool operator==(const TableBorderGrid&) const = default;
+
+  int CountRows() const { return static_cast<int>(rows.size()); }
+  int CountColumns() const { return xs.empty() ? 0 : static_cast<int>(xs.size()) - 1; }
+  bool Has(int row, int column) const {
+    return row >= 0 && row < CountRows() && column >= 0 && column < CountColumns();
+  }
+  // All zero outside of the grid.
+  CJXQ_FloatRect GetRect(int row, int column, int row_span = 1, int column_span = 1) const;
+  TableGridRecord& At(int row, int column) { return rows[row][column]; }
+  const TableGridRecord& At(int row, int column) const { return rows[row][column]; }
+
+  std::vector<float> xs;  // of the lines between columns, from the left: one more than there are columns
+  std::vector<float> ys;  // of the lines between rows, from the top, so descending
+  std::vector<Row> rows;  // one record for each unit
+};

@@ -1,0 +1,224 @@
+#include "editors/table/model/table_drawing.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "editors/section/section_edit.h"
+#include "editors/table/model/table_edit_handle.h"
+#include "pdf/page/colour/colour_space.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/writing/page_object_factories.h"
+
+using base::Side;
+
+namespace {
+
+using PageObjects = std::vector<CJXQPDF_PageObject*>;
+
+// Everything in the cells, be it on the page now or borrowed by an editor.
+PageObjects ContentsOf(const CJXQPDF_TableEditHandle& table) {
+  PageObjects objects;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    for (const auto& content : cell->contents) {
+      const auto handle = content.lock();
+      if (!handle) continue;
+      if (const auto* const text = dynamic_cast<const CJXQPDF_TextEditHandle*>(handle.get())) {
+        for (const TextBoxLine& line : text->GetTextBoxRecord().lines) {
+          for (const auto& attributes : line.objects) objects.push_back(attributes->object);
+        }
+        if (text->section) {
+          const auto& stand_ins = text->section->GetLoan().GetStandIns();
+          objects.insert(objects.end(), stand_ins.begin(), stand_ins.end());
+        }
+      } else if (handle->form) {
+        objects.push_back(handle->form);
+      } else {
+        objects.push_back(handle->GetPageObject());
+      }
+    }
+  });
+  std::erase(objects, nullptr);
+  return objects;
+}
+
+void TakeOffPage(CJXQPDF_Page& page, const PageObjects& objects) {
+  const std::unordered_set<const CJXQPDF_PageObject*> sought(objects.begin(), objects.end());
+  for (size_t i = page.CountObjects(); !sought.empty() && i-- > 0;) {
+    const CJXQPDF_PageObject* const object = page.GetObjectAtIndex(i);
+    if (!sought.contains(object)) continue;
+    page.UnregisterObject(object);
+    CJXQPDF_PageObject::Destroy(page.RemoveObject(i));
+  }
+}
+
+}  // namespace
+
+std::vector<TableDrawing::Shape> TableDrawing::FillsOf(const CJXQPDF_TableEditHandle& table) {
+  std::vector<Shape> fills;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const CJXQ_FloatRect rect = cell->GetInnerRect();
+    if (cell->background == -1 || rect.IsEmpty()) return;
+    fills.push_back(
+        {.from = {rect.left, rect.bottom}, .to = {rect.right, rect.top}, .colour = cell->background});
+  });
+  return fills;
+}
+
+std::vector<TableDrawing::Shape> TableDrawing::RulingsOf(const CJXQPDF_TableEditHandle& table) {
+  const TableBorderGrid& grid = table.grid;
+  const auto is_present = [&](int row, int column, Side side) {
+    return grid.Has(row, column) && grid.At(row, column).sides[side].IsPresent();
+  };
+  std::vector<Shape> rulings;
+  for (int row = 0; row < grid.CountRows(); ++row) {
+    for (int column = 0; column < grid.CountColumns(); ++column) {
+      const base::PerSide<TableBorderSide>& sides = grid.At(row, column).sides;
+      CJXQ_FloatRect outer = grid.GetRect(row, column);
+      outer = {outer.left - sides.left.width / 2, outer.right + sides.right.width / 2,
+               outer.bottom - sides.bottom.width / 2, outer.top + sides.top.width / 2};
+      for (const Side side : base::kSides) {
+        // Neighbours share a border: it is drawn once.
+        if (!sides[side].IsPresent() || (side == Side::Right && is_present(row, column + 1, Side::Left)) ||
+            (side == Side::Top && is_present(row - 1, column, Side::Bottom)))
+          continue;
+        const float width = sides[side].width;
+        CJXQ_FloatRect strip = outer;
+        base::EdgeOf(strip, base::Opposite(side)) =
+            base::EdgeOf(strip, side) + (side == Side::Left || side == Side::Bottom ? width : -width);
+        Shape ruling = {
+            .from = {strip.left, strip.bottom}, .to = {strip.right, strip.top}, .colour = sides[side].colour};
+        if (sides[side].style == TableBorderSide::kDashed) {
+          const CJXQ_PointF centre = strip.Center();
+          ruling.line_width = width;
+          ruling.is_dashed = true;
+          if (base::AxisOf(side) == base::Axis::X) {
+            ruling.from.x = ruling.to.x = centre.x;
+            std::swap(ruling.from.y, ruling.to.y);
+          } else {
+            ruling.from.y = ruling.to.y = centre.y;
+          }
+        }
+        rulings.push_back(ruling);
+      }
+    }
+  }
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    if (cell->diagonal == editors::Diagonal::None) return;
+    const CJXQ_FloatRect& rect = cell->GetRect();
+    const bool rises = cell->diagonal == editors::Diagonal::Rising;
+    rulings.push_back(
+        {.from = {rect.left, rises ? rect.bottom : rect.top},
+         .to = {rect.right, rises ? rect.top : rect.bottom},
+         .colour = cell->diagonal_colour,
+         .line_width = cell->diagonal_width > 0 ? cell->diagonal_width : cell->sides.bottom.width});
+  });
+  return rulings;
+}
+
+std::unique_ptr<CJXQPDF_PageObject> TableDrawing::MakeObject(const Shape& shape) const {
+  using enum pdf::PointKind;
+  const auto [from, to] = std::pair(shape.from, shape.to);
+  const auto colour = static_cast<uint32_t>(shape.colour) & 0xFFFFFF;
+  const bool is_line = shape.line_width > 0;
+  CJXQ_PathData path;
+  path.MoveTo(from.x, from.y);
+  if (is_line) {
+    path.LineTo(to.x, to.y);
+  } else {
+    path.LineTo(to.x, from.y);
+    path.LineTo(to.x, to.y);
+    path.LineTo(from.x, to.y);
+    path.LineTo(from.x, from.y);
+    path.CloseFigure();
+  }
+  auto object = CreatePathObject(path.points(), shape.line_width,
+                                 shape.is_dashed ? pdf::LineCap::Butt : pdf::LineCap::Square,
+                                 pdf::LineJoin::Miter, colour);
+  if (!is_line) return object;
+  object->fill_rule = pdf::FillRule::None;
+  object->stroke = true;
+  const auto channel = [&](int shift) { return static_cast<float>((colour >> shift) & 0xFF) / 255; };
+  object->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
+                                      std::array{channel(16), channel(8), channel(0)});
+  if (shape.is_dashed) object->stroke_style.GetModify().dashes = dashes_;
+  object->RecalcBBox();
+  return object;
+}
+
+void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table, Layer& layer,
+                       std::vector<Shape> shapes) {
+  if (layer.shapes == shapes) return;
+  const bool is_ground = &layer == &fills_;
+  editors::ObjectLoan::Objects objects;
+  PageObjects present;
+  for (const Shape& shape : shapes) {
+    objects.push_back(MakeObject(shape));
+    present.push_back(objects.back().get());
+  }
+  // The originals are the best guide to where rulings belong, since they stay where they were.
+  PageObjects neighbours = originals_;
+  if (is_ground || originals_.empty()) {
+    const PageObjects contents = ContentsOf(table);
+    neighbours.insert(neighbours.end(), contents.begin(), contents.end());
+    const Layer& other = is_ground ? rulings_ : fills_;
+    neighbours.insert(neighbours.end(), other.objects.begin(), other.objects.end());
+  }
+  neighbours.insert(neighbours.end(), layer.objects.begin(), layer.objects.end());
+  editors::ObjectLoan::PutBeside(page, std::move(objects),
+                                 std::vector<const CJXQPDF_PageObject*>(neighbours.begin(), neighbours.end()),
+                                 /*above=*/!is_ground);
+  TakeOffPage(page, layer.objects);
+  layer = {std::move(shapes), std::move(present)};
+}
+
+bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
+  CJXQPDF_Page* const page = table.GetPDFPage();
+  if (!page) return false;
+  if (shown_) return true;
+  for (const CJXQPDF_PageObject* const original : originals_) {
+    if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
+    dashes_ = original->stroke_style->dashes;
+    break;
+  }
+  loan_.Take(*page, originals_);
+  shown_ = true;
+  Update(table);
+  return true;
+}
+
+void TableDrawing::Update(const CJXQPDF_TableEditHandle& table) {
+  CJXQPDF_Page* const page = table.GetPDFPage();
+  if (!page || !shown_) return;
+  Set(*page, table, fills_, removed_ ? std::vector<Shape>() : FillsOf(table));
+  Set(*page, table, rulings_, removed_ ? std::vector<Shape>() : RulingsOf(table));
+}
+
+void TableDrawing::ShowOriginals(const CJXQPDF_TableEditHandle& table) {
+  CJXQPDF_Page* const page = table.GetPDFPage();
+  if (!page || !shown_) return;
+  Set(*page, table, fills_, {});
+  Set(*page, table, rulings_, {});
+  loan_.GiveBack();
+  shown_ = false;
+}
+
+void TableDrawing::Keep(const CJXQPDF_TableEditHandle& table) {
+  if (CJXQPDF_Page* const page = table.GetPDFPage(); page && shown_) loan_.Replace(*page);
+  originals_.clear();
+}
+
+void TableDrawing::SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed) {
+  removed_ = removed;
+  Show(table);
+  Update(table);
+}
+
+PageObjects TableDrawing::GetObjects() const {
+  if (!shown_) return originals_;
+  PageObjects objects = fills_.objects;
+  objects.insert(objects.end(), rulings_.objects.begin(), rulings_.objects.end());
+  return objects;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "editors/table/model/table_cell.h"
+
+// What a selection remembers of a cell. The table knows the cell that stands there now.
+struct SelectedTableCell {
+  static SelectedTableCell Of(const CJXQPDF_TableDataCell& cell);
+  bool operator==(const SelectedTableCell&) const = default;
+
+  int row = -1, column = -1;
+  int row_span = 1, column_span = 1;
+  CJXQ_FloatRect rect;
+  int background = -1;
+  int border_mask = 0;
+  int alignment = 0;
+};
+
+// The selected cells of a table, in the order in which they were selected.
+class TableCellSelection {
+ public:
+  bool operator==(const TableCellSelection&) const = default;
+
+  // False if a cell at the same place is selected.
+  bool AddUnique(const CJXQPDF_TableDataCell& cell);
+  const std::vector<SelectedTableCell>& GetCells() const { return cells_; }
+  bool IsEmpty() const { return cells_.empty(); }
+  void Clear() { cells_.clear(); }
+  std::vector<CJXQ_FloatRect> CollectCellRects() const;
+
+  struct Lines {
+    std::set<int> rows, columns;
+  };
+  // Each row and column of the grid that a cell covers.
+  Lines CollectRowsAndColumns() const;
+  // Only those that the selection covers from end to end.
+  Lines CollectFullRowsAndColumns(int row_count, int column_count) const;
+
+  // All zero for an empty selection.
+  struct Bounds {
+    int first_row = 0, row_count = 0;
+    int first_column = 0, column_count = 0;
+  };
+  Bounds GetBounds() const;
+
+ private:
+  std::vector<SelectedTableCell> cells_;
+};

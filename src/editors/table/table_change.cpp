@@ -1,0 +1,91 @@
+#include "editors/table/table_change.h"
+
+#include <algorithm>
+#include <set>
+
+#include "editors/table/table_editor.h"
+
+namespace {
+
+using LiveHandles = std::set<std::shared_ptr<CJXQPDF_EditHandle>>;
+
+LiveHandles ContentsOfState(const editors::TableState& state) {
+  LiveHandles contents;
+  for (const auto& row : state.rows) {
+    for (const CJXQPDF_TableDataCell& cell : *row) {
+      for (auto& content : cell.GetContents()) contents.insert(std::move(content));
+    }
+  }
+  return contents;
+}
+
+}  // namespace
+
+TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, bool record)
+    : editor_(editor), record_(record) {
+  if (!CJXQPDF_TableEditor::AsTableHandle(table) || table->IsRemoved() || !editor.SelectHandle(table, true))
+    return;
+  table_ = table;
+  if (std::exchange(table->is_changing, true)) return;
+  is_outermost_ = true;
+  before_ = editors::TableState::Of(*table);
+  old_rect_ = table->GetObjectRect();
+  if (record) editor.BeginUndoGroup();
+  editor.BeginNoRefresh();
+}
+
+TableChange::~TableChange() {
+  if (!table_ || is_done_ || !is_outermost_) return;
+  before_.Restore(*table_);
+  Close();
+}
+
+void TableChange::Close() {
+  table_->is_changing = false;
+  editor_.EndNoRefresh();
+  if (record_) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
+  CJXQ_FloatRect area = table_->GetObjectRect();
+  area.UnionNonEmpty(old_rect_);
+  editor_.InvalidateArea(table_->page, area);
+}
+
+void TableChange::Refresh() { table_->RecomputeGeometry(); }
+
+bool TableChange::Done() {
+  is_done_ = true;
+  table_->RecomputeGeometry();
+  if (!is_outermost_) return true;
+  Contents removed, added;
+  LiveHandles gone = ContentsOfState(before_);
+  table_->ForEachCell([&](const TableCellPtr& cell) {
+    for (const auto& content : cell->GetContents()) {
+      if (gone.erase(content) == 0) added.push_back(content);
+    }
+  });
+  for (const auto& content : gone) {
+    if (content->GetOwner() != table_) continue;  // it lives on elsewhere
+    removed.push_back(content);
+    editor_.SetContentShown(*content, false);
+  }
+  table_->SetModified(true);
+  table_->drawing.Show(*table_);
+  table_->drawing.Update(*table_);
+  editor_.MarkDirty(table_->page, editors::Kind::Path);
+  if (record_) {
+    CJXQPDF_TableChangeRedoUndo::States states = {.before = before_,
+                                                  .after = editors::TableState::Of(*table_, &before_),
+                                                  .removed = std::move(removed),
+                                                  .added = std::move(added)};
+    editor_.RecordUndo(table_->page,
+                       std::make_unique<CJXQPDF_TableChangeRedoUndo>(editor_, *table_, std::move(states)),
+                       table_->kind);
+  }
+  Close();
+  return true;
+}
+
+bool TableChange::Done(const Cells& selected) {
+  table_->selection.Clear();
+  for (const TableCellPtr& cell : selected) table_->SelectCell(cell);
+  return Done();
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+// The editor of tables. It has no data of its own: all of a table is in its handle. Read
+// model/table_edit_handle.h and table_change.h first.
+//
+// Its operations lie in several folders; each adds what it needs under its heading here.
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "editors/manager/editor_base.h"
+#include "editors/table/model/table_edit_handle.h"
+#include "editors/table/table_commands.h"
+
+class CJXQPDF_TableBorderOperator;
+class CJXQPDF_TableCellBackgroundOperator;
+class CJXQPDF_TableCellCalcOperator;
+class CJXQPDF_TableCellFormatOperator;
+class CJXQPDF_TableCellMergeOperator;
+class CJXQPDF_TextEditor;
+class TableOperationContext;
+
+class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
+ public:
+  using Table = CJXQPDF_TableEditHandle;
+  using Cell = CJXQPDF_TableDataCell;
+  using CellPlace = IJXQPDF_EditorBase::Cell;
+  using Cells = std::vector<TableCellPtr>;
+
+  CJXQPDF_TableEditor(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager);
+  ~CJXQPDF_TableEditor() override;
+
+  // Null for anything but a valid table.
+  static Table* AsTableHandle(Handle* handle);
+  // The table, or the one around the content of a cell.
+  static Table* TableOf(Handle* handle);
+  CJXQPDF_TextEditor* GetTextEditor() const;  // null without one
+  CJXQPDF_TableCellBackgroundOperator& background() const { return *background_; }
+  CJXQPDF_TableBorderOperator& borders() const { return *borders_; }
+  CJXQPDF_TableCellFormatOperator& format() const { return *format_; }
+  CJXQPDF_TableCellMergeOperator& merging() const { return *merging_; }
+  CJXQPDF_TableCellCalcOperator& calculation() const { return *calculation_; }
+  TableOperationContext& lines() const { return *lines_; }
+
+  // ---- The life of an edit; edit_arrangement.cpp ----
+  // Takes the table's rulings and fills over. False on a turned page; `notify` tells the host.
+  bool SelectHandle(Handle* handle, bool notify) override;
+  bool BeginTrack(Handle* handle) override;
+  // Nobody edits it for now. An unchanged table gets its own rulings back.
+  bool DeselectHandle(Handle* handle, bool flag) override;
+  bool ApplyEdits(Handle* handle) override;
+  bool CommitHandle(Handle* handle) override;
+  bool ReleaseObjectResources(Handle*) override { return true; }
+  // False if the page is turned, and the host was told.
+  bool CheckPageIsUpright(const CPDFSDK_ViewPage* page, bool notify) const;
+
+  // ---- What is in cells; cell_objects.cpp ----
+  // To the table that it lies on now, or to none.
+  bool UpdateTableBinding(Handle* table, Handle* object) override;
+  std::unique_ptr<IJXQPDF_EditUndoRedo> MakeTableBindUndo(Handle& table, Handle& object,
+                                                          bool contained) override;
+  // A text, an image or the like leaves the page, or comes back.
+  bool SetContentShown(Handle& content, bool shown) const;
+  static void DropTextSelection(Handle& text);
+  // The table with all that is in it.
+  bool SetTableShown(Table& table, bool shown);
+  // New content of a cell, which lies on the page already.
+  void AddContent(Table& table, Cell& cell, Handle& content) const;
+
+  // ---- Commands; table_commands.cpp, working_cells.cpp, selection_commands.cpp ----
+  bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
+  bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
+  // What a command for this table works on: the cell whose text is edited, else the selected cells, else the
+  // cell under the pointer. Empty if the focus is elsewhere.
+  Cells GetSelectedCells(Handle* handle) const;
+  TableSelectionState GetSelectionState(const Table& table) const;
+  std::optional<CJXQPDF_SectionTextFormat> GetSelectionTextStyle(Table& table);
+  bool SelectCells(Handle* handle, editors::TableSelect select);
+  bool FormatCellText(Handle* handle, CJXQPDF_SectionTextFormat format);
+  bool SelectTableZone(Handle* handle, editors::TableZone zone, int index, bool extend) override;
+  bool SelectTableCells(Handle* handle, const CJXQ_FloatRect& band) override;
+  bool SelectTableCell(Handle* handle, CellPlace cell) override;
+  bool ResetTableSelection(Handle* handle) override;
+  bool HasTableSelectionAt(Handle* handle, CJXQ_PointF point) override;
+  bool FinishTableSelection(Handle* handle) override;
+
+  // ---- Tables are never turned ----
+  bool TrackRotate(Handle*, CJXQ_PointF, const CJXQ_FloatRect&, editors::Phase, bool) override {
+    return true;
+  }
+  bool CanRotate() const override { return false; }
+
+  // ---- cells/: contents of cells, merging, formats; decorations; texts/ ----
+  // For the characters that are selected in the text; then sets the cell anew. `many`: the caller repaints.
+  bool ApplyTextCommandToCellText(Handle& text, const CJXQPDF_SectionTextFormat& format, bool many);
+
+  // ---- lines/: rows and columns; whole tables ----
+  bool InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner, int rows, int columns, float column_width,
+                   float row_height);
+  bool ClearTableContent(Table* table, bool record);
+  bool ClearTableFormat(Handle* handle);
+
+ private:
+  friend class TableChange;
+
+  void ReportCommand(std::string_view name, bool ok) const { ReportScriptResult(name, ok); }
+
+  const std::unique_ptr<CJXQPDF_TableCellBackgroundOperator> background_;
+  const std::unique_ptr<CJXQPDF_TableBorderOperator> borders_;
+  const std::unique_ptr<CJXQPDF_TableCellFormatOperator> format_;
+  const std::unique_ptr<CJXQPDF_TableCellMergeOperator> merging_;
+  const std::unique_ptr<CJXQPDF_TableCellCalcOperator> calculation_;
+  const std::unique_ptr<TableOperationContext> lines_;
+};

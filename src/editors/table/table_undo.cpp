@@ -1,0 +1,115 @@
+#include "editors/table/table_undo.h"
+
+#include <algorithm>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/table/table_editor.h"
+
+namespace editors {
+namespace {
+
+bool IsSameHandle(const std::weak_ptr<CJXQPDF_EditHandle>& a, const std::weak_ptr<CJXQPDF_EditHandle>& b) {
+  return !a.owner_before(b) && !b.owner_before(a);
+}
+
+bool IsSameCell(const CJXQPDF_TableDataCell& a, const CJXQPDF_TableDataCell& b) {
+  const auto look = [](const CJXQPDF_TableDataCell& cell) {
+    return std::tie(cell.row, cell.column, cell.row_span, cell.column_span, cell.background, cell.diagonal,
+                    cell.diagonal_width, cell.diagonal_colour, cell.alignment, cell.GetRect());
+  };
+  return look(a) == look(b) && a.sides == b.sides && a.padding == b.padding &&
+         std::ranges::equal(a.contents, b.contents, IsSameHandle);
+}
+
+}  // namespace
+
+TableState TableState::Of(const CJXQPDF_TableEditHandle& table, const TableState* similar) {
+  TableState state;
+  state.selection = table.selection;
+  state.shows_originals = !table.drawing.IsShown();
+  for (size_t i = 0; i < table.rows.size(); ++i) {
+    Row row;
+    for (const TableCellPtr& cell : table.rows[i]) row.push_back(*cell);
+    const bool is_similar =
+        similar && i < similar->rows.size() && std::ranges::equal(row, *similar->rows[i], IsSameCell);
+    state.rows.push_back(is_similar ? similar->rows[i] : std::make_shared<const Row>(std::move(row)));
+  }
+  const bool has_same_grid = similar && similar->grid && *similar->grid == table.grid;
+  state.grid = has_same_grid ? similar->grid : std::make_shared<const TableBorderGrid>(table.grid);
+  return state;
+}
+
+void TableState::Restore(CJXQPDF_TableEditHandle& table) const {
+  table.rows.clear();
+  for (const auto& row : rows) {
+    CJXQPDF_TableEditHandle::Row& cells = table.rows.emplace_back();
+    for (const CJXQPDF_TableDataCell& cell : *row)
+      cells.push_back(std::make_shared<CJXQPDF_TableDataCell>(cell));
+  }
+  table.grid = *grid;
+  table.selection = selection;
+  table.RecomputeGeometry();
+  if (shows_originals) {
+    table.drawing.ShowOriginals(table);
+  } else {
+    table.drawing.Show(table);
+    table.drawing.Update(table);
+  }
+  table.SetModified(!shows_originals);
+}
+
+}  // namespace editors
+
+void CJXQPDF_TableChangeRedoUndo::RestoreBefore(CJXQPDF_EditHandle& table) {
+  Apply(table, states_.before, states_.added, states_.removed);
+}
+
+void CJXQPDF_TableChangeRedoUndo::ApplyAfter(CJXQPDF_EditHandle& table) {
+  Apply(table, states_.after, states_.removed, states_.added);
+}
+
+void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editors::TableState& state,
+                                        const Contents& gone, const Contents& back) const {
+  auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
+  TableUndoItem::Apply(handle, [&] {
+    const editors::NoRefresh no_refresh(editor());
+    const CJXQ_FloatRect old_rect = table.GetObjectRect();
+    for (const auto& content : gone) {
+      if (const auto present = content.lock()) editor().SetContentShown(*present, false);
+    }
+    state.Restore(table);
+    for (const auto& content : back) {
+      if (const auto present = content.lock()) editor().SetContentShown(*present, true);
+    }
+    CJXQ_FloatRect area = table.GetObjectRect();
+    area.UnionNonEmpty(old_rect);
+    editor().MarkDirty(table.page, editors::Kind::Path);
+    editor().InvalidateArea(table.page, area);
+  });
+  if (!IsGrouped()) editors::NotifyHostPageChanged(table.page);
+}
+
+void CJXQPDF_TableSelectRedoUndo::Select(CJXQPDF_EditHandle& handle,
+                                         const TableCellSelection& selection) const {
+  if (!editors::KeepsFocus(handle.page)) return;
+  auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
+  editor().NotifyChanged(&table);
+  table.Reselect(selection);
+  editor().InvalidateArea(table.page, table.GetObjectRect());
+}
+
+CJXQPDF_TableBindRedoUndo::CJXQPDF_TableBindRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table,
+                                                     CJXQPDF_EditHandle& object, bool bound)
+    : TableUndoItem(editor, table), object_(object.weak_from_this()), bound_(bound) {}
+
+void CJXQPDF_TableBindRedoUndo::Bind(CJXQPDF_EditHandle& table, bool bind) const {
+  if (const auto object = object_.lock()) editor().UpdateTableBinding(bind ? &table : nullptr, object.get());
+}
+
+void CJXQPDF_TableDeleteRedoUndo::Show(CJXQPDF_EditHandle& handle, bool shown) const {
+  auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
+  Apply(handle, [&] { editor().SetTableShown(table, shown); });
+  if (IsGrouped()) return;
+  if (!shown) editor().NotifyChanged(nullptr);
+  editors::NotifyHostPageChanged(table.page);
+}
