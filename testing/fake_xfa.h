@@ -78,9 +78,6 @@ struct FakeXfaEngine : IXFA_App {
 struct ScriptedEnvironment : pdf::FormEnvironment, pdf::ScriptRuntime {
   using FormEnvironment::FormEnvironment;
   ScriptRuntime* GetJSRuntime() override { return this; }
-  std::shared_ptr<pdf::ScriptContext> CreateContext() override { return nullptr; }
-  bool AccessGlobalValue(std::string_view, pdf::ScriptValue&) override { return false; }
-  bool GetScriptObject(std::string_view, pdf::ScriptValue&) override { return false; }
 };
 
 }  // namespace test

@@ -14,8 +14,17 @@ class CPDFSDK_Annot;
 
 namespace pdf {
 
-class ScriptContext;
-class ScriptValue;
+// Global names of their own, for the scripts of an XFA form. Only the script engine knows more.
+class ScriptContext {
+ public:
+  virtual ~ScriptContext() = default;
+};
+
+// What only the script engine can look into: scripting/engine/xfa_context.h.
+class ScriptValue {
+ public:
+  virtual ~ScriptValue() = default;
+};
 
 // What a script can learn of its reason to run.
 enum class ScriptEventType {
@@ -83,10 +92,14 @@ class ScriptRuntime {
   // May remove fields, pages and whatever else the document has: see event_scope.h.
   virtual ScriptResult Run(std::u16string_view /*script*/, const ScriptEvent&) { return {}; }
 
-  // For XFA. The document lets go of the context when its form closes.
+  // ---- For XFA ----
+
+  // May outlive the runtime, and then runs nothing.
   virtual std::shared_ptr<ScriptContext> CreateContext() { return nullptr; }
-  virtual bool AccessGlobalValue(std::string_view /*name*/, ScriptValue&) { return false; }
-  virtual bool GetScriptObject(std::string_view /*name*/, ScriptValue&) { return false; }
+  // The global names of the document's own scripts, such as "app". Reading answers whether there is such a
+  // name.
+  virtual bool AccessGlobalValue(std::string_view /*name*/, ScriptValue& /*value*/) { return false; }
+  virtual bool SetGlobalValue(std::string_view /*name*/, const ScriptValue& /*value*/) { return false; }
 };
 
 }  // namespace pdf

@@ -27,7 +27,6 @@ namespace pdf {
 class FormEnvironment;
 class FormHost;
 class PageEditor;
-class ScriptContext;
 class ScriptRuntime;
 class ScriptValue;
 class XfaWidget;

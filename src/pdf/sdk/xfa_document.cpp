@@ -71,7 +71,6 @@ void CPDFXFA_Document::CloseXFA() {
   laid_out_.clear();
   view_ = nullptr;
   form_.reset();
-  script_context_.reset();
 }
 
 int CPDFXFA_Document::GetPageCount() const {

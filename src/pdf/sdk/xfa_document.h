@@ -72,7 +72,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) override;
   void PrintPages(const pdf::PrintJob& job) override;
   bool AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) override;
-  bool GetScriptObject(std::string_view name, pdf::ScriptValue& value) override;
+  bool SetGlobalProperty(std::string_view name, const pdf::ScriptValue& value) override;
 
  private:
   using WatchedPages = std::vector<std::weak_ptr<CPDFXFA_Page>>;
@@ -95,7 +95,6 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::weak_ptr<pdf::FormEnvironment> environment_;
   std::unique_ptr<IXFA_Doc> form_;
   IXFA_DocView* view_ = nullptr;
-  std::shared_ptr<pdf::ScriptContext> script_context_;
   WatchedPages pages_;                                   // by index
   WatchedPages unlisted_;                                // handed out, but at no index
   std::vector<std::shared_ptr<CPDFXFA_Page>> laid_out_;  // held from their coming to their going

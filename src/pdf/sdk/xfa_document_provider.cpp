@@ -209,13 +209,11 @@ void CPDFXFA_Document::PrintPages(const pdf::PrintJob& job) {
 bool CPDFXFA_Document::AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) {
   const auto environment = environment_.lock();
   pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
-  if (!runtime) return false;
-  if (!script_context_) script_context_ = runtime->CreateContext();
-  return runtime->AccessGlobalValue(name, value);
+  return runtime && runtime->AccessGlobalValue(name, value);
 }
 
-bool CPDFXFA_Document::GetScriptObject(std::string_view name, pdf::ScriptValue& value) {
+bool CPDFXFA_Document::SetGlobalProperty(std::string_view name, const pdf::ScriptValue& value) {
   const auto environment = environment_.lock();
   pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
-  return runtime && runtime->GetScriptObject(name, value);
+  return runtime && runtime->SetGlobalValue(name, value);
 }

@@ -70,7 +70,7 @@ class IXFA_DocProvider {
   virtual void PrintPages(const pdf::PrintJob& job) = 0;
 
   virtual bool AccessGlobalProperty(std::string_view name, pdf::ScriptValue& value) = 0;
-  virtual bool GetScriptObject(std::string_view name, pdf::ScriptValue& value) = 0;
+  virtual bool SetGlobalProperty(std::string_view name, const pdf::ScriptValue& value) = 0;
 };
 
 class IFWL_AdapterTimerMgr {

@@ -93,6 +93,7 @@ struct NativeClass {
   std::span<const ClassMember> members = {};
   std::unique_ptr<CJS_EmbedObj> (*create)(CJS_Runtime&) = nullptr;  // null: constants only
   bool has_named_properties = false;
+  bool own_names_first = false;  // what the script engine knows itself never reaches GetNamed and SetNamed
 };
 
 template <class T>

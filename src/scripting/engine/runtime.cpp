@@ -17,6 +17,7 @@
 #include "scripting/engine/messages.h"
 #include "scripting/engine/run_limits.h"
 #include "scripting/engine/scope.h"
+#include "scripting/engine/xfa_context.h"
 
 using scripting::JSGetMessage;
 using scripting::MessageId;
@@ -159,12 +160,15 @@ CJS_Runtime::CJS_Runtime(pdf::FormEnvironment& environment, scripting::RuntimeOp
   const v8::Locker lock(isolate_);
   const v8::Isolate::Scope isolate(isolate_);
   const v8::HandleScope handles(isolate_);
-  SetUpContext();
+  context_.Reset(isolate_, MakeContext(options_.classes));
 }
 
 CJS_Runtime::~CJS_Runtime() {
   {
     const scripting::ScriptScope scope(*this);
+    for (const std::weak_ptr<XFAJSContext>& context : xfa_contexts_) {
+      if (const std::shared_ptr<XFAJSContext> living = context.lock()) living->Close();
+    }
     objects_.clear();
     templates_.clear();
     native_template_.Reset();
@@ -174,31 +178,29 @@ CJS_Runtime::~CJS_Runtime() {
   scripting::DisposeIsolate(isolate_);
 }
 
-void CJS_Runtime::SetUpContext() {
-  native_template_.Reset(isolate_, v8::FunctionTemplate::New(isolate_));
+v8::Local<v8::Context> CJS_Runtime::MakeContext(std::span<const NativeClass* const> classes) {
+  if (native_template_.IsEmpty()) native_template_.Reset(isolate_, v8::FunctionTemplate::New(isolate_));
 
   // The global object first: functions without a class are added to it.
-  const auto document =
-      std::ranges::find(options_.classes, scripting::ObjectKind::Global, &NativeClass::kind);
+  const auto document = std::ranges::find(classes, scripting::ObjectKind::Global, &NativeClass::kind);
   v8::Local<v8::ObjectTemplate> global = v8::ObjectTemplate::New(isolate_);
-  if (document != options_.classes.end()) global = DefineClass(**document)->InstanceTemplate();
-  for (const NativeClass* const object_class : options_.classes) {
+  if (document != classes.end()) global = DefineClass(**document)->InstanceTemplate();
+  for (const NativeClass* const object_class : classes) {
     if (object_class->kind == scripting::ObjectKind::Functions) AddMembers(*object_class, global, {});
     if (object_class->kind == scripting::ObjectKind::Static) DefineClass(*object_class);
     if (object_class->kind == scripting::ObjectKind::Dynamic) DefineClass(*object_class);
   }
 
   const v8::Local<v8::Context> context = v8::Context::New(isolate_, nullptr, global);
-  context_.Reset(isolate_, context);
   const v8::Context::Scope in_context(context);
   const v8::Local<v8::Object> global_this = context->Global();
-  if (document != options_.classes.end()) {
+  if (document != classes.end()) {
     CJS_EmbedObj* const native = BindObject(global_this, **document);
     // Scripts see a stand-in for the global object, which lies behind it.
     global_this->GetPrototype().As<v8::Object>()->SetAlignedPointerInInternalField(scripting::kNativeField,
                                                                                    native);
   }
-  for (const NativeClass* const object_class : options_.classes) {
+  for (const NativeClass* const object_class : classes) {
     for (const scripting::ClassMember& member : object_class->members) {
       if (member.texts.empty()) continue;
       const std::vector<CJS_ScriptValue> texts(member.texts.begin(), member.texts.end());
@@ -210,11 +212,14 @@ void CJS_Runtime::SetUpContext() {
     BindObject(object, *object_class);
     global_this->Set(context, scripting::NameOf(isolate_, object_class->name), object).Check();
   }
+  return context;
 }
 
 // ---- Classes and objects ----
 
 v8::Local<v8::FunctionTemplate> CJS_Runtime::DefineClass(const NativeClass& object_class) {
+  if (const auto known = templates_.find(&object_class); known != templates_.end())
+    return known->second.Get(isolate_);
   const bool is_dynamic = object_class.kind == scripting::ObjectKind::Dynamic;
   const v8::Local<v8::FunctionTemplate> constructor = v8::FunctionTemplate::New(
       isolate_, scripting::ConstructFromScript, v8::Boolean::New(isolate_, is_dynamic));
@@ -229,7 +234,9 @@ v8::Local<v8::FunctionTemplate> CJS_Runtime::DefineClass(const NativeClass& obje
     instance->SetHandler(v8::NamedPropertyHandlerConfiguration(
         scripting::GetNamedProperty, scripting::SetNamedProperty, nullptr, scripting::DeleteNamedProperty,
         scripting::ListNamedProperties, scripting::NameOf(isolate_, setter.c_str()),
-        v8::PropertyHandlerFlags::kOnlyInterceptStrings));
+        static_cast<v8::PropertyHandlerFlags>(
+            static_cast<int>(v8::PropertyHandlerFlags::kOnlyInterceptStrings) |
+            (object_class.own_names_first ? static_cast<int>(v8::PropertyHandlerFlags::kNonMasking) : 0))));
   }
   templates_.emplace(&object_class, v8::Global<v8::FunctionTemplate>(isolate_, constructor));
   return constructor;
@@ -259,7 +266,7 @@ v8::Local<v8::Object> CJS_Runtime::MakeInstance(const NativeClass& object_class)
   return templates_[&object_class]
       .Get(isolate_)
       ->InstanceTemplate()
-      ->NewInstance(GetScriptContext())
+      ->NewInstance(isolate_->GetCurrentContext())
       .ToLocalChecked();
 }
 
@@ -278,6 +285,12 @@ CJS_EmbedObj& CJS_Runtime::NewObject(const NativeClass& object_class) {
   for (CJS_EmbedObj* const native : std::exchange(collected_, {})) objects_.erase(native);
 
   CJS_EmbedObj& native = *BindObject(MakeInstance(object_class), object_class);
+  KeepObject(native, false);
+  return native;
+}
+
+void CJS_Runtime::KeepObject(CJS_EmbedObj& native, bool keep) {
+  if (keep) return native.object_.ClearWeak();
   native.object_.SetWeak(
       &native,
       [](const v8::WeakCallbackInfo<CJS_EmbedObj>& info) {
@@ -286,7 +299,6 @@ CJS_EmbedObj& CJS_Runtime::NewObject(const NativeClass& object_class) {
         native->runtime_.collected_.push_back(native);
       },
       v8::WeakCallbackType::kParameter);
-  return native;
 }
 
 bool CJS_Runtime::IsNativeObject(v8::Local<v8::Value> value) const {
@@ -302,14 +314,24 @@ CJS_ScriptValue CJS_Runtime::GetGlobalThis() const {
 // ---- Running ----
 
 pdf::ScriptResult CJS_Runtime::Run(std::u16string_view script, const pdf::ScriptEvent& event) {
-  const pdf::EventScope removals;
-  if (is_switched_off_) return {.message = JSGetMessage(MessageId::Stopped)};
   CJS_EventHandler handler(event);
   const auto is_same = [&](const CJS_EventHandler* running) {
     return running->GetEventType() == handler.GetEventType() && running->TargetName() == handler.TargetName();
   };
   if (std::ranges::any_of(events_, is_same)) return {.message = JSGetMessage(MessageId::DuplicateEvent)};
 
+  const scripting::ScriptScope scope(*this);
+  return RunWithinLimits(handler, [&] {
+    v8::Local<v8::Script> compiled;
+    const v8::Local<v8::Context> context = GetScriptContext();
+    return v8::Script::Compile(context, scripting::StringOf(script)).ToLocal(&compiled) &&
+           !compiled->Run(context).IsEmpty();
+  });
+}
+
+pdf::ScriptResult CJS_Runtime::RunWithinLimits(CJS_EventHandler& handler, const std::function<bool()>& code) {
+  const pdf::EventScope removals;
+  if (is_switched_off_) return {.message = JSGetMessage(MessageId::Stopped)};
   const bool is_outermost = events_.empty();
   events_.push_back(&handler);
   ++run_count_;
@@ -318,22 +340,14 @@ pdf::ScriptResult CJS_Runtime::Run(std::u16string_view script, const pdf::Script
     events_.pop_back();
     if (is_outermost) limits_->End();
   });
-  const scripting::ScriptScope scope(*this);
   v8::TryCatch caught(isolate_);
-  const bool ran = CompileAndRun(script);
+  const bool ran = code();
   if (limits_->IsOutOfMemory()) return SwitchOff(JSGetMessage(MessageId::OutOfMemory));
   if (limits_->IsOutOfTime()) return SwitchOff(JSGetMessage(MessageId::TookTooLong));
   if (ran) return {.ran = true, .message = JSGetMessage(MessageId::RanSuccessfully)};
-  const CJXQ_WideString message = scripting::DescribeError(GetScriptContext(), caught);
+  const CJXQ_WideString message = scripting::DescribeError(isolate_->GetCurrentContext(), caught);
   if (options_.on_error) options_.on_error(message);
   return {.message = message};
-}
-
-bool CJS_Runtime::CompileAndRun(std::u16string_view script) {
-  v8::Local<v8::Script> compiled;
-  const v8::Local<v8::Context> context = GetScriptContext();
-  return v8::Script::Compile(context, scripting::StringOf(script)).ToLocal(&compiled) &&
-         !compiled->Run(context).IsEmpty();
 }
 
 bool CJS_Runtime::CheckScript(std::u16string_view script) {
@@ -353,4 +367,27 @@ CJS_ScriptValue CJS_Runtime::GetGlobalValue(std::u16string_view name) const {
 
 void CJS_Runtime::SetGlobalValue(std::u16string_view name, const CJS_ScriptValue& value) {
   GetGlobalThis().PutValue(name, value);
+}
+
+// ---- For XFA ----
+
+std::shared_ptr<pdf::ScriptContext> CJS_Runtime::CreateContext() {
+  auto context = std::make_shared<XFAJSContext>(*this);
+  std::erase_if(xfa_contexts_, [](const auto& known) { return known.expired(); });
+  xfa_contexts_.push_back(context);
+  return context;
+}
+
+bool CJS_Runtime::AccessGlobalValue(std::string_view name, pdf::ScriptValue& value) {
+  auto* const result = dynamic_cast<XFAJSValue*>(&value);
+  if (!result) return false;
+  result->value = GetGlobalValue(CJXQ_WideString::FromUTF8(name));
+  return !result->value.IsUndefined();
+}
+
+bool CJS_Runtime::SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) {
+  const auto* const given = dynamic_cast<const XFAJSValue*>(&value);
+  if (!given || name.empty()) return false;
+  SetGlobalValue(CJXQ_WideString::FromUTF8(name), given->value);
+  return true;
 }

@@ -30,6 +30,7 @@ class FormEnvironment;
 namespace scripting {
 
 class RunLimits;
+class ScriptScope;
 
 struct RuntimeOptions {
   std::span<const NativeClass* const> classes = {};
@@ -49,6 +50,8 @@ struct RuntimeOptions {
 
 }  // namespace scripting
 
+class XFAJSContext;
+
 class CJS_Runtime final : public pdf::ScriptRuntime {
  public:
   // The engine must have been started: see engine_loader.h.
@@ -57,6 +60,9 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
 
   // Refuses an event of a field that is being handled already.
   pdf::ScriptResult Run(std::u16string_view script, const pdf::ScriptEvent& event) override;
+  std::shared_ptr<pdf::ScriptContext> CreateContext() override;  // an XFAJSContext
+  bool AccessGlobalValue(std::string_view name, pdf::ScriptValue& value) override;
+  bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
   // Only whether it can be compiled.
   bool CheckScript(std::u16string_view script);
 
@@ -77,6 +83,8 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   T& NewObjectOfClass(const scripting::NativeClass& object_class) {
     return static_cast<T&>(NewObject(object_class));
   }
+  // Objects go when scripts have dropped them, unless they are to stay.
+  void KeepObject(CJS_EmbedObj& native, bool keep);
   CJS_ScriptValue GetGlobalThis() const;
 
   CJS_ScriptValue GetGlobalValue(std::u16string_view name) const;
@@ -88,14 +96,17 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   bool IsNativeObject(v8::Local<v8::Value> value) const;
 
  private:
-  void SetUpContext();
+  friend class XFAJSContext;
+
+  v8::Local<v8::Context> MakeContext(std::span<const scripting::NativeClass* const> classes);
   v8::Local<v8::FunctionTemplate> DefineClass(const scripting::NativeClass& object_class);
   void AddMembers(const scripting::NativeClass& object_class, v8::Local<v8::ObjectTemplate> instance,
                   v8::Local<v8::Signature> signature);
   v8::Local<v8::Object> MakeInstance(const scripting::NativeClass& object_class);
   CJS_EmbedObj* BindObject(v8::Local<v8::Object> object, const scripting::NativeClass& object_class);
   CJS_EmbedObj& NewObject(const scripting::NativeClass& object_class);
-  bool CompileAndRun(std::u16string_view script);
+  // Runs a script's code, which answers whether it has ended well, within the limits. Inside a ScriptScope.
+  pdf::ScriptResult RunWithinLimits(CJS_EventHandler& handler, const std::function<bool()>& code);
   pdf::ScriptResult SwitchOff(std::u16string_view message);
 
   pdf::FormEnvironment& environment_;
@@ -106,6 +117,7 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   v8::Global<v8::FunctionTemplate> native_template_;
   std::map<const scripting::NativeClass*, v8::Global<v8::FunctionTemplate>> templates_;
   v8::Global<v8::Context> context_;
+  std::vector<std::weak_ptr<XFAJSContext>> xfa_contexts_;
   std::unordered_map<CJS_EmbedObj*, std::unique_ptr<CJS_EmbedObj>> objects_;
   std::vector<CJS_EmbedObj*> collected_;   // their script objects are gone
   std::vector<CJS_EventHandler*> events_;  // the innermost last

@@ -6,6 +6,7 @@
 #include <v8-locker.h>
 
 class CJS_Runtime;
+class XFAJSContext;
 
 namespace scripting {
 
@@ -14,6 +15,7 @@ namespace scripting {
 class [[nodiscard]] ScriptScope {
  public:
   explicit ScriptScope(const CJS_Runtime& runtime);
+  explicit ScriptScope(const XFAJSContext& context);  // whose runtime must still live
 
  private:
   v8::Locker lock_;

@@ -5,6 +5,7 @@
 #include <v8-date.h>
 #include <v8-exception.h>
 #include <v8-function-callback.h>
+#include <v8-function.h>
 #include <v8-isolate.h>
 #include <v8-primitive.h>
 
@@ -115,6 +116,30 @@ void CJS_ScriptValue::PutValue(std::u16string_view name, const CJS_ScriptValue& 
   const v8::Local<v8::Value> handle =
       value.handle_.IsEmpty() ? v8::Undefined(ThisIsolate()).As<v8::Value>() : value.handle_;
   handle_.As<v8::Object>()->Set(ThisContext(), CJS_ScriptValue(name).handle_, handle).FromMaybe(false);
+}
+
+bool CJS_ScriptValue::HasOwnProperty(std::u16string_view name) const {
+  if (handle_.IsEmpty() || !handle_->IsObject()) return false;
+  const v8::TryCatch caught(ThisIsolate());
+  return handle_.As<v8::Object>()
+      ->HasRealNamedProperty(ThisContext(), CJS_ScriptValue(name).handle_.As<v8::Name>())
+      .FromMaybe(false);
+}
+
+void CJS_ScriptValue::DeleteProperty(std::u16string_view name) const {
+  if (handle_.IsEmpty() || !handle_->IsObject()) return;
+  const v8::TryCatch caught(ThisIsolate());
+  handle_.As<v8::Object>()->Delete(ThisContext(), CJS_ScriptValue(name).handle_).FromMaybe(false);
+}
+
+bool CJS_ScriptValue::IsFunction() const { return !handle_.IsEmpty() && handle_->IsFunction(); }
+
+CJS_ScriptValue CJS_ScriptValue::Bind(const CJS_ScriptValue& this_value) const {
+  const CJS_ScriptValue bind = IsFunction() ? GetProperty(u"bind") : CJS_ScriptValue();
+  if (!bind.IsFunction()) return *this;
+  const v8::TryCatch caught(ThisIsolate());
+  v8::Local<v8::Value> argument = this_value.handle_;
+  return bind.handle_.As<v8::Function>()->Call(ThisContext(), handle_, 1, &argument).FromMaybe(handle_);
 }
 
 CJS_EmbedObj* CJS_ScriptValue::FindNativeObject() const {

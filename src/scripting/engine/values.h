@@ -66,6 +66,12 @@ class CJS_ScriptValue {
   // Undefined if there is no such property, or no object.
   CJS_ScriptValue GetProperty(std::u16string_view name) const;
   void PutValue(std::u16string_view name, const CJS_ScriptValue& value) const;
+  // Without prototypes, and without what native code answers.
+  bool HasOwnProperty(std::u16string_view name) const;
+  void DeleteProperty(std::u16string_view name) const;
+  bool IsFunction() const;
+  // A function that always runs for `this_value`. The value itself if it is no function.
+  CJS_ScriptValue Bind(const CJS_ScriptValue& this_value) const;
 
   v8::Local<v8::Value> GetHandle() const { return handle_; }
 

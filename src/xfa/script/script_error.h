@@ -13,6 +13,8 @@ struct ScriptError {
   std::vector<CJXQ_WideString> arguments = {};
 };
 
+inline constexpr int kMessageReadOnlyNodes = 8;
+inline constexpr int kMessageReadOnly = 13;
 inline constexpr int kMessageNoDefaultProperty = 14;
 inline constexpr int kMessageCompilerError = 35;
 inline constexpr int kMessageDivideByZero = 44;

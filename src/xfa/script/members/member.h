@@ -10,6 +10,7 @@
 //
 // A function takes its object first, then the script's arguments; std::optional ones may be missing. Too few
 // or too many arguments, or an object of another kind, is a ScriptError, as is all that the function throws.
+// A function that takes xfa::Arguments gets whatever was given.
 
 #include <algorithm>
 #include <charconv>
@@ -26,6 +27,8 @@
 #include "xfa/model/node.h"
 #include "xfa/script/script_error.h"
 
+struct XfaScriptAttributeInfo;
+
 namespace xfa {
 
 using Arguments = std::span<const Value>;
@@ -34,16 +37,23 @@ using Arguments = std::span<const Value>;
 template <class T>
 T FromValue(const Value& value);
 
-struct Member {
+using Member = ::XfaScriptAttributeInfo;
+
+}  // namespace xfa
+
+struct XfaScriptAttributeInfo {
   std::u16string_view name;
   // Of a method.
-  Value (*call)(CXFA_Object& object, const Member& member, Arguments arguments) = nullptr;
-  // Of a property; without `set` it is read only.
-  Value (*get)(CXFA_Object& object, const Member& member) = nullptr;
-  void (*set)(CXFA_Object& object, const Member& member, const Value& value) = nullptr;
+  xfa::Value (*call)(CXFA_Object& object, const xfa::Member& member, xfa::Arguments arguments) = nullptr;
+  // Of a property; without `set` it is read only, and setting it gives the error.
+  xfa::Value (*get)(CXFA_Object& object, const xfa::Member& member) = nullptr;
+  void (*set)(CXFA_Object& object, const xfa::Member& member, const xfa::Value& value) = nullptr;
+  int set_error = xfa::kMessageReadOnly;
   bool is_object = false;  // the property's value is an object, which a SOM expression may go through
   std::optional<XfaAttribute> attribute = {};
 };
+
+namespace xfa {
 
 // ---- How it works ----
 
@@ -114,6 +124,16 @@ Object& Self(CXFA_Object& object) {
   ThrowScriptError(kMessageArgumentMismatch);
 }
 
+template <auto kFunction, class Result, class Object>
+Value Invoke(CXFA_Object& object, const Member&, Arguments arguments, Result (*)(Object&, Arguments)) {
+  if constexpr (std::is_void_v<Result>) {
+    kFunction(Self<Object>(object), arguments);
+    return {};
+  } else {
+    return kFunction(Self<Object>(object), arguments);
+  }
+}
+
 template <auto kFunction, class Result, class Object, class... Parameters>
 Value Invoke(CXFA_Object& object, const Member& member, Arguments arguments,
              Result (*)(Object&, Parameters...)) {
@@ -164,6 +184,13 @@ constexpr Member Property(std::u16string_view name) {
           .is_object = member_detail::GivesObject(kGet)};
 }
 
+template <auto kGet>
+constexpr Member ReadOnly(std::u16string_view name, int set_error) {
+  Member member = Property<kGet>(name);
+  member.set_error = set_error;
+  return member;
+}
+
 template <auto kGet, auto kSet>
 constexpr Member Property(std::u16string_view name) {
   Member member = Property<kGet>(name);
@@ -171,6 +198,16 @@ constexpr Member Property(std::u16string_view name) {
     member_detail::Set<kSet>(object, value, kSet);
   };
   return member;
+}
+
+// Scripts may call or set these, and nothing happens.
+constexpr Member IdleMethod(std::u16string_view name) {
+  return {.name = name, .call = [](CXFA_Object&, const Member&, Arguments) { return Value(); }};
+}
+constexpr Member IdleProperty(std::u16string_view name) {
+  return {.name = name,
+          .get = [](CXFA_Object&, const Member&) { return Value(); },
+          .set = [](CXFA_Object&, const Member&, const Value&) {}};
 }
 
 }  // namespace xfa

@@ -1,0 +1,89 @@
+#include "scripting/engine/xfa_context.h"
+
+#include <v8-function.h>
+#include <v8-script.h>
+
+#include "scripting/engine/scope.h"
+
+namespace {
+
+// Forms expect what some browsers once had: String.substr("abcd", 1, 2). What they print is dropped.
+constexpr char16_t kStartupScript[] =
+    uR"((function () {
+  "use strict";
+  const statics = {String: ["substr", "toUpperCase"]};
+  for (const name of Object.keys(statics)) {
+    const type = globalThis[name];
+    for (const method of statics[name]) {
+      if (!type || type[method]) continue;
+      const own = type.prototype[method];
+      Object.defineProperty(type, method, {writable: true, value: function (first) {
+        if (!arguments.length) {
+          throw new TypeError("missing argument 0 when calling function " + name + "." + method);
+        }
+        return own.apply(first, Array.prototype.slice.call(arguments, 1));
+      }});
+    }
+  }
+  console.show = function () {};
+  console.println = function () { this.log.apply(this, arguments); };
+  Object.defineProperty(globalThis, Symbol.toStringTag, {value: "global", configurable: true});
+}()))";
+
+}  // namespace
+
+scripting::ScriptScope::ScriptScope(const XFAJSContext& context)
+    : lock_(context.GetRuntime()->GetIsolate()),
+      isolate_(context.GetRuntime()->GetIsolate()),
+      handles_(context.GetRuntime()->GetIsolate()),
+      context_(context.context_.Get(context.GetRuntime()->GetIsolate())) {}
+
+void XFAJSContext::Start(std::span<const scripting::NativeClass* const> classes) {
+  if (!runtime_) return;
+  v8::Isolate* const isolate = runtime_->GetIsolate();
+  {
+    const scripting::ScriptScope scope(*runtime_);
+    const v8::Local<v8::Context> context = runtime_->MakeContext(classes);
+    // Only so may both worlds hold each other's objects.
+    context->SetSecurityToken(runtime_->GetScriptContext()->GetSecurityToken());
+    context_.Reset(isolate, context);
+  }
+  const scripting::ScriptScope scope(*this);
+  // A form may have fields of these names. All others get the document's.
+  for (const char16_t* const name : {u"Number", u"Date"}) GetGlobalObject().DeleteProperty(name);
+  ExecuteScript(kStartupScript);
+  const CJS_ScriptValue run = ExecuteScript(u"(function () { return eval(arguments[0]); })").value;
+  if (run.IsFunction()) run_for_this_.Reset(isolate, run.GetHandle().As<v8::Function>());
+}
+
+void XFAJSContext::Close() {
+  context_.Reset();
+  run_for_this_.Reset();
+  runtime_ = nullptr;
+}
+
+CJS_ScriptValue XFAJSContext::GetGlobalObject() const {
+  return v8::Local<v8::Value>(context_.Get(runtime_->GetIsolate())->Global());
+}
+
+XFAJSContext::Outcome XFAJSContext::ExecuteScript(std::u16string_view script,
+                                                  const CJS_ScriptValue& this_value) {
+  if (!runtime_ || context_.IsEmpty()) return {};
+  v8::Isolate* const isolate = runtime_->GetIsolate();
+  const v8::Local<v8::Context> context = context_.Get(isolate);
+  const v8::Local<v8::Value> text = CJS_ScriptValue(script).GetHandle();
+  CJS_EventHandler handler({.type = pdf::ScriptEventType::ExternalExec});
+  v8::Local<v8::Value> value;
+  Outcome outcome;
+  outcome.result = runtime_->RunWithinLimits(handler, [&] {
+    if (!this_value.IsUndefined() && !run_for_this_.IsEmpty()) {
+      v8::Local<v8::Value> argument = text;
+      return run_for_this_.Get(isolate)->Call(context, this_value.GetHandle(), 1, &argument).ToLocal(&value);
+    }
+    v8::Local<v8::Script> compiled;
+    return v8::Script::Compile(context, text.As<v8::String>()).ToLocal(&compiled) &&
+           compiled->Run(context).ToLocal(&value);
+  });
+  outcome.value = value;
+  return outcome;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+// Scripts of an XFA form. They run in the engine of the document's own scripts, under the same limits, and
+// may hold the document's objects, but have global names of their own.
+//
+//   const auto context = std::dynamic_pointer_cast<XFAJSContext>(runtime.CreateContext());
+//   context->Start(kClasses);
+//   const scripting::ScriptScope scope(*context);
+//   context->ExecuteScript(u"this.rawValue = 2", field);
+
+#include <v8-context.h>
+#include <v8-persistent-handle.h>
+
+#include "scripting/engine/runtime.h"
+
+// Lasts as long as the scope in which it was filled.
+struct XFAJSValue final : pdf::ScriptValue {
+  CJS_ScriptValue value;
+};
+
+class XFAJSContext final : public pdf::ScriptContext {
+ public:
+  explicit XFAJSContext(CJS_Runtime& runtime) : runtime_(&runtime) {}
+
+  // Null once the runtime has gone: nothing can be run then.
+  CJS_Runtime* GetRuntime() const { return runtime_; }
+
+  // First of all. One of the classes must be global.
+  void Start(std::span<const scripting::NativeClass* const> classes);
+
+  struct Outcome {
+    pdf::ScriptResult result = {};
+    CJS_ScriptValue value = {};  // of the last statement
+  };
+  // Both inside a ScriptScope of this context. With a `this_value`, variables that the script declares are
+  // its own; without one they are global.
+  Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {});
+  CJS_ScriptValue GetGlobalObject() const;
+
+ private:
+  friend class CJS_Runtime;
+  friend class scripting::ScriptScope;
+  void Close();
+
+  CJS_Runtime* runtime_;
+  v8::Global<v8::Context> context_;
+  v8::Global<v8::Function> run_for_this_;
+};
