@@ -2,6 +2,8 @@
 
 // Template and data merged into the form.
 
+#include <memory>
+
 #include "xfa/fwd.h"
 
 namespace xfa {
@@ -26,7 +28,12 @@ class IXFA_DataMerge {
                                     CXFA_Node* /*data_scope*/, xfa::MergeMode) {
     return nullptr;
   }
+  // Makes a form node for a node of the template that finds no data itself, such as a property or page set.
+  virtual CXFA_Node* MergeProperty(CXFA_Node& /*template_node*/, CXFA_Node& /*parent*/) { return nullptr; }
   // Finds the data of form nodes that came later, such as rows that a script has added.
   virtual void UpdateFormBindings(CXFA_Node& /*form_node*/) {}
   virtual void RebindFormNode(CXFA_Node& /*form_node*/, CXFA_Node* /*data_scope*/) {}
 };
+
+// For XfaDocument's parts: xfa::DocumentParts{.merge = MakeDataMerge}.
+std::unique_ptr<IXFA_DataMerge> MakeDataMerge(XfaDocument& document);

@@ -23,20 +23,22 @@ class CXFA_FieldData {
 
   // The child of "ui" that says what kind of field it is; made for fields that have none.
   CXFA_Node* GetUiNode();
-  std::optional<XfaElement> GetUiElement();
-  IJXQ_Locale* GetLocale();
+  std::optional<XfaElement> GetUiElement();  // kExclGroup for a group
+  IJXQ_Locale* GetLocale();                  // may be null
 
-  CJXQ_WideString GetRawValue() const { return node_.GetContentText(); }
+  CJXQ_WideString GetRawValue() const;  // of a group, what the member that is on stands for
   CJXQ_WideString GetValue(xfa::ValueKind kind);
   // Nothing when neither the form nor the locale has one.
   std::optional<CJXQ_WideString> GetPictureFor(xfa::ValueKind kind);
-  // False when the text does not fit its picture.
+  // False when the text does not fit its picture, or has more digits than the field takes; a number is then
+  // not stored.
   bool SetValue(CJXQ_WideView value, xfa::ValueKind kind);
   void StoreValue(CJXQ_WideView value, XfaWrite how);
   CJXQ_WideString ApplyBindPicture(CJXQ_WideView value);
   CJXQ_WideString RemoveBindPicture(CJXQ_WideView value);
   bool IsNull() const { return is_null_; }
-  int GetRotation() const;  // 0, 90, 180 or 270
+  bool WasNull() const { return was_null_; }  // before the last SetValue
+  int GetRotation() const;                    // 0, 90, 180 or 270
 
   // ---- Lists ----
 
@@ -60,14 +62,22 @@ class CXFA_FieldData {
 
   xfa::CheckState GetCheckIndex();
   void SetCheckIndex(xfa::CheckState state, bool notify);
-  CXFA_Node* FindSelectedMember();
+  CXFA_Node* FindSelectedMember() const;
   CXFA_Node* SelectMemberByName(CJXQ_WideView name, bool notify);
   void SelectMemberByValue(CJXQ_WideView value, XfaWrite how);
 
  private:
+  void ResolveUi();
+  std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture);
+  std::optional<CJXQ_WideString> FitDigits(CJXQ_WideView value) const;
+  void StoreGroupValue(CXFA_Node& group, CJXQ_WideView value, XfaWrite how);
+
   CXFA_Node& node_;
   CXFA_Node* ui_ = nullptr;
+  std::optional<XfaElement> ui_element_;
   IJXQ_Locale* locale_ = nullptr;
+  bool ui_resolved_ = false;
+  bool locale_resolved_ = false;
   bool is_null_ = true;
   bool was_null_ = true;
 };

@@ -19,13 +19,13 @@ namespace xfa {
 // What a document makes when it is first asked for it. An empty maker, or one that answers null, leaves the
 // document without that part: it then behaves as the interface's own bodies say.
 struct DocumentParts {
-  std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&)> scripts;
-  std::function<std::unique_ptr<IXFA_DocLayout>(XfaDocument&)> layout;
-  std::function<std::unique_ptr<IXFA_DataMerge>(XfaDocument&)> merge;
+  std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&)> scripts = {};
+  std::function<std::unique_ptr<IXFA_DocLayout>(XfaDocument&)> layout = {};
+  std::function<std::unique_ptr<IXFA_DataMerge>(XfaDocument&)> merge = {};
   // The locale set of the form may be null.
-  std::function<std::unique_ptr<IJXQ_LocaleMgr>(CXFA_Node* locale_set, CJXQ_WideView language)> locales;
+  std::function<std::unique_ptr<IJXQ_LocaleMgr>(CXFA_Node* locale_set, CJXQ_WideView language)> locales = {};
   // For kHostPseudoModel and the like.
-  std::function<std::unique_ptr<CXFA_Object>(XfaDocument&, XfaElement)> pseudo_model;
+  std::function<std::unique_ptr<CXFA_Object>(XfaDocument&, XfaElement)> pseudo_model = {};
 };
 
 }  // namespace xfa

@@ -1,0 +1,179 @@
+#include "xfa/fields/field_data.h"
+
+#include <cmath>
+
+#include "xfa/fields/field_numbers.h"
+#include "xfa/fields/field_ui.h"
+#include "xfa/fields/property_views.h"
+#include "xfa/locale/canonical_value.h"
+#include "xfa/model/document.h"
+
+namespace {
+
+constexpr XfaWrite kByUser{.notify = true, .sync_data = true};
+
+CXFA_Node* PictureBelow(const CXFA_Node& node, XfaElement parent) {
+  const CXFA_Node* const holder = node.FindChildByElement(parent);
+  return holder ? holder->FindChildByElement(XfaElement::kPicture) : nullptr;
+}
+
+XfaValueType ValueTypeOf(const CXFA_Node& node, IJXQ_LocaleMgr& locales) {
+  return CreateFieldValue(const_cast<CXFA_Node&>(node), locales).GetType();
+}
+
+CJXQ_WideString PatternOfLocale(const IJXQ_Locale& locale, XfaValueType type, xfa::DateTimeStyle style) {
+  const CJXQ_WideString date = locale.GetDatePattern(style).value_or(CJXQ_WideString());
+  const CJXQ_WideString time = locale.GetTimePattern(style).value_or(CJXQ_WideString());
+  if (type == XfaValueType::kDate) return date;
+  if (type == XfaValueType::kTime) return time;
+  return type == XfaValueType::kDateTime ? date + u"T" + time : CJXQ_WideString();
+}
+
+}  // namespace
+
+void CXFA_FieldData::ResolveUi() {
+  if (std::exchange(ui_resolved_, true)) return;
+  const xfa::FieldUi ui = ResolveFieldUi(node_);
+  ui_ = ui.node;
+  ui_element_ = node_.Is(XfaElement::kExclGroup) ? XfaElement::kExclGroup : ui.content_type;
+}
+
+CXFA_Node* CXFA_FieldData::GetUiNode() {
+  ResolveUi();
+  return ui_;
+}
+
+std::optional<XfaElement> CXFA_FieldData::GetUiElement() {
+  ResolveUi();
+  return ui_element_;
+}
+
+IJXQ_Locale* CXFA_FieldData::GetLocale() {
+  if (std::exchange(locale_resolved_, true)) return locale_;
+  IJXQ_LocaleMgr* const locales = node_.GetDocument().GetLocaleMgr();
+  const std::optional<CJXQ_WideString> name = node_.FindLocaleName();
+  if (locales && name) locale_ = *name == u"ambient" ? locales->DefaultLocale() : locales->FindLocale(*name);
+  return locale_;
+}
+
+std::optional<CJXQ_WideString> CXFA_FieldData::GetPictureFor(xfa::ValueKind kind) {
+  if (kind == xfa::ValueKind::kRaw) return std::nullopt;
+  if (kind == xfa::ValueKind::kDataBinding) {
+    if (!node_.FindChildByElement(XfaElement::kBind)) return std::nullopt;
+    CXFA_Node* const picture = PictureBelow(node_, XfaElement::kBind);
+    return picture ? picture->GetContentText() : CJXQ_WideString();
+  }
+  const bool is_display = kind == xfa::ValueKind::kDisplay;
+  if (CXFA_Node* picture = PictureBelow(node_, is_display ? XfaElement::kFormat : XfaElement::kUi)) {
+    if (CJXQ_WideString text = picture->GetContentText(); !text.empty()) return text;
+  }
+  const IJXQ_Locale* const locale = GetLocale();
+  if (!locale) return std::nullopt;
+  return PatternOfLocale(*locale, ValueTypeOf(node_, *node_.GetDocument().GetLocaleMgr()),
+                         is_display ? xfa::DateTimeStyle::kMedium : xfa::DateTimeStyle::kShort);
+}
+
+// Nothing when the picture cannot show the value.
+std::optional<CJXQ_WideString> CXFA_FieldData::FormatValue(CJXQ_WideView value, CJXQ_WideView picture) {
+  IJXQ_Locale* const locale = GetLocale();
+  if (!locale) return std::nullopt;
+  IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
+  const XfaValueType type = ValueTypeOf(node_, locales);
+  // A date field may hold a moment, of which it shows its part.
+  if (type == XfaValueType::kDate || type == XfaValueType::kTime) {
+    if (const std::optional<xfa::DateAndTime> parts = xfa::SplitDateTime(value)) {
+      const CJXQ_WideString& part = type == XfaValueType::kDate ? parts->date : parts->time;
+      if (auto shown = CXFA_CanonicalValue(type, part, locales).FormatByClause(picture, locale)) return shown;
+    }
+  }
+  return CXFA_CanonicalValue(type, value, locales).FormatForDisplay(picture, locale);
+}
+
+CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
+  CJXQ_WideString value = GetRawValue();
+  const bool is_shown = kind == xfa::ValueKind::kDisplay || kind == xfa::ValueKind::kEdit;
+  if (is_shown) value = SaveToDisplay(value);
+  std::optional<CJXQ_WideString> picture = GetPictureFor(kind);
+  if (!GetUiNode()) return value;
+
+  if (ui_element_ == XfaElement::kChoiceList && kind == xfa::ValueKind::kDisplay) {
+    const std::vector<int> selected = GetSelectedIndices();
+    if (!selected.empty()) {
+      const std::vector<CJXQ_WideString> labels = GetListItems(false);
+      if (selected[0] < static_cast<int>(labels.size())) return labels[selected[0]];
+    }
+  } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kDisplay &&
+             (!picture || picture->empty()) && GetLocale()) {
+    const CXFA_Node* const holder = node_.FindChildByElement(XfaElement::kValue);
+    const CXFA_Node* const decimal = holder ? holder->FindChildByElement(XfaElement::kDecimal) : nullptr;
+    const auto digits =
+        decimal ? decimal->ReadIntegerValue(XfaAttribute::kFracDigits, false) : std::optional<int>();
+    return xfa::GroupNumber(xfa::NormalizeNumber(value, digits), *GetLocale());
+  }
+  if (!picture || picture->empty() || value.empty()) return value;
+  return FormatValue(value, *picture).value_or(value);
+}
+
+// Nothing when there are too many digits before the point.
+std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) const {
+  const CXFA_Node* const holder = node_.FindChildByElement(XfaElement::kValue);
+  const CXFA_Node* const decimal = holder ? holder->FindChildByElement(XfaElement::kDecimal) : nullptr;
+  if (!decimal || value == u"0") return CJXQ_WideString(value);
+  return xfa::LimitDigits(value, decimal->ReadIntegerValue(XfaAttribute::kLeadDigits).value_or(-1),
+                          decimal->ReadIntegerValue(XfaAttribute::kFracDigits).value_or(-1));
+}
+
+bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
+  if (value.empty()) {
+    StoreValue(value, kByUser);
+    return true;
+  }
+  was_null_ = is_null_;
+  is_null_ = false;
+  const std::optional<CJXQ_WideString> picture = GetPictureFor(kind);
+  if (node_.Is(XfaElement::kExclGroup)) {
+    SelectMemberByValue(value, kByUser);
+    return true;
+  }
+  if (!GetUiNode()) return true;
+
+  CJXQ_WideString stored(value);
+  bool fits = true;
+  if (picture && !picture->empty() && GetLocale()) {
+    IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
+    const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), value, *picture, GetLocale(), locales);
+    fits = typed.IsValid();
+    if (fits) stored = typed.GetValue();
+  }
+  if (ui_element_ == XfaElement::kNumericEdit) {
+    const std::optional<CJXQ_WideString> number = fits ? FitDigits(stored) : std::nullopt;
+    if (!number) return false;
+    stored = *number;
+  }
+  StoreValue(stored, kByUser);
+  return fits;
+}
+
+void CXFA_FieldData::StoreValue(CJXQ_WideView value, XfaWrite how) {
+  node_.WriteContent(value, node_.IsContainer() ? ApplyBindPicture(value) : CJXQ_WideString(value), how);
+}
+
+CJXQ_WideString CXFA_FieldData::ApplyBindPicture(CJXQ_WideView value) {
+  const CXFA_Node* const holder = node_.FindChildByElement(XfaElement::kValue);
+  CXFA_Node* const picture = PictureBelow(node_, XfaElement::kBind);
+  if (value.empty() || !picture || !holder || !holder->GetFirstChild()) return CJXQ_WideString(value);
+  const CJXQ_WideString clause = picture->GetContentText();
+  if (clause.empty()) return CJXQ_WideString(value);
+  return FormatValue(value, clause).value_or(CJXQ_WideString(value));
+}
+
+CJXQ_WideString CXFA_FieldData::RemoveBindPicture(CJXQ_WideView value) {
+  CXFA_Node* const picture = PictureBelow(node_, XfaElement::kBind);
+  const CJXQ_WideString clause = picture ? picture->GetContentText() : CJXQ_WideString();
+  if (value.empty() || clause.empty() || !GetLocale()) return CJXQ_WideString(value);
+  IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
+  const CXFA_CanonicalValue read(ValueTypeOf(node_, locales), value, clause, GetLocale(), locales);
+  return read.IsValid() ? read.GetValue() : CJXQ_WideString(value);
+}
+
+int CXFA_FieldData::GetRotation() const { return xfa::QuarterTurns(node_) * 90; }

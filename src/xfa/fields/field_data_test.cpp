@@ -1,0 +1,109 @@
+#include "xfa/fields/field_data.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/test_form.h"
+#include "xfa/fields/field_numbers.h"
+#include "xfa/fields/property_views.h"
+#include "xfa/locale/locale_manager.h"
+
+namespace {
+
+using xfa::ValueKind;
+
+struct FieldForm : test::TestForm {
+  explicit FieldForm(const std::string& field)
+      : test::TestForm("<subform name='f'><field name='a'>" + field + "</field></subform>", {},
+                       {.locales = MakeLocaleMgr}),
+        node(*CopyTemplate().FindChildByName(u"f")->FindChildByName(u"a")),
+        data(node) {}
+  CXFA_Node& node;
+  CXFA_FieldData data;
+};
+
+const std::string kNumber = "<ui><numericEdit/></ui><value><decimal leadDigits='7' fracDigits='2'/></value>";
+const std::string kList =
+    "<ui><choiceList "
+    "open='multiSelect'/></ui><items><text>Red</text><text>Green</text><text>Blue</text></items>"
+    "<items save='1'><text>r</text><text>g</text><text>b</text></items>";
+
+TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
+  struct Case {
+    const char* what;
+    std::string field;
+    CJXQ_WideString typed, raw, shown;
+    bool fits = true;
+  };
+  const Case cases[] = {
+      {"plain text", "", u"abc", u"abc", u"abc"},
+      {"a number", kNumber, u"1234567.891", u"1234567.89", u"1,234,567.89"},
+      {"a number too long", kNumber, u"123456789", u"", u"", false},
+      {"a picture for both",
+       "<ui><numericEdit/><picture>num{zzz,zz9.99}</picture></ui><value><float/></value>"
+       "<format><picture>num{$zzz,zz9.99}</picture></format>",
+       u"1,234.50", u"1234.50", u"$1,234.50"},
+      {"a date",
+       "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>"
+       "<format><picture>date{MMMM D, YYYY}</picture></format>",
+       u"29/2/2024", u"2024-02-29", u"February 29, 2024"},
+      {"no date", "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>", u"soon",
+       u"soon", u"soon", false},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    FieldForm form(c.field);
+    EXPECT_EQ(form.data.SetValue(c.typed, ValueKind::kEdit), c.fits);
+    EXPECT_EQ(form.data.GetRawValue(), c.raw);
+    EXPECT_EQ(form.data.GetValue(ValueKind::kDisplay), c.shown);
+  }
+}
+
+TEST(FieldData, ListsOfSeveralChoicesKeepALineForEach) {
+  FieldForm form(kList);
+  form.data.SelectIndices({0, 2}, {});
+  EXPECT_EQ(form.data.GetRawValue(), u"r\nb\n");
+  form.data.SelectItem(1, true, {});
+  EXPECT_EQ(form.data.GetSelectedIndices(), (std::vector{0, 2, 1}));
+  form.data.SelectItem(0, false, {});
+  EXPECT_EQ(form.data.GetSelectedIndices(), (std::vector{2, 1}));
+  form.data.DeleteListItem(2, {});
+  EXPECT_EQ(form.data.GetRawValue(), u"g");
+  EXPECT_EQ(form.data.CountListItems(true), 2);
+}
+
+TEST(FieldData, AnInsertedItemSplitsTheOnlyList) {
+  FieldForm form("<ui><choiceList/></ui><items><text>Red</text></items>");
+  form.data.InsertListItem(u"Green", u"g", 0, false);
+  EXPECT_EQ(form.data.GetListItems(false), (std::vector<CJXQ_WideString>{u"Green", u"Red"}));
+  EXPECT_EQ(form.data.GetListItems(true), (std::vector<CJXQ_WideString>{u"g", u"Red"}));
+  form.data.SetValue(u"g", ValueKind::kRaw);
+  EXPECT_EQ(form.data.GetValue(ValueKind::kDisplay), u"Green");
+}
+
+TEST(FieldData, OneRadioButtonSwitchesTheOthersOff) {
+  test::TestForm form(
+      "<subform name='f'><exclGroup name='g'>"
+      "<field name='a'><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>"
+      "<field name='b'><ui><checkButton/></ui><items><text>2</text></items></field></exclGroup></subform>");
+  CXFA_Node& group = *form.CopyTemplate().FindChildByName(u"f")->FindChildByName(u"g");
+  CXFA_FieldData a(*group.FindChildByName(u"a")), b(*group.FindChildByName(u"b"));
+  a.SetCheckIndex(xfa::CheckState::kOn, false);
+  b.SetCheckIndex(xfa::CheckState::kOn, false);
+  EXPECT_EQ(a.GetRawValue(), u"0");
+  EXPECT_EQ(a.GetCheckIndex(), xfa::CheckState::kOff);
+  EXPECT_EQ(CXFA_FieldData(group).GetRawValue(), u"2");
+  CXFA_FieldData(group).SelectMemberByValue(u"1", {});
+  EXPECT_EQ(a.GetCheckIndex(), xfa::CheckState::kOn);
+}
+
+TEST(PropertyViews, ReadColoursAsWritten) {
+  struct Case {
+    CJXQ_WideString text;
+    xfa::Color color;
+  };
+  const Case cases[] = {{u"255,0,0", 0xFFFF0000}, {u"", 0xFF000000},        {u"  ", 0xFF000000},
+                        {u"1, 2, 3", 0xFF010203}, {u"300,0,0", 0xFF2C0000}, {u" 10, 20 ,30", 0xFF0A1400}};
+  for (const Case& c : cases) EXPECT_EQ(xfa::ParseColor(c.text), c.color) << c.text.UTF8Encode();
+}
+
+}  // namespace

@@ -1,0 +1,72 @@
+#include "xfa/fields/field_numbers.h"
+
+#include <algorithm>
+
+#include "xfa/locale/decimal.h"
+
+namespace xfa {
+namespace {
+
+bool IsDecimalDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+}  // namespace
+
+CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction_digits) {
+  if (value.empty()) return {};
+  const bool is_negative = value.starts_with(u'-');
+  if (is_negative) value.remove_prefix(1);
+  value.remove_prefix(std::min(value.find_first_not_of(u'0'), value.size()));
+  if (value.find(u'.') != value.npos && fraction_digits != -1) {
+    value = value.substr(0, value.find_last_not_of(u'0') + 1);
+    while (value.ends_with(u'.')) value.remove_suffix(1);
+  }
+  CJXQ_WideString result(is_negative ? u"-" : u"");
+  if (value.empty() || value.starts_with(u'.')) result += u'0';
+  result.append(value);
+  return result;
+}
+
+CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale) {
+  CJXQ_WideString result;
+  if (value.starts_with(u'-')) {
+    result = locale.GetNumberSymbol(NumberSymbol::kMinus).value_or(u"-");
+    value.remove_prefix(1);
+  }
+  const CJXQ_WideView whole = value.substr(0, value.find(u'.'));
+  const CJXQ_WideString separator = locale.GetNumberSymbol(NumberSymbol::kGrouping).value_or(u",");
+  for (size_t i = 0; i < whole.size(); ++i) {
+    if (i > 0 && i % 3 == whole.size() % 3) result.append(separator);
+    result += whole[i];
+  }
+  if (whole.size() < value.size()) {
+    result.append(locale.GetNumberSymbol(NumberSymbol::kDecimal).value_or(u"."));
+    result.append(value.substr(whole.size() + 1));
+  }
+  return result;
+}
+
+std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits) {
+  const size_t point = std::min(value.find(u'.'), value.size());
+  const CJXQ_WideView whole = value.substr(0, point);
+  if (lead_digits >= 0 && std::ranges::count_if(whole, IsDecimalDigit) > lead_digits) return std::nullopt;
+  if (fraction_digits >= 0 && point < value.size() &&
+      std::ranges::count_if(value.substr(point), IsDecimalDigit) > fraction_digits) {
+    CJXQ_DecimalNumber number(value);
+    number.Rescale(fraction_digits);
+    return number.ToText();
+  }
+  return CJXQ_WideString(value);
+}
+
+std::optional<DateAndTime> SplitDateTime(CJXQ_WideView value) {
+  size_t middle = value.find(u'T');
+  if (middle == value.npos) middle = value.find(u' ');
+  if (middle == value.npos) return std::nullopt;
+  const CJXQ_WideView date = value.substr(0, middle), time = value.substr(middle + 1);
+  for (const CJXQ_WideView part : {date, time}) {
+    if (!part.empty() && std::ranges::none_of(part, IsDecimalDigit)) return std::nullopt;
+  }
+  return DateAndTime{.date = CJXQ_WideString(date), .time = CJXQ_WideString(time)};
+}
+
+}  // namespace xfa

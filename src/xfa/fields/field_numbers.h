@@ -1,0 +1,26 @@
+#pragma once
+
+// Texts of numbers and dates as fields keep and show them.
+
+#include <optional>
+
+#include "xfa/locale/locale.h"
+
+namespace xfa {
+
+// "0012.500" as "12.5". A field whose fraction may have any length (-1) keeps the zeros at the end.
+CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction_digits = {});
+
+// "1234567.5" as "1,234,567.5", with the symbols of the locale.
+CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale);
+
+// Rounds the fraction; nothing when there are too many digits before the point. -1: any number.
+std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits);
+
+struct DateAndTime {
+  CJXQ_WideString date, time;
+};
+// At a "T" or else a space. Nothing for a date or a time alone.
+std::optional<DateAndTime> SplitDateTime(CJXQ_WideView value);
+
+}  // namespace xfa
