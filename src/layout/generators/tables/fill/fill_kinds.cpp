@@ -1,5 +1,6 @@
 #include "layout/generators/tables/fill/fill_kinds.h"
 
+#include "layout/generators/tables/fill/borderless/borderless_table.h"
 #include "layout/generators/tables/fill/box_passes.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/fill_pass.h"
@@ -75,6 +76,15 @@ constexpr BoxPass kHalfRuledBoxes[] = {
     {"cut where columns end", Only<SplitCellBelowHangingColumns>},
     {"cut below the header of even rows", Only<SplitHeaderFromUniformRows>},
     {"cut at columns of text", Each<SplitTallCellColumns>},
+};
+
+// The boxes of a table without rules are not used, but the passes may add lines.
+constexpr BoxPass kBorderlessBoxes[] = {
+    {"cut off a source note", Each<SplitOffSourceNote>},
+    {"cut around images", Each<SplitBoxAroundImageBlocks>},
+    {"cut at shaded rows", Each<SplitCellByFillBands>},
+    {"cut at rows that lines set apart", Each<SplitCellAtRuledBands>},
+    {"boxes with the same columns are one", MergeAllStacked},
 };
 
 // ---- The way that both kinds go
@@ -223,6 +233,48 @@ bool GenerateHalfRuledTable(Fill& fill) {
   return true;
 }
 
+bool GenerateBorderlessTable(Fill& fill) {
+  constexpr int kLowRow = 14;
+  if (!HasTwoLinesEachWay(fill)) return false;
+  if (!BuildElementRowMap(fill)) return true;
+  fill.table_box = fill.lines.TableBox();
+  const Area whole = fill.At(fill.table_box);
+  TallyFillEdges(fill);
+  MarkRotatedTextRows(fill, whole);
+  if (fill.images.empty() && fill.shaded_areas.empty() && TryStatementTable(fill, whole)) return true;
+
+  BorderlessTable table(fill, CutContinuedTableCaption(fill, whole));
+  if (!fill.images.empty()) SplitBoxAroundImageBlocks(fill, table.box);
+  if (!fill.shaded_areas.empty()) SplitCellByFillBands(fill, table.box);
+
+  const auto count_lines = [&] {
+    return fill.lines.Records(kRowLines).size() + fill.lines.Records(kColumnLines).size();
+  };
+  const size_t before = count_lines();
+  InferFirstRowSeparator(table);
+  RecordBracketedNoteLines(table);
+  SplitFirstRowBelowWidestLine(table);
+  SplitTwoPartHeaderLine(table);
+  while (SplitColumnHeaderBlock(table)) continue;
+  while (SplitHeaderLines(table)) continue;
+  fill.fill_box = table.box;
+  AnalyseRegion(table);
+  const Area body = table.Whole();
+  if (const std::vector<int>& rows = body.Lines(kRowLines);
+      rows.size() >= 2 && body.Lines(kColumnLines).size() >= 3 && rows[1] - rows[0] > kLowRow) {
+    InferFirstRowSeparator(table);
+  }
+  while (DropTitleRow(table)) continue;
+  if (count_lines() == before) {
+    table.box = TrimCellEdgeSlices(table.Whole());
+    RunBoxPasses(fill, kBorderlessBoxes, {table.box});
+  }
+  fill.fill_box = fill.pass_box = table.box;
+  FillBorderlessGrid(fill, table.Whole());
+  CommitLineCuts(fill, table.box);
+  return true;
+}
+
 // ---- What the generators of tables call. The region gets its lines back whatever the answer.
 
 bool FillRuledTable(TableRegion& region) {
@@ -262,7 +314,7 @@ bool FillShadedTable(TableRegion& region) {
 bool FillBorderlessTable(TableRegion& region) {
   Fill fill(region);
   RunGridPass(fill);
-  CheckInputs(fill);
+  if (CheckInputs(fill)) GenerateBorderlessTable(fill);
   fill.lines.WriteBack();
   return true;
 }

@@ -14,8 +14,10 @@ bool CheckHalfTableInputs(Fill& fill);
 
 // Both answer no when it turns out to be no table; and yes, without filling anything, when it is none that
 // this stage knows. They are GenerateByKind of CJXQDFLR_TableBorderFillGenerator and
-// CJXQDFLR_HalftableBorderFillGenerator.
+// CJXQDFLR_HalftableBorderFillGenerator, as the third is of CJXQDFLR_BorderlessFillGenerator.
 bool GenerateRuledTable(Fill& fill);
 bool GenerateHalfRuledTable(Fill& fill);
+// False without two lines each way; it is a table in any case.
+bool GenerateBorderlessTable(Fill& fill);
 
 }  // namespace layout

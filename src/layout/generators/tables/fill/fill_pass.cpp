@@ -1,7 +1,10 @@
 #include "layout/generators/tables/fill/fill_pass.h"
 
 #include "base/numbers.h"
+#include "layout/generators/tables/fill/borderless/borderless_table.h"
+#include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/column_rules.h"
+#include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/row_rules.h"
 
@@ -72,7 +75,21 @@ int ChooseRowRerunCount(const Area& part, int count) {
   return IsDrawnGrid(part) ? 0 : count;
 }
 
-void FillGrid(Fill& fill, const Area& part) {
+namespace {
+
+enum class Ruled : bool { kNotAtAll, kInPart };
+
+// The header of a table without rules is one row, unless its columns have the same lines.
+void DivideHeaderRow(Fill& fill, const Area& part) {
+  const std::vector<int>& rows = part.Lines(kRowLines);
+  if (rows.size() < 3 || rows[0] != fill.fill_box.y) return;
+  const Area header = part.Part(Axis::Y, {rows[0], rows[1]});
+  if (DoStripsShareLines(header)) return;
+  SplitHeaderRowByTextClass(fill, header);
+  Finish(fill, kRowLines, header);
+}
+
+void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   constexpr float kFirstLines = 0.2f;
   constexpr int kMostRows = 3, kMostColumns = 2;
   const auto count_lines = [&](Axis axis) { return fill.lines.Records(axis).size(); };
@@ -82,7 +99,8 @@ void FillGrid(Fill& fill, const Area& part) {
   fill.pass_top_row = fill.fill_box.y;
   DetectColumnSeparators(fill, part);
   if (has_new(kColumnLines)) SplitFirstColumn(fill, part);
-  const bool whole = ShouldFillWholeTable(fill, part);
+  if (ruled == Ruled::kNotAtAll) DivideHeaderRow(fill, part);
+  const bool whole = ruled == Ruled::kNotAtAll || ShouldFillWholeTable(fill, part);
   if (whole) {
     FillRows(fill, part);
   } else {
@@ -111,5 +129,10 @@ void FillGrid(Fill& fill, const Area& part) {
   if (column_parts + 1 < static_cast<int>(columns.size()))
     FillRecordedBands(fill, part, parts, {columns[column_parts], columns.back()});
 }
+
+}  // namespace
+
+void FillGrid(Fill& fill, const Area& part) { FillGridOf(fill, part, Ruled::kInPart); }
+void FillBorderlessGrid(Fill& fill, const Area& part) { FillGridOf(fill, part, Ruled::kNotAtAll); }
 
 }  // namespace layout

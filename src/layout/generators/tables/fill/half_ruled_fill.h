@@ -21,8 +21,7 @@ bool FillHalfRuledTable(TableRegion& region);
 // Both for a table whose cells are shaded. It is one in any case.
 bool FillShadedTable(TableRegion& region);
 
-// The same for a table without rulings, whose lines follow from where its text stands. So far only shading
-// shows them.
+// The same for a table without rulings, whose lines follow from where its text stands.
 bool FillBorderlessTable(TableRegion& region);
 
 }  // namespace layout

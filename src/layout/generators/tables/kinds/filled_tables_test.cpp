@@ -93,5 +93,39 @@ TEST(StripedTables, HaveBandsFromSideToSide) {
   }
 }
 
+// Cells by the text in them, row by row; one letter for each column of words and a blank for none.
+struct TypedTable {
+  const char* what;
+  std::vector<const char*> rows;                // from the top
+  std::vector<std::pair<int, int>> underlined;  // columns below the first row, from one to another
+  int cells;
+};
+
+TEST(BorderlessTables, FollowFromTheirText) {
+  const TypedTable cases[] = {
+      {"no lines at all", {"abcd", "efgh", "ijkl", "mnop"}, {}, 16},
+      {"an empty cell", {"abcd", "e gh", "ijkl", "mnop"}, {}, 15},
+      {"titles over two columns each", {" a c ", "ebfgh", "ijklm", "nopqr"}, {{1, 2}, {3, 4}}, 17},
+  };
+  for (const TypedTable& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page(600, 400);
+    for (int row = 0; row < std::ssize(c.rows); ++row) {
+      const float y = 300 - 22 * static_cast<float>(row);
+      for (int column = 0; c.rows[row][column]; ++column) {
+        if (c.rows[row][column] != ' ')
+          page.Text(std::string(5, c.rows[row][column]), {.x = 50 + 90 * static_cast<float>(column), .y = y});
+      }
+    }
+    for (const auto& [from, to] : c.underlined) {
+      const float left = 50 + 90 * static_cast<float>(from), right = 80 + 90 * static_cast<float>(to);
+      page.Line({left, 295}, {right, 295}, 0.5f);
+    }
+    PageTable table(page, TableKind::kBorderless);
+    EXPECT_TRUE(CJXQDFLR_BorderlessTableGenerator::Run(table.attempt));
+    EXPECT_EQ(CountTextLayers(table), c.cells);
+  }
+}
+
 }  // namespace
 }  // namespace layout
