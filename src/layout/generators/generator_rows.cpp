@@ -16,6 +16,7 @@
 #include "layout/generators/header_footer/header_footer_generator.h"
 #include "layout/generators/split/split_generator.h"
 #include "layout/generators/tables/border_generator.h"
+#include "layout/generators/tables/kinds/drawn_kinds.h"
 #include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
 #include "layout/generators/text/text_section_generator.h"
@@ -220,13 +221,14 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_BackgroundTableGenerator::Run, StillLooksShaded},
     {"half-shaded table", LRMode::kBackgroundHalfTable, kOutsideDrawings, Lite::kInMode0,
      MayBeHalfShadedTable, CJXQDFLR_BackgroundHalfTableGenerator::Run, StillLooksHalfShaded},
-    {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram, nullptr},
+    {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram,
+     CJXQDFLR_FlowDiagramGenerator::Run},
     {"ground", LRMode::kBackground, kAlways, Lite::kInModes0And4, AlwaysTry,
      CJXQDFLR_BackgroundGenerator::Run},
     {"half-ruled table", LRMode::kHalfTable, kOutsideDrawings, Lite::kInMode0, MayBeHalfRuledTable,
      CJXQDFLR_BorderHalfTableGenerator::Run, StillLooksHalfRuled},
-    {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic, nullptr,
-     StillLooksLikeMusic},
+    {"sheet music", LRMode::kSheetMusic, kOutsideDrawings, Lite::kInMode0, MayBeSheetMusic,
+     CJXQDFLR_SheetMusicGenerator::Run, StillLooksLikeMusic},
     {"columns", LRMode::kColumn, kAlways, Lite::kAlways, MayHaveColumns, Columns::Run},
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
      CJXQDFLR_ColumnCoverGenerator::Run},
