@@ -237,8 +237,23 @@ class PipelineObserver final : public layout::RecognitionObserver {
   std::string subject_, reasons_;
 };
 
-struct AlwaysPause final : layout::IJXQDFLR_CallBack {
-  bool NeedToPauseNow() override { return true; }
+// Pauses at every question, and keeps the slides of the page.
+class LayoutCallBack final : public layout::IJXQDFLR_CallBack {
+ public:
+  explicit LayoutCallBack(const Arguments& arguments) : is_pausing_(arguments.Has("--pausing")) {
+    slide_mode = arguments.Has("--slides");
+  }
+
+  bool NeedToPauseNow() override { return is_pausing_; }
+  void ReportSlideRects(std::span<const layout::CJXQDFLR_Rect> slides) override {
+    for (const layout::CJXQDFLR_Rect& slide : slides)
+      slides_ += (slides_.empty() ? "" : ", ") + RoundedBox(slide);
+  }
+  std::string TakeSlides() { return std::exchange(slides_, {}); }
+
+ private:
+  const bool is_pausing_;
+  std::string slides_;
 };
 
 int LiteMode(const Arguments& arguments) {
@@ -249,7 +264,7 @@ int LiteMode(const Arguments& arguments) {
 
 std::string RecognizePage(CJXQPDF_Document& document, int index,
                           const layout::CJXQDFLR_RecognizeOptions& options, const Arguments& arguments,
-                          std::vector<int>& incomplete_pages) {
+                          LayoutCallBack& callback, std::vector<int>& incomplete_pages) {
   const std::string number = std::to_string(index + 1);
   const std::string start = "{\"page\": " + number;
   CJXQPDF_Dictionary* const dictionary = document.GetPage(index);
@@ -258,15 +273,16 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   page.Load(&document, dictionary);
 
   const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
-  AlwaysPause pause;
   layout::Status status = job->Start(&page, &options);
-  while (status == layout::kToBeContinued)
-    status = job->Continue(arguments.Has("--pausing") ? &pause : nullptr);
+  while (status == layout::kToBeContinued) status = job->Continue(&callback);
   if (page.HasLostContent()) incomplete_pages.push_back(index);
   if (status != layout::kFinished) throw Failure("page " + number + " cannot be recognised");
 
   Dump dump{arguments.Has("--characters"),
-            start + JsonField("rotation", std::to_string(90 * job->GetOrientation())) + ", \"tree\":\n"};
+            start + JsonField("rotation", std::to_string(90 * job->GetOrientation()))};
+  if (const std::string slides = callback.TakeSlides(); !slides.empty())
+    dump.text += JsonField("slides", "[" + slides + "]");
+  dump.text += ", \"tree\":\n";
   AppendElement(*job->GetResult(), 1, dump);
   return std::move(dump.text) + '}';
 }
@@ -291,9 +307,11 @@ void RunLayout(const Arguments& arguments) {
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
   options.observer = &observer;
 
+  LayoutCallBack callback(arguments);
   std::vector<int> incomplete_pages;
   for (int index = first; index <= last; ++index) {
-    std::puts(RecognizePage(opened.Document(), index, options, arguments, incomplete_pages).c_str());
+    std::puts(
+        RecognizePage(opened.Document(), index, options, arguments, callback, incomplete_pages).c_str());
   }
   opened.FailIfIncomplete(incomplete_pages);
 }

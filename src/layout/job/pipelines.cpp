@@ -22,6 +22,7 @@
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/separate/separate_processor.h"
+#include "layout/processors/slides/slide_processor.h"
 #include "layout/processors/split_lines/split_line_processor.h"
 #include "layout/processors/supplement/supplement_processor.h"
 #include "layout/processors/text_blocks/link_references.h"
@@ -41,6 +42,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"CrossPageProcessor", Make<CJXQDFLR_CrossPageProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
+    {"SlideProcessor", Make<CJXQDFLR_SlideProcessor>},
     {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},
     {"ActualTextPostProcessor", Make<CJXQDFLR_ActualTextPostProcessor>},
     {"AIFigureProcessor", Make<CJXQDFLR_AIFigureProcessor>},
