@@ -25,6 +25,10 @@
 //                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
 //                                                        "#rrggbb", "line": 2, "delete": true, "order":
 //                                                        "front", "back", "forward" or "backward"
+//   {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
+//                                                        on all pages; also "background", "header", "footer";
+//   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
+//   pages, "replace": true, or "remove": true in place of a text
 
 #include <algorithm>
 #include <charconv>
@@ -44,6 +48,7 @@
 #include "host/file_writer.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
+#include "host/session/stamps.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/added_fonts.h"
@@ -131,6 +136,14 @@ class EventReader {
       throw Failure(std::string("\"") + name + "\" must be a colour, \"#rrggbb\"");
     return rgb;
   }
+  std::vector<float> Numbers(const char* name, size_t count, const char* what) {
+    const Json& value = Get(name);
+    const auto is_number = [](const Json& each) { return each.is_number(); };
+    if (!value.is_array() || value.size() != count || !std::ranges::all_of(value, is_number))
+      throw Failure(std::string("\"") + name + "\" must be " + what);
+    return value.get<std::vector<float>>();
+  }
+
   bool Has(const char* name) const { return event_.contains(name); }
 
   // A point on a page, or the middle of a field.
@@ -152,14 +165,6 @@ class EventReader {
   }
 
  private:
-  std::vector<float> Numbers(const char* name, size_t count, const char* what) {
-    const Json& value = Get(name);
-    const auto is_number = [](const Json& each) { return each.is_number(); };
-    if (!value.is_array() || value.size() != count || !std::ranges::all_of(value, is_number))
-      throw Failure(std::string("\"") + name + "\" must be " + what);
-    return value.get<std::vector<float>>();
-  }
-
   const Json& Get(const char* name) {
     if (!event_.contains(name)) throw Failure(std::string("\"") + name + "\" is missing");
     asked_.insert(name);
@@ -315,6 +320,67 @@ Step ReadChange(EventReader& event) {
   };
 }
 
+struct StampLook {
+  officecomp::PageRange pages = {};
+  std::u16string text = {};
+  officecomp::TextStyle style = {};
+  float margin = 36, turn = 0, opacity = 1;
+};
+
+void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look, bool replace) {
+  Stamps& stamps = host.GetStamps();
+  const auto add = [&](auto& editor, const auto& settings) {
+    const bool is_done = replace ? editor.ReplacePageElements(settings) : editor.AddPageElements(settings);
+    if (!is_done) throw Failure("no " + kind + " can be made of this");
+  };
+  if (kind == "watermark") {
+    officecomp::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
+    settings.rotation = look.turn;
+    settings.opacity = look.opacity;
+    add(stamps.watermarks, settings);
+  } else if (kind == "background") {
+    officecomp::BackgroundSettings settings{.pages = look.pages};
+    for (int i = 0; i < 3; ++i) settings.colour[i] = static_cast<float>(look.style.colour[i]) / UINT8_MAX;
+    settings.opacity = look.opacity;
+    add(stamps.backgrounds, settings);
+  } else {
+    officecomp::HeaderFooterSettings settings{.pages = look.pages, .style = look.style};
+    using Slot = officecomp::HeaderFooterSettings::Slot;
+    settings.slots[kind == "header" ? Slot::HeaderCentre : Slot::FooterCentre] = {{.text = look.text}};
+    settings.margin_top = settings.margin_bottom = look.margin;
+    add(stamps.headers, settings);
+  }
+}
+
+Step ReadStamp(EventReader& event) {
+  const std::string kind = event.Text("kind");
+  if (kind != "watermark" && kind != "background" && kind != "header" && kind != "footer")
+    throw Failure("there is no kind \"" + kind + "\"");
+  if (event.Flag("remove")) {
+    return [kind](ScriptedHost& host) {
+      Stamps& stamps = host.GetStamps();
+      if (kind == "watermark") stamps.watermarks.RemoveAllPageElements();
+      if (kind == "background") stamps.backgrounds.RemoveAllPageElements();
+      if (kind == "header" || kind == "footer") stamps.headers.RemoveAllPageElements();
+    };
+  }
+  StampLook look;
+  look.style.font_name = u"Helvetica";
+  if (kind != "background") look.text = event.WideText("text");
+  if (event.Has("size")) look.style.size = event.Fraction("size");
+  if (event.Has("color")) {
+    const std::vector<float> colour = event.Numbers("color", 3, "a colour, [red, green, blue]");
+    for (int i = 0; i < 3; ++i)
+      look.style.colour[i] = static_cast<uint8_t>(std::clamp(colour[i], 0.0f, 255.0f));
+  }
+  if (event.Has("margin")) look.margin = event.Fraction("margin");
+  if (event.Has("turn")) look.turn = event.Fraction("turn");
+  if (event.Has("opacity")) look.opacity = event.Fraction("opacity");
+  if (event.Has("first")) look.pages.first_number = event.Number("first");
+  if (event.Has("last")) look.pages.last_number = event.Number("last");
+  return [=, replace = event.Flag("replace")](ScriptedHost& host) { AddStamp(host, kind, look, replace); };
+}
+
 constexpr struct {
   std::string_view name;
   Step (*read)(EventReader&);
@@ -337,6 +403,7 @@ constexpr struct {
     {"draw", ReadDraw},
     {"edit", ReadEdit},
     {"change", ReadChange},
+    {"stamp", ReadStamp},
 };
 
 Step ReadEvent(const std::string& line, ScriptedHost& host) {

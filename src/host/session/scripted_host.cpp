@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "graphics/device/render_device.h"
+#include "host/session/stamps.h"
 #include "host/session/text_tool.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
@@ -132,6 +133,11 @@ void ScriptedHost::ChooseTextTool() { GetTextTool().Choose(); }
 void ScriptedHost::RewriteText(int page) {
   const Event event(*this);
   GetTextTool().Rewrite(OpenPage(page));
+}
+
+Stamps& ScriptedHost::GetStamps() {
+  if (!stamps_) stamps_ = std::make_unique<Stamps>(*environment_);
+  return *stamps_;
 }
 
 // ---- The mouse ----

@@ -26,6 +26,7 @@
 namespace host {
 
 class TextTool;
+struct Stamps;
 
 // Something that the engine has asked of the application, or told it. What does not apply is empty.
 struct HostCall {
@@ -72,6 +73,9 @@ class ScriptedHost final : public pdf::FormHost {
   void ChooseTextTool();  // clicks and keys then go to the text
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
+
+  // Watermarks and the like.
+  Stamps& GetStamps();
 
   struct Place {
     int page;
@@ -127,6 +131,7 @@ class ScriptedHost final : public pdf::FormHost {
   std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page
   std::shared_ptr<CPDFDoc_Environment> environment_;
   std::unique_ptr<TextTool> text_tool_;
+  std::unique_ptr<Stamps> stamps_;
 };
 
 }  // namespace host

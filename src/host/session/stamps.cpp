@@ -1,0 +1,8 @@
+#include "host/session/stamps.h"
+
+namespace host {
+
+Stamps::Stamps(CPDFDoc_Environment& environment)
+    : Stamps(std::make_shared<officecomp::PageSource>(environment)) {}
+
+}  // namespace host
