@@ -102,21 +102,6 @@ class ObjectLoan::DrawingOrder {
     }
   }
 
-  // The index on the page at which the topmost of these objects stood.
-  size_t PlaceOf(const Objects& objects) {
-    Update();
-    const auto sought = AddressesOf(objects);
-    size_t index = 0, place = 0;
-    for (const Entry& entry : entries_) {
-      if (!entry.is_lent) {
-        ++index;
-      } else if (sought.contains(entry.object)) {
-        place = index;
-      }
-    }
-    return place;
-  }
-
   void InsertBeside(Objects objects, std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
     Update();
     const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
@@ -214,8 +199,9 @@ void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
   if (shown_) return;
   if (!order_) order_ = DrawingOrder::Of(page);
   if (order_->page() != &page) return;
-  size_t index = objects_.empty() ? page.CountObjects() : order_->PlaceOf(objects_);
-  for (auto& object : std::exchange(hidden_stand_ins_, {})) page.InsertObject(index++, std::move(object));
+  std::vector<const CJXQPDF_PageObject*> borrowed;
+  for (const auto& object : objects_) borrowed.push_back(object.get());
+  order_->InsertBeside(std::exchange(hidden_stand_ins_, {}), borrowed, /*above=*/true);
   shown_ = true;
 }
 

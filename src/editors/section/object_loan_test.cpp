@@ -76,6 +76,16 @@ TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
   EXPECT_EQ(page.Letters(), "ac3e9");
 }
 
+TEST(ObjectLoan, NewContentOfNeighboursKeepsTheirOrder) {
+  LoanPage page("abc");
+  ObjectLoan loans[] = {page.Lend("a"), page.Lend("b"), page.Lend("c")};
+  for (int i = 0; i < 3; ++i) {
+    loans[i].SetStandIns(LettersOff(std::string(1, static_cast<char>('1' + i))));
+    loans[i].ShowStandIns(page);
+  }
+  EXPECT_EQ(page.Letters(), "123");
+}
+
 TEST(ObjectLoan, LosesNothingWhenItEndsAndOutlivesThePage) {
   auto page = std::make_unique<LoanPage>("abc");
   { const ObjectLoan forgotten = page->Lend("b"); }

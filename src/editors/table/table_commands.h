@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "base/axis.h"
 #include "editors/manager/editor_base.h"
 #include "editors/section/text_format.h"
 
@@ -59,8 +60,8 @@ struct TableValues {
   int alignment = 0;
   int background = -1;
   float row_height = 0, column_width = 0;
-  base::PerSide<float> padding;
-  CJXQPDF_SectionTextFormat text_format;
+  base::PerSide<float> padding = {};
+  CJXQPDF_SectionTextFormat text_format = {};
 };
 
 struct TableCommandRecord final : editors::EditCommand, TableValues {

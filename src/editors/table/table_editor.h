@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "editors/manager/editor_base.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "editors/table/table_commands.h"
@@ -20,6 +21,7 @@ class CJXQPDF_TableCellFormatOperator;
 class CJXQPDF_TableCellMergeOperator;
 class CJXQPDF_TextEditor;
 class TableOperationContext;
+struct CJXQPVT_WordProps;
 
 class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
  public:
@@ -91,9 +93,39 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   }
   bool CanRotate() const override { return false; }
 
-  // ---- cells/: contents of cells, merging, formats; decorations; texts/ ----
+  // ---- Where contents lie in a cell; cells/cell_layout.cpp ----
+  // Sets them into the rectangle, one below the other, and aligns them as the cell says. A short text may
+  // stand beside a picture; what is too wide is made smaller. False for an empty rectangle.
+  bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, bool record, bool keep_order = false);
+  // Of all cells, in their own rectangles. Rows grow if they must.
+  bool PlaceAllCellContents(Table* table, bool record);
+  bool MoveHandleBy(Handle& content, CJXQ_PointF by, bool record);
+  bool MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, bool record);
+  // The text may use the width that its cell has.
+  void FitTextBox(Handle& text, bool record);
+
+  // ---- The text in a cell; cells/cell_text.cpp ----
+  // Typing, pasting, deleting: the cell follows the text. Its row and, unless it may not widen, its column
+  // grow if they must. False if this is no text of a cell.
+  bool ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen = true);
   // For the characters that are selected in the text; then sets the cell anew. `many`: the caller repaints.
   bool ApplyTextCommandToCellText(Handle& text, const CJXQPDF_SectionTextFormat& format, bool many);
+  // An empty one, on the page and in the registry. It looks as usual without a style.
+  HandlePtr CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,
+                           const CJXQPVT_WordProps* style = nullptr);
+  // Of the nearest text in the cell's row, to the left first.
+  std::optional<CJXQPVT_WordProps> GetNeighbourTextStyle(Table& table, const Cell& cell);
+  bool InsertText(Handle* text, std::u16string_view characters) override;
+  bool SetCompositionText(Handle* text, std::u16string_view characters, int cursor) override;
+  // Leaves the cell at the end of its text.
+  bool OnArrowKey(Handle* content, int key, pdf::EventFlags flags) override;
+  bool PlaceCaretInTable(Handle* table, CJXQ_PointF point) override;
+  // Both delete in the text, or else the selected rows, columns or contents, or the table.
+  bool OnBackDelete(Handle* handle) override { return DeleteCellSelection(handle, /*backwards=*/true); }
+  bool DeleteObject(Handle* handle, bool = false) override {
+    return DeleteCellSelection(handle, /*backwards=*/false);
+  }
+  bool DeleteCellSelection(Handle* handle, bool backwards);
 
   // ---- lines/: rows and columns; whole tables ----
   bool InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner, int rows, int columns, float column_width,

@@ -2,6 +2,15 @@
 
 #include "editors/table/lines/table_operations.h"
 
+bool TableOperationContext::ResizeRow(CJXQPDF_TableEditHandle&, int, base::Side, float, bool) {
+  return false;
+}
+bool TableOperationContext::ResizeColumn(CJXQPDF_TableEditHandle&, int, base::Side, float, bool) {
+  return false;
+}
+bool TableOperationContext::GrowRowToContent(CJXQPDF_TableEditHandle&, int, bool) { return false; }
+bool TableOperationContext::AddRow(CJXQPDF_TableEditHandle&, int, bool) { return false; }
+bool TableOperationContext::AddColumn(CJXQPDF_TableEditHandle&, int, bool) { return false; }
 bool TableOperationContext::DeleteSelectedRows(CJXQPDF_EditHandle*) { return false; }
 bool TableOperationContext::DeleteSelectedColumns(CJXQPDF_EditHandle*) { return false; }
 bool TableOperationContext::SetSelectedRowHeight(CJXQPDF_TableEditHandle*, float) { return false; }

@@ -1,0 +1,153 @@
+#include "editors/table/cells/cell_format.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "editors/manager/grips.h"
+#include "editors/section/section_edit.h"
+#include "editors/table/cells/content_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+#include "editors/text/text_editor.h"
+
+using FormatOperator = CJXQPDF_TableCellFormatOperator;
+using base::Side;
+using editors::kTolerance;
+namespace cell_alignment = editors::cell_alignment;
+
+// ---- Alignment ----
+
+bool FormatOperator::SetTableCellAlignment(CJXQPDF_TableEditHandle* table, int alignment) {
+  const auto horizontal = static_cast<unsigned>(alignment & cell_alignment::kHorizontal);
+  const auto vertical = static_cast<unsigned>(alignment & cell_alignment::kVertical);
+  const bool is_known = alignment == static_cast<int>(horizontal | vertical) &&
+                        std::popcount(horizontal) < 2 && std::popcount(vertical) < 2;
+  TableChange change(editor_, table);
+  if (!change) return false;
+  for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
+    if (is_known && horizontal) AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, true);
+    if (is_known && vertical) AlignCellVertically(*cell, alignment & cell_alignment::kVertical, true);
+  }
+  return change.Done();
+}
+
+std::optional<int> FormatOperator::GetSelectionAlignment(CJXQPDF_EditHandle* handle) const {
+  const CJXQPDF_TableEditHandle* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
+  const auto first_with = [&](int bits) {
+    if (!table) return 0;
+    for (const SelectedTableCell& cell : table->selection.GetCells()) {
+      if (cell.alignment & bits) return cell.alignment & bits;
+    }
+    return 0;
+  };
+  return first_with(cell_alignment::kHorizontal) | first_with(cell_alignment::kVertical);
+}
+
+// A text that has a line of the cell to itself gets the full width, and its paragraphs are aligned. All else
+// moves as one block.
+void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool record) {
+  constexpr float kSameLine = 0.1f;  // of the smaller height
+  cell.alignment = (cell.alignment & ~cell_alignment::kHorizontal) | alignment;
+  const CJXQ_FloatRect area = cell.GetContentRect();
+  CJXQPDF_TextEditor& text_editor = *editor_.GetTextEditor();
+  const editors::NoRefresh no_refresh(editor_);
+  const Cell::Handles contents = cell.GetContents();
+  Cell::Handles block;
+  CJXQ_FloatRect block_rect;
+  Cell::Handles lone_texts;
+  for (const auto& content : contents) {
+    const CJXQ_FloatRect rect = content->GetBoundingRect(/*with_owner=*/false);
+    const bool has_neighbour = std::ranges::any_of(contents, [&](const auto& other) {
+      return other != content &&
+             rect.VerticalOverlapAtLeast(other->GetBoundingRect(/*with_owner=*/false), kSameLine);
+    });
+    const bool is_text = content->IsTextHandle() && text_editor.SelectHandle(content.get(), false);
+    if (is_text && !has_neighbour && editors::IsUprightText(*content)) {
+      lone_texts.push_back(content);
+      continue;
+    }
+    if (is_text && editors::IsUprightText(*content)) {
+      editors::SetTextWidth(text_editor, *content, rect.left, rect.right, record);
+      editors::AlignParagraphs(*content, alignment, record);
+    }
+    block.push_back(content);
+    block_rect.UnionNonEmpty(content->GetBoundingRect(/*with_owner=*/false));
+  }
+  const float by = block.empty() ? 0 : editors::ShiftForAlignment(block_rect, area, alignment).x;
+  editor_.MoveHandlesBy(block, {by, 0}, record);
+  for (const auto& text : lone_texts) {
+    editors::SetTextWidth(text_editor, *text, area.left, area.right, record);
+    editors::AlignParagraphs(*text, alignment, record);
+  }
+}
+
+void FormatOperator::AlignCellVertically(Cell& cell, int alignment, bool record) {
+  cell.alignment = (cell.alignment & ~cell_alignment::kVertical) | alignment;
+  const CJXQ_PointF by =
+      editors::ShiftForAlignment(cell.GetContentBounds(), cell.GetContentRect(), alignment);
+  editor_.MoveHandlesBy(cell.GetContents(), {0, by.y}, record);
+}
+
+CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandle& table,
+                                                    CJXQPDF_EditHandle& text) const {
+  CJXQ_FloatRect rect = text.GetObjectRect(false);
+  CJXQPDF_PageSectionEdit* const section = editors::SectionOfContent(text);
+  const TableCellPtr cell = table.CellOf(text);
+  if (!section || !cell) return rect;
+  const CJXQ_FloatRect area = cell->GetContentRect();
+  constexpr int kCentred = 1, kToTheRight = 2;
+  switch (section->GetCurrentAlignment()) {
+    case kCentred:
+      rect.left = area.left;
+      rect.right = area.right;
+      break;
+    case kToTheRight:
+      rect.left = area.left;
+      if (rect.right - area.right >= kTolerance) rect.right = area.right;
+      break;
+    default:
+      rect.right = area.right;
+      if (area.left - rect.left >= kTolerance) rect.left = area.left;
+  }
+  return rect;
+}
+
+// ---- Paddings ----
+
+void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, const Padding& padding,
+                                    bool record) {
+  for (const Side side : base::kSides) cell.SetPadding(side, padding[side]);
+  const Padding& kept = cell.padding;
+  const float across = kept.left + kept.right, down = kept.top + kept.bottom;
+  // Room for the contents as they are, even where the cell must still grow for it.
+  CJXQ_FloatRect area = cell.GetInnerRect();
+  const CJXQ_FloatRect old_bounds = cell.GetContentBounds();
+  area.right = std::max(area.right, area.left + old_bounds.Width() + across);
+  area.bottom = std::min(area.bottom, area.top - old_bounds.Height() - down);
+  editor_.PlaceCellContent(
+      cell, {area.left + kept.left, area.right - kept.right, area.bottom + kept.bottom, area.top - kept.top},
+      record);
+
+  const CJXQ_FloatRect bounds = cell.GetContentBounds();
+  const int row = cell.row, column = cell.column;
+  const float too_wide = bounds.Width() + across - cell.GetInnerRect().Width();
+  if (too_wide >= kTolerance) editor_.lines().ResizeColumn(table, column, Side::Right, too_wide, record);
+  const float too_high = bounds.Height() + down - cell.GetInnerRect().Height();
+  if (too_high >= kTolerance) editor_.lines().ResizeRow(table, row, Side::Bottom, -too_high, record);
+}
+
+bool FormatOperator::SetTableCellPadding(CJXQPDF_TableEditHandle* table, const Padding& padding) {
+  const CJXQPDF_TableEditor::Cells cells = editor_.GetSelectedCells(table);
+  if (cells.empty()) return false;
+  TableChange change(editor_, table);
+  if (!change) return false;
+  for (const TableCellPtr& cell : cells) SetCellPadding(*table, *cell, padding, change.IsRecorded());
+  return change.Done();
+}
+
+std::optional<FormatOperator::Padding> FormatOperator::GetSelectionPadding(CJXQPDF_EditHandle* handle) const {
+  const CJXQPDF_TableEditHandle* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
+  const CJXQPDF_TableEditor::Cells cells = table ? table->SelectedCells() : CJXQPDF_TableEditor::Cells();
+  if (cells.empty()) return {};
+  return cells.front()->padding;
+}

@@ -1,0 +1,136 @@
+// Where the contents of a cell lie.
+
+#include <algorithm>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/table/cells/cell_format.h"
+#include "editors/table/cells/content_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_editor.h"
+#include "editors/text/text_editor.h"
+
+using editors::IsNearZero;
+using editors::IsUprightText;
+using editors::kTolerance;
+using editors::SetTextWidth;
+using editors::ShiftForAlignment;
+namespace alignment = editors::cell_alignment;
+
+namespace {
+
+struct PlacedContent {
+  std::shared_ptr<CJXQPDF_EditHandle> handle;
+  CJXQ_FloatRect rect;  // where it shall lie
+  // A text that has the width of the cell: its paragraphs are aligned, not the text.
+  bool fills_width = false;
+};
+
+CJXQ_FloatRect WithTopAt(CJXQ_FloatRect rect, float top) {
+  rect.Translate(0, top - rect.top);
+  return rect;
+}
+
+// Whether a text of this size can be set into the room beside a picture.
+bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
+  constexpr float kUsableHeight = 0.95f;
+  return !room.IsEmpty() &&
+         room.Width() * room.Height() * kUsableHeight - text.Width() * text.Height() >= kTolerance;
+}
+
+}  // namespace
+
+bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, bool record,
+                                           bool keep_order) {
+  if (area.IsEmpty() || !GetManager()) return false;
+  if (!keep_order) cell.SortContentObjects();
+  const editors::NoRefresh no_refresh(*this);
+  std::vector<PlacedContent> placed;
+  float top = area.top;
+  CJXQ_FloatRect room;  // to the right of the last picture
+  for (auto& handle : cell.GetContents()) {
+    IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
+    if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
+    if (IsUprightText(*handle)) {
+      SetTextWidth(*editor, *handle, area.left, area.right, record);
+      const bool is_beside = FitsInto(room, handle->GetObjectRect(false));
+      if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, record);
+      const CJXQ_FloatRect rect = WithTopAt(handle->GetObjectRect(false), is_beside ? room.top : top);
+      room.top = rect.bottom;
+      if (!is_beside) room = {};
+      top = std::min(top, rect.bottom);
+      placed.push_back({handle, rect, /*fills_width=*/!is_beside});
+      continue;
+    }
+    CJXQ_FloatRect rect = handle->GetBoundingRect(/*with_owner=*/false);
+    if (!handle->IsTextHandle() && rect.Width() - area.Width() >= kTolerance) {
+      const float height = rect.Height() * area.Width() / rect.Width();
+      editor->Resize(handle.get(), rect, {area.left, area.right, top - height, top}, /*bind_to_table=*/false,
+                     record);
+      rect = handle->GetBoundingRect(/*with_owner=*/false);
+    }
+    rect = WithTopAt(rect, top);
+    rect.Translate(area.left - rect.left, 0);
+    top = rect.bottom;
+    room = {rect.right, area.right, rect.bottom, rect.top};
+    placed.push_back({handle, rect});
+  }
+
+  CJXQ_FloatRect all, group;  // the second is what is aligned as a whole
+  for (const PlacedContent& content : placed) {
+    all.UnionNonEmpty(content.rect);
+    if (!content.fills_width) group.UnionNonEmpty(content.rect);
+  }
+  const bool overflows = all.Height() - area.Height() >= kTolerance;
+  const float down =
+      ShiftForAlignment(all, area, overflows ? alignment::kTop : cell.GetVerticalAlignment()).y;
+  const float across = ShiftForAlignment(group, area, cell.GetHorizontalAlignment()).x;
+  for (const PlacedContent& content : placed) {
+    const CJXQ_FloatRect now = content.handle->GetBoundingRect(/*with_owner=*/false);
+    const CJXQ_PointF by = {content.rect.left - now.left + (content.fills_width ? 0 : across),
+                            content.rect.top - now.top + down};
+    MoveHandleBy(*content.handle, by, record);
+  }
+  return true;
+}
+
+bool CJXQPDF_TableEditor::PlaceAllCellContents(Table* table, bool record) {
+  if (!AsTableHandle(table)) return false;
+  for (const Table::Row& row : std::vector<Table::Row>(table->rows)) {
+    for (const TableCellPtr& cell : row) PlaceCellContent(*cell, cell->GetContentRect(), record);
+    if (!row.empty()) lines().GrowRowToContent(*table, row.front()->row, record);
+  }
+  return true;
+}
+
+bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, bool record) {
+  IJXQPDF_EditorBase* const editor = GetManager() ? GetManager()->GetEditorOf(&content) : nullptr;
+  if (!editor) return false;
+  if (IsNearZero(by.x) && IsNearZero(by.y)) return true;
+  if (!editor->SelectHandle(&content, false)) return false;
+  const editors::NoRefresh no_refresh(*this);
+  // Turned texts lie in a space of their own.
+  const CJXQ_PointF in_object =
+      editor->MapPointToObject(&content, by) - editor->MapPointToObject(&content, {});
+  CJXQ_FloatRect target = content.GetObjectRect(false);
+  target.Translate(in_object.x, in_object.y);
+  const bool moved = editor->Move(&content, target, /*bind_to_table=*/false, record);
+  content.SetTrackRect({});
+  return moved;
+}
+
+bool CJXQPDF_TableEditor::MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, bool record) {
+  for (const HandlePtr& content : contents) {
+    if (content) MoveHandleBy(*content, by, record);
+  }
+  return true;
+}
+
+void CJXQPDF_TableEditor::FitTextBox(Handle& text, bool record) {
+  Table* const table = AsTableHandle(text.GetOwner());
+  CJXQPDF_TextEditor* const editor = GetTextEditor();
+  if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
+  const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
+  const editors::NoRefresh no_refresh(*this);
+  if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, record);
+  text.SetTrackRect({});
+}

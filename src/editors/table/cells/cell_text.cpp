@@ -1,0 +1,229 @@
+// Typing in cells. The cell follows its text: contents are set anew, and the row or the column grows.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/section/section_edit.h"
+#include "editors/section/typing_properties.h"
+#include "editors/table/cells/content_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_editor.h"
+#include "editors/text/text_command.h"
+#include "editors/text/text_editor.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/page_view.h"
+
+using editors::IsNearZero;
+using editors::SectionOfContent;
+namespace flag = editors::handle_flag;
+
+// ---- Changes of a text ----
+
+bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen) {
+  Table* const table = text ? AsTableHandle(text->GetOwner()) : nullptr;
+  const TableCellPtr cell = table ? table->CellOf(*text) : nullptr;
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  if (!cell || !text->IsTextHandle() || !text_editor || !text_editor->SelectHandle(text, true)) return false;
+  const HandlePtr keep_table = table->shared_from_this(), keep_text = text->shared_from_this();
+  CJXQ_FloatRect area = table->GetObjectRect();
+  area.UnionNonEmpty(text->GetBoundingRect());
+  {
+    const editors::NoRefresh no_refresh(*this);
+    BeginUndoGroup();
+    // A text that nothing was typed into yet is no part of the table that could be undone.
+    if (text->Has(flag::kNewText))
+      RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
+    FitTextBox(*text, /*record=*/true);
+    const float old_bottom = text->GetObjectRect(false).bottom;
+    change();
+    if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
+      PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/true);
+    if (const float over = cell->GetContentBounds().bottom - cell->GetContentRect().bottom; over < 0)
+      lines().ResizeRow(*table, cell->row, base::Side::Bottom, over, /*record=*/true);
+    const TableCellPtr now = table->CellOf(*text);  // the table may have made its cells anew
+    if (const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
+        may_widen && over > 0)
+      lines().ResizeColumn(*table, now->column, base::Side::Right, over, /*record=*/true);
+    EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
+  }
+  area.UnionNonEmpty(table->GetObjectRect());
+  InvalidateArea(table->page, area);
+  ReportCommand("EditTableText", true);
+  return true;
+}
+
+bool CJXQPDF_TableEditor::InsertText(Handle* text, std::u16string_view characters) {
+  return ChangeCellText(text, [&] { return GetTextEditor()->InsertText(text, characters); });
+}
+
+// Until the input method is done, only the text changes.
+bool CJXQPDF_TableEditor::SetCompositionText(Handle* text, std::u16string_view characters, int cursor) {
+  if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor()) return false;
+  FitTextBox(*text, /*record=*/false);
+  return GetTextEditor()->SetCompositionText(text, characters, cursor);
+}
+
+bool CJXQPDF_TableEditor::ApplyTextCommandToCellText(Handle& text, const CJXQPDF_SectionTextFormat& format,
+                                                     bool many) {
+  bool applied = false;
+  const bool is_cell_text = ChangeCellText(&text, [&] {
+    applied = GetTextEditor()->ExecuteCommand(&text, TextCommand(format), text.page);
+    return applied;
+  });
+  if (is_cell_text && !many) NotifyChanged(&text);
+  return applied;
+}
+
+bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
+  Table* const table = AsTableHandle(handle);
+  if (!table) {
+    const auto delete_characters = [&] {
+      return backwards ? GetTextEditor()->OnBackDelete(handle) : GetTextEditor()->DeleteObject(handle);
+    };
+    return ChangeCellText(handle, delete_characters, /*may_widen=*/false);
+  }
+  if (!table->HasSelection() || table->Has(flag::kActive))
+    return Delete(table, /*mark=*/false, /*record=*/true);
+  const auto covered = table->selection.CollectRowsAndColumns();
+  const auto full = table->selection.CollectFullRowsAndColumns(table->GetRowCount(), table->GetColumnCount());
+  if (!full.rows.empty() && full.rows == covered.rows) return lines().DeleteSelectedRows(table);
+  if (!full.columns.empty() && full.columns == covered.columns) return lines().DeleteSelectedColumns(table);
+  return ClearTableContent(table, /*record=*/true);
+}
+
+// ---- New texts ----
+
+std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  if (!text_editor) return {};
+  Cells neighbours;  // the nearest first: those to the left, then those to the right
+  table.ForEachCell([&](const TableCellPtr& other) {
+    if (other->row == cell.row) neighbours.push_back(other);
+  });
+  const auto first_to_the_right = std::ranges::find_if(
+      neighbours, [&](const TableCellPtr& other) { return other->column > cell.column; });
+  std::reverse(neighbours.begin(), first_to_the_right);
+  for (const TableCellPtr& neighbour : neighbours) {
+    for (const HandlePtr& content : neighbour->GetContents()) {
+      std::vector<CJXQPVT_Word> words;
+      std::u16string text;
+      const bool was_idle = !SectionOfContent(*content);
+      if (!content->IsTextHandle() || !text_editor->GetText(content.get(), words, text)) continue;
+      if (was_idle) text_editor->DeselectHandle(content.get(), true);
+      if (!words.empty()) return editors::TypingProps(words.front().props);
+    }
+  }
+  return {};
+}
+
+IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,
+                                                                  const CJXQPVT_WordProps* style) {
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  if (!text_editor || !table.GetPDFPage()) return nullptr;
+  const HandlePtr text = text_editor->CreateTextBlockAt(*table.page, point);
+  CJXQPDF_PageSectionEdit* const section = text ? SectionOfContent(*text) : nullptr;
+  if (!section) return nullptr;
+  if (style) {
+    section->SetWordProps(*style);
+    section->GetEdit().SetFontSize(style->font_size);
+  }
+  EditHandleLayerOrder& order = GetManager()->GetLayerOrder();
+  text->SetLayer(order.HighestLayer(table.page) + 1);
+  if (!order.AddAndSort(text)) return nullptr;
+  AddContent(table, cell, *text);
+
+  const CJXQ_FloatRect area = cell.GetContentRect();
+  editors::SetTextWidth(*text_editor, *text, area.left, area.right, /*record=*/false);
+  editors::AlignParagraphs(*text, cell.GetHorizontalAlignment(), /*record=*/false);
+  if (cell.CountLiveContentObjects() == 1) {
+    PlaceCellContent(cell, area, /*record=*/false);
+  } else {
+    const CJXQ_FloatRect rect = text->GetObjectRect(false);
+    const float up = std::max(area.bottom - rect.bottom, 0.0f);
+    MoveHandleBy(*text, {0, std::min(up, area.top - rect.top)}, /*record=*/false);
+  }
+  section->ClearModified();
+  return text;
+}
+
+// ---- The caret ----
+
+bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
+  Table* const table = AsTableHandle(handle);
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  if (!table || !text_editor || !CheckPageIsUpright(table->page, /*notify=*/true)) return false;
+  const HandlePtr keep_table = table->shared_from_this();
+  GetManager()->DropFocus(table->page, /*keep_hover=*/true);
+  GetManager()->GetRegistry().DiscardNewTextHandles(table->page);
+  const TableCellPtr cell = table->CellAtPoint(point);
+  if (!cell) return true;
+  cell->SortContentObjects();
+
+  // The text under the pointer, or else the one at the nearest height.
+  HandlePtr spare, nearest;
+  float least_distance = std::numeric_limits<float>::max();
+  for (const HandlePtr& content : cell->GetContents()) {
+    if (!content->IsTextHandle()) continue;
+    if (content->IsEmpty()) {
+      if (!spare) spare = content;
+      continue;
+    }
+    const CJXQ_FloatRect rect = content->GetBoundingRect(/*with_owner=*/false);
+    const float distance = rect.ContainsPoint(point.x, point.y) ? -1 : std::abs(rect.Center().y - point.y);
+    if (distance >= least_distance) continue;
+    least_distance = distance;
+    nearest = content;
+  }
+  if (nearest) {
+    if (!text_editor->SelectHandle(nearest.get(), true)) return false;
+    NotifyChanged(nearest.get());
+    text_editor->OnPointerDownInObject(nearest.get(), 0, point);
+    return true;
+  }
+
+  const std::optional<CJXQPVT_WordProps> style = GetNeighbourTextStyle(*table, *cell);
+  if (!spare) spare = CreateCellText(*table, *cell, point, style ? &*style : nullptr);
+  if (!spare || !text_editor->SelectHandle(spare.get(), true)) return false;
+  if (style) {
+    CJXQPDF_PageSectionEdit& section = *SectionOfContent(*spare);
+    section.SetWordProps(*style);
+    section.GetEdit().SetFontSize(style->font_size);
+  }
+  SelectHandle(table, true);
+  if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/false);
+  if (const float over = cell->GetContentBounds().bottom - cell->GetContentRect().bottom; over < 0)
+    lines().ResizeRow(*table, cell->row, base::Side::Bottom, over, /*record=*/true);
+  NotifyChanged(spare.get());
+  return true;
+}
+
+bool CJXQPDF_TableEditor::OnArrowKey(Handle* content, int key, pdf::EventFlags flags) {
+  Table* const table = content ? AsTableHandle(content->GetOwner()) : nullptr;
+  IJXQPDF_EditorBase* const editor = table ? GetManager()->GetEditorOf(content) : nullptr;
+  if (!editor) return false;
+  const CJXQPDF_PageSectionEdit* const section = SectionOfContent(*content);
+  if (!section) return !content->IsTextHandle() && editor->OnArrowKey(content, key, flags);
+  const CJXQPVT_WordPlace caret = section->GetEdit().GetCaretWordPlace();
+  editor->OnArrowKey(content, key, flags);
+  if (section->GetEdit().GetCaretWordPlace() != caret) return true;
+
+  TableCellPtr cell = table->CellOf(*content);
+  if (!cell) return false;
+  if (key == pdf::key::kLeft) cell = table->CellBefore(*cell);
+  if (key == pdf::key::kUp) cell = table->CellAbove(*cell);
+  if (key == pdf::key::kRight) cell = table->CellAfter(*cell);
+  if (key == pdf::key::kDown) cell = table->CellBelow(*cell);
+  if (!cell) return false;
+  cell->SortContentObjects();
+  const Cell::Handles contents = cell->GetContents();
+  const auto found =
+      std::ranges::find_if(contents, [](const HandlePtr& other) { return other->IsTextHandle(); });
+  const HandlePtr text =
+      found != contents.end() ? *found : CreateCellText(*table, *cell, cell->GetInnerRect().Center());
+  if (!text || !GetTextEditor()->SelectHandle(text.get(), true)) return false;
+  NotifyChanged(text.get());
+  return true;
+}

@@ -1,0 +1,51 @@
+#include "editors/table/cells/content_moves.h"
+
+#include <algorithm>
+
+#include "editors/manager/grips.h"
+#include "editors/section/section_edit.h"
+
+namespace editors {
+
+CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle) {
+  return handle.IsTextHandle() ? static_cast<const CJXQPDF_TextEditHandle&>(handle).section.get() : nullptr;
+}
+
+bool IsUprightText(const CJXQPDF_EditHandle& handle) {
+  return SectionOfContent(handle) && IsNearZero(handle.GetRotation());
+}
+
+void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
+                  bool record) {
+  const CJXQ_Edit& edit = SectionOfContent(text)->GetEdit();
+  const CJXQ_FloatRect box = edit.GetPlateRect();
+  right = std::max(right, left + edit.GetFontSize());
+  if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;
+  text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, record);
+}
+
+void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record) {
+  CJXQPDF_PageSectionEdit* const section = SectionOfContent(text);
+  if (!section) return;
+  CJXQPDF_SectionTextFormat format;
+  format.mask = pdf::text_format::kAlignment;
+  format.alignment = code & cell_alignment::kCentre ? 1 : code & cell_alignment::kRight ? 2 : 0;
+  const bool was_selected = section->GetEdit().IsSelected();
+  if (!was_selected) section->SelectAll();
+  if (section->GetCurrentAlignment() != format.alignment) section->ApplyTextFormat(format, record);
+  if (!was_selected) section->SelectNone();
+}
+
+CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code) {
+  using namespace cell_alignment;
+  CJXQ_PointF by;
+  if (code & kLeft) by.x = area.left - rect.left;
+  if (code & kCentre) by.x = area.Center().x - rect.Center().x;
+  if (code & kRight) by.x = area.right - rect.right;
+  if (code & kTop) by.y = area.top - rect.top;
+  if (code & kMiddle) by.y = area.Center().y - rect.Center().y;
+  if (code & kBottom) by.y = area.bottom - rect.bottom;
+  return by;
+}
+
+}  // namespace editors

@@ -1,0 +1,63 @@
+#include "editors/table/texts/number_text.h"
+
+#include <algorithm>
+
+#include "base/text/unicode_classes.h"
+#include "editors/table/texts/decimal_text.h"
+
+namespace editors {
+namespace {
+
+bool IsAsciiDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+}  // namespace
+
+std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
+  const auto is_space = [](char16_t c) { return IsSpaceChar(c); };
+  std::vector<std::u16string_view> words;
+  for (auto begin = text.begin();;) {
+    begin = std::find_if_not(begin, text.end(), is_space);
+    if (begin == text.end()) return words;
+    const auto end = std::find_if(begin, text.end(), is_space);
+    words.emplace_back(begin, end);
+    begin = end;
+  }
+}
+
+std::optional<std::string> FindNumber(std::u16string_view word) {
+  std::string number;
+  bool has_point = false;
+  for (size_t i = 0; i < word.size(); ++i) {
+    const char16_t c = word[i];
+    if (c == u',' && !has_point) continue;
+    const bool is_sign = i == 0 && (c == u'+' || c == u'-');
+    const bool is_point = i > 0 && c == u'.' && !has_point;
+    if (!is_sign && !is_point && !IsAsciiDigit(c) && c != u'%') break;
+    number += static_cast<char>(c);
+    has_point = has_point || is_point;
+    if (c == u'%') break;
+  }
+  if (std::ranges::none_of(number, [](char c) { return IsAsciiDigit(static_cast<char16_t>(c)); })) return {};
+  return number;
+}
+
+std::string NormalizeNumber(std::string_view number) {
+  if (number.size() < 2) return std::string(number);
+  const bool is_percentage = number.ends_with('%');
+  if (is_percentage) number.remove_suffix(1);
+  return MovePoint(number, 0) + (is_percentage ? "%" : "");
+}
+
+std::optional<std::string> PercentToDecimal(std::string_view number) {
+  if (!number.ends_with('%')) return {};
+  return MovePoint(number.substr(0, number.size() - 1), -2);
+}
+
+std::string DecimalToPercent(std::string_view number) {
+  std::string percentage = MovePoint(number, 2);
+  if (const size_t start = percentage.starts_with('-'); percentage.substr(start, 2) == "0.")
+    percentage.erase(start, 1);
+  return percentage + '%';
+}
+
+}  // namespace editors

@@ -1,0 +1,118 @@
+#pragma once
+
+// A page with a ruled table that is open for editing, for tests. Columns are 100 wide, rows 30 high.
+
+#include <initializer_list>
+#include <sstream>
+#include <vector>
+
+#include "editors/table/table_editor.h"
+#include "editors/text/text_editor.h"
+#include "testing/edit_session.h"
+
+namespace test {
+
+class TableSession : public EditSession {
+ public:
+  using Texts = std::vector<std::vector<std::string>>;
+  static constexpr float kLeft = 50, kTop = 700, kWidth = 100, kHeight = 30;
+
+  // An empty text stands for a cell without one.
+  explicit TableSession(const Texts& texts)
+      : EditSession(Draw(texts),
+                    "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
+                    "/BaseFont /Helvetica >> >> >>"),
+        editor(dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table))) {
+    EditHandleRegistry& registry = manager().GetRegistry();
+    const EditHandleRegistry::Handles handles = registry.GetPageHandles(&view);
+    const auto new_table = std::make_shared<CJXQPDF_TableEditHandle>(&view);
+    for (size_t row = 0; row < texts.size(); ++row) {
+      for (size_t column = 0; column < texts[row].size(); ++column) {
+        const auto cell = std::make_shared<CJXQPDF_TableDataCell>();
+        cell->row = static_cast<int>(row);
+        cell->column = static_cast<int>(column);
+        const float left = kLeft + kWidth * static_cast<float>(column);
+        const float top = kTop - kHeight * static_cast<float>(row);
+        cell->SetRect({left, left + kWidth, top - kHeight, top});
+        for (const base::Side side : base::kSides) cell->sides[side] = {.width = 1, .shown = true};
+        for (const auto& handle : handles) {
+          const CJXQ_PointF centre = handle->GetObjectRect().Center();
+          if (handle->IsTextHandle() && cell->GetRect().ContainsPoint(centre.x, centre.y))
+            editor.AddContent(*new_table, *cell, *handle);
+        }
+        new_table->AddCell(cell);
+      }
+    }
+    std::vector<CJXQPDF_PageObject*> rulings;
+    for (const auto& object : page().GetObjects()) {
+      if (object->AsPath()) rulings.push_back(object.get());
+    }
+    new_table->drawing.SetOriginals(rulings);
+    new_table->BuildGrid();
+    registry.AddHandle(new_table);
+    table_ = new_table;
+    Focus();
+  }
+
+  CJXQPDF_TableEditHandle& table() { return *table_.lock(); }
+  void Focus() { manager().SetFocusHandle(&table()); }
+  // From one cell to another.
+  void Select(int row, int column, int last_row, int last_column) {
+    Focus();
+    table().selection.Clear();
+    table().ForEachCell([&](const TableCellPtr& cell) {
+      if (cell->row >= row && cell->row <= last_row && cell->column >= column && cell->column <= last_column)
+        table().SelectCell(cell);
+    });
+  }
+  // All texts of the cell, each followed by a bar.
+  std::string TextAt(int row, int column) {
+    std::string text;
+    const TableCellPtr cell = table().CellAt(row, column);
+    if (!cell) return "no cell";
+    for (const auto& content : cell->GetContents()) {
+      std::vector<CJXQPVT_Word> words;
+      std::u16string characters;
+      editor.GetTextEditor()->GetText(content.get(), words, characters);
+      for (const char16_t c : characters) text += static_cast<char>(c);
+      text += '|';
+    }
+    return text;
+  }
+  // What the page would be saved as, with nothing selected.
+  std::string ContentAtRest() {
+    manager().DropFocus(&view, /*keep_hover=*/false);
+    return Content();
+  }
+  void UndoAll() {
+    while (undo.Undo()) {
+    }
+  }
+  void RedoAll() {
+    while (undo.Redo()) {
+    }
+  }
+
+  CJXQPDF_TableEditor& editor;
+
+ private:
+  static std::string Draw(const Texts& texts) {
+    std::ostringstream content;
+    for (size_t row = 0; row < texts.size(); ++row) {
+      for (size_t column = 0; column < texts[row].size(); ++column) {
+        const float left = kLeft + kWidth * static_cast<float>(column);
+        const float bottom = kTop - kHeight * static_cast<float>(row + 1);
+        content << left << ' ' << bottom << ' ' << kWidth << ' ' << kHeight << " re S\n";
+        if (!texts[row][column].empty()) {
+          content << "BT /F1 10 Tf " << left + 5 << ' ' << bottom + 11 << " Td (" << texts[row][column]
+                  << ") Tj ET\n";
+        }
+      }
+    }
+    return content.str();
+  }
+
+  std::weak_ptr<CJXQPDF_TableEditHandle> table_;
+};
+
+}  // namespace test
