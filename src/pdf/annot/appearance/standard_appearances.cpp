@@ -13,6 +13,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance/generators.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/form/appearance/widget_appearance.h"
@@ -147,10 +148,12 @@ pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& st
   const Generator* const generator = FindGenerator(annot);
   if (AnnotIsWidget(annot) && !annot.GetDict().KeyExist("CheckBoxesType"))
     return {BuildFieldAppearance(*annot.GetDocument(), annot.GetDict()), rect};
-  if (!generator) return {};
+  const bool is_free_text = annot.GetDict().GetConstStringFor("Subtype") == "FreeText";
+  if (!generator && !is_free_text) return {};
 
   AnnotCopy copy(annot);
-  MaybeAppearance appearance = generator->build(copy.annot);
+  MaybeAppearance appearance = generator ? generator->build(copy.annot)
+                                         : pdf::BuildFreeTextAppearance(copy.annot, *annot.GetDocument());
   if (!appearance) return {};
   return {NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form)),
           AnnotGetRectFromDict(copy.annot)};

@@ -43,17 +43,6 @@ CJXQPDF_Stream& OwnStreamFor(CJXQPDF_Document& document, CJXQPDF_Dictionary& hol
   return *stream;
 }
 
-std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
-                                                   FontAccess access) {
-  if (font.GetObjNum() != 0) return NewPdfReference(&document, font.GetObjNum());
-  FontCopies& copies = document.GetService<FontCopies>();
-  const bool may_add = access == FontAccess::MayAdd;
-  CJXQPDF_IndirectObjects& holder = may_add ? document : copies.unstored;
-  uint32_t& number = (may_add ? copies.stored_numbers : copies.unstored_numbers)[&font];
-  if (number == 0) number = holder.AddIndirectObject(font.CloneDict())->GetObjNum();
-  return NewPdfReference(&holder, number);
-}
-
 std::unique_ptr<CJXQPDF_Dictionary> ResourcesOf(const ContentCanvas& canvas, CJXQPDF_Document& document,
                                                 FontAccess access) {
   auto resources = NewPdfDictionary();
@@ -121,6 +110,17 @@ void RegeneratePushButton(CJXQPDF_FormControl& control, const WidgetLook& look, 
 }
 
 }  // namespace
+
+std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,
+                                                   FontAccess access) {
+  if (font.GetObjNum() != 0) return NewPdfReference(&document, font.GetObjNum());
+  FontCopies& copies = document.GetService<FontCopies>();
+  const bool may_add = access == FontAccess::MayAdd;
+  CJXQPDF_IndirectObjects& holder = may_add ? document : copies.unstored;
+  uint32_t& number = (may_add ? copies.stored_numbers : copies.unstored_numbers)[&font];
+  if (number == 0) number = holder.AddIndirectObject(font.CloneDict())->GetObjNum();
+  return NewPdfReference(&holder, number);
+}
 
 void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value) {
   const FieldType type = control.GetField().FormFieldGetPublicType();

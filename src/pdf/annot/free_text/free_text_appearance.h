@@ -1,0 +1,24 @@
+#pragma once
+
+// What a free text draws: the box, the line of a callout, and the text in its default look.
+
+#include <vector>
+
+#include "pdf/annot/appearance/generators.h"
+
+namespace pdf {
+
+// The colour that "DA" gives the text, with one, three or four components. None for no colour.
+std::vector<float> FreeTextColourOf(const CJXQPDF_Annot& annot);
+
+// The plain text: "Contents", else that of "RC". Its lines end with a line feed.
+std::u16string FreeTextContentsOf(const CJXQPDF_Annot& annot);
+
+// Box and line. They leave the graphics state as it was. Nothing for text that was typed on the bare page.
+MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot);
+
+// For an annotation without an appearance, on a page that is only looked at. The document gets no fonts, so
+// characters that none of its own has are left out.
+MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document);
+
+}  // namespace pdf

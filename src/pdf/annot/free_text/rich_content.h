@@ -1,0 +1,54 @@
+#pragma once
+
+// The text of a free text with its looks, as the annotation keeps it: "RC" holds paragraphs of styled text in
+// XHTML (ISO 32000-1, 12.7.3.4), "DS" what holds where that says nothing.
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/function_ref.h"
+#include "pdf/edit/text/records.h"
+
+// One UTF-16 unit of a rich text.
+struct RichCharStyle {
+  int index = -1;  // over the whole text
+  char16_t character = 0;
+  int paragraph = 0;
+  std::u16string font_family = {};  // the first that is named
+  float font_size = 12;
+  uint32_t color = 0;      // ARGB; 0 if none is given
+  int text_align = 0;      // left, centre, right, justified
+  int vertical_align = 0;  // 1: raised, 2: lowered
+  bool bold = false, italic = false, underline = false, line_through = false;
+  float line_height = 0, letter_spacing = 0;
+};
+
+namespace pdf {
+
+// What "DS" says. Without a size the one of "DA" holds.
+struct DefaultStyle {
+  std::string font_name = {};
+  float font_size = 0;
+  std::string text_align = {};
+  std::optional<uint32_t> color = {};  // 0xRRGGBB
+};
+
+// The base name of a font; empty if there is none.
+using FontNameOf = base::FunctionRef<std::string(int font_index)>;
+
+}  // namespace pdf
+
+// Each line of the words becomes a paragraph.
+std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
+// Nothing if there are no words.
+std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
+
+// Nothing unless the text, in UTF-8, is a "body".
+std::optional<std::vector<RichCharStyle>> ReadRichContent(std::string_view text);
+// Puts what a "style" says on top of the present one.
+void ParseRichTextStyle(std::u16string_view style, RichCharStyle& character);
+pdf::DefaultStyle ParseDefaultStyle(std::string_view text);
