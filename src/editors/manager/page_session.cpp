@@ -1,7 +1,10 @@
 #include "editors/manager/page_session.h"
 
 #include "editors/manager/edit_manager.h"
+#include "editors/section_merge/section_merge.h"
+#include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/writing/content_generator.h"
@@ -15,24 +18,59 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
   if (pdf_page->GetParseState() != pdf::ParseState::Parsed) pdf_page->ParseContent();
   registry.AddHandles(&page, {});
   if (!pdf_page->IsCompletelyParsed()) return;
-  FindTexts(page);
+  std::vector<MergeSectionRecord> records = FindTexts(page);
+  auto* const table_editor = dynamic_cast<CJXQPDF_TableEditor*>(manager_.GetEditorByKind(Kind::Table));
+  IJXQPDF_EditorBase* const text_editor = manager_.GetEditorByKind(Kind::Text);
+  std::vector<std::shared_ptr<CJXQPDF_TableEditHandle>> tables;
+  for (MergeSectionRecord& record : records) {
+    tables.push_back(table_editor ? table_editor->BuildTableFromDescription(page, record) : nullptr);
+    if (tables.back()) {
+      for (const CJXQPDF_PageObject* const object : tables.back()->drawing.GetObjects())
+        decorations_[&page].insert(object);
+      continue;
+    }
+    for (auto& row : record.rows) {
+      for (MergeTableCell& cell : row) {
+        if (text_editor) text_editor->AddTextHandles(page, std::move(cell.blocks));
+      }
+    }
+  }
   for (const Kind kind : {Kind::Image, Kind::Path, Kind::Shading}) {
     if (IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(kind)) editor->RebuildPageHandles(&page);
+  }
+  for (size_t i = 0; i < records.size(); ++i) {
+    if (tables[i]) table_editor->FillTableFromDescription(tables[i], std::move(records[i]));
   }
   registry.NormalizeLayers(&page);
 }
 
-void PageSession::FindTexts(CPDFSDK_ViewPage& page) {
+std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
+  constexpr uint32_t kMode = pdf::merge_mode::kKeepForms | pdf::merge_mode::kBlocks;
   IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(Kind::Text);
-  if (!editor) return;
-  CPDFSDK_TextBoxMerge merge;
-  if (!merge.Merge(page.PageViewGetPDFPage(), pdf::merge_mode::kKeepForms | pdf::merge_mode::kBlocks)) return;
-  for (const TextBoxBlock& block : merge.GetBlocks()) {
-    for (const TextBoxLine& line : block.lines) {
-      for (const MergePathRect& decoration : line.decorations) decorations_[&page].insert(decoration.path);
+  if (!editor) return {};
+  const auto keep_decorations = [&](const std::vector<TextBoxBlock>& blocks) {
+    for (const TextBoxBlock& block : blocks) {
+      for (const TextBoxLine& line : block.lines) {
+        for (const MergePathRect& decoration : line.decorations) decorations_[&page].insert(decoration.path);
+      }
     }
+  };
+  CPDFSDK_LrSectionMerge sections;
+  if (sections.Merge(page.PageViewGetPDFPage(), kMode)) {
+    keep_decorations(sections.GetBlocks());
+    for (const MergeSectionRecord& table : sections.GetSectionRecords()) {
+      for (const auto& row : table.rows) {
+        for (const MergeTableCell& cell : row) keep_decorations(cell.blocks);
+      }
+    }
+    editor->AddTextHandles(page, std::move(sections.GetBlocks()));
+    return std::move(sections.GetSectionRecords());
   }
+  CPDFSDK_TextBoxMerge merge;
+  if (!merge.Merge(page.PageViewGetPDFPage(), kMode)) return {};
+  keep_decorations(merge.GetBlocks());
   editor->AddTextHandles(page, std::move(merge.GetBlocks()));
+  return {};
 }
 
 bool PageSession::IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const {

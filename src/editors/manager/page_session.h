@@ -5,10 +5,13 @@
 
 #include <map>
 #include <unordered_set>
+#include <vector>
 
 #include "editors/fwd.h"
 #include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
+
+struct MergeSectionRecord;
 
 namespace editors {
 
@@ -24,14 +27,15 @@ class PageSession {
   bool Write(CPDFSDK_ViewPage& page);
   void Close(const CPDFSDK_ViewPage& page) { decorations_.erase(&page); }
 
-  // Underlines and the like belong to their text and have no handles.
+  // Underlines and the like belong to their text, rulings to their table: they have no handles.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
 
  private:
-  void FindTexts(CPDFSDK_ViewPage& page);
+  // Answers the tables, whose cells keep their text for now.
+  std::vector<MergeSectionRecord> FindTexts(CPDFSDK_ViewPage& page);
 
   CJXQPDF_EditManager& manager_;
-  std::map<const CPDFSDK_ViewPage*, std::unordered_set<const CJXQPDF_PathObject*>> decorations_;
+  std::map<const CPDFSDK_ViewPage*, std::unordered_set<const CJXQPDF_PageObject*>> decorations_;
 };
 
 }  // namespace editors

@@ -57,6 +57,14 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // False if the page is turned, and the host was told.
   bool CheckPageIsUpright(const CPDFSDK_ViewPage* page, bool notify) const;
 
+  // ---- Tables that are there already; table_building.cpp ----
+  // Without contents, and not in the registry yet. Null if it can't be edited: the page is turned, or the
+  // table lies in a form, has gaps or too many cells.
+  std::shared_ptr<Table> BuildTableFromDescription(CPDFSDK_ViewPage& page,
+                                                   const MergeSectionRecord& record) const;
+  // Once the other things on the page have their handles.
+  void FillTableFromDescription(const std::shared_ptr<Table>& table, MergeSectionRecord record);
+
   // ---- What is in cells; cell_objects.cpp ----
   // To the table that it lies on now, or to none.
   bool UpdateTableBinding(Handle* table, Handle* object) override;

@@ -1,0 +1,175 @@
+#include <cmath>
+
+#include "editors/section_merge/layout_structure.h"
+#include "layout/elements/page_object_link.h"
+#include "layout/elements/text_element.h"
+#include "layout/elements/tree/structure_element.h"
+#include "pdf/page/page.h"
+
+namespace editors {
+namespace {
+
+using enum layout::StructureType;
+using Element = layout::CJXQDFLR_StructureElement;
+using layout::WritingMode;
+
+pdf::BlockAlignment AlignmentOf(const Element& paragraph) {
+  using enum pdf::BlockAlignment;
+  const WritingMode mode = paragraph.GetAttr(layout::attr::kWritingMode);
+  const bool runs_left = mode == WritingMode::kRightToLeft;
+  switch (paragraph.GetAttr(layout::attr::kLineAlignment, layout::LineAlignment::kStart)) {
+    case layout::LineAlignment::kCentre:
+      return Centred;
+    case layout::LineAlignment::kEnd:
+      return runs_left || mode == WritingMode::kVerticalLeftToRight ? Left : Right;
+    default:
+      return runs_left ? Right : Left;
+  }
+}
+
+int WritingModeOf(const Element& line) {
+  switch (line.GetAttr(layout::attr::kWritingMode)) {
+    case WritingMode::kRightToLeft:
+      return 2;
+    case WritingMode::kVerticalRightToLeft:
+      return 3;
+    case WritingMode::kVerticalLeftToRight:
+      return 4;
+    default:
+      return 1;
+  }
+}
+
+void AddPiece(layout::CJXQDFLR_ContentElement& element, LrLine::Pieces& pieces) {
+  const auto* const text = layout::ElementCast<layout::CJXQDFLR_TextElement>(&element);
+  if (!text || element.GetAnnot() || element.GetEnclosingAnnot()) return;
+  const layout::CJXQDFLR_PageObjectElement* const parent = element.link()->GetParent();
+  CJXQPDF_PageObjects* const holder = parent ? parent->GetObjectHolder() : &element.GetPage();
+  if (!holder) return;
+  pieces.push_back({.object = element.GetPageObject()->AsText(),
+                    .holder = holder,
+                    .first_item = text->GetCharIntRange().begin});
+}
+
+void ReadLineInto(const Element& element, LrLine& line) {
+  const bool prints_over = element.GetContentsKind() == layout::ContentsKind::kUnified;
+  bool is_first = true;
+  for (layout::CJXQDFLR_ContentElement* const content : Content(element)) {
+    AddPiece(*content, prints_over && !is_first ? line.overprints : line.pieces);
+    is_first = false;
+  }
+  for (const Element* const child : Children(element)) {
+    if (child->Is(kFormula)) {
+      LrLine formula;
+      ReadLineInto(*child, formula);
+      if (!formula.pieces.empty()) line.formulas.push_back(std::move(formula.pieces));
+    } else {
+      ReadLineInto(*child, line);
+    }
+  }
+}
+
+void ReadLinesInto(const Element& element, pdf::BlockAlignment alignment, LrParagraph& paragraph) {
+  const auto end_item = [&] {
+    if (!paragraph.lines.empty()) paragraph.breaks.insert(static_cast<int>(paragraph.lines.size()) - 1);
+  };
+  for (const Element* const child : Children(element)) {
+    if (!child->Is(kLine)) {
+      end_item();
+      ReadLinesInto(*child, AlignmentOf(*child), paragraph);
+      end_item();
+      continue;
+    }
+    LrLine line = ReadLine(*child);
+    if (line.IsEmpty()) continue;
+    line.alignment = alignment;
+    paragraph.lines.push_back(std::move(line));
+  }
+}
+
+}  // namespace
+
+bool IsMergeSectionType(const Element* element) {
+  if (!element) return false;
+  const layout::StructureType type = element->GetType();
+  return (type >= kParagraph && type <= kList) || type == kCaption || type == kContents || type == kCode;
+}
+
+LrLine ReadLine(const Element& element) {
+  LrLine line;
+  line.writing_mode = WritingModeOf(element);
+  ReadLineInto(element, line);
+  return line;
+}
+
+LrParagraph ReadParagraph(const Element& element) {
+  LrParagraph paragraph;
+  paragraph.rect = element.GetBBox().ToFloatRect();
+  paragraph.is_list = element.Is(kList);
+  ReadLinesInto(element, AlignmentOf(element), paragraph);
+  return paragraph;
+}
+
+namespace {
+
+// A text block may have a paragraph for each line: those that belong together become one.
+class ParagraphRun {
+ public:
+  explicit ParagraphRun(LrPage& page) : page_(page) {}
+
+  void Add(LrParagraph paragraph) {
+    const bool continues = !run_.lines.empty() &&
+                           run_.lines.back().alignment == paragraph.lines.front().alignment &&
+                           run_.rect.HorizontalOverlapAtLeast(paragraph.rect, 0.9f);
+    if (!continues) End();
+    run_.rect.UnionNonEmpty(paragraph.rect);
+    for (LrLine& line : paragraph.lines) run_.lines.push_back(std::move(line));
+  }
+  void End() {
+    if (!run_.lines.empty()) page_.paragraphs.push_back(std::move(run_));
+    run_ = {};
+  }
+
+ private:
+  LrPage& page_;
+  LrParagraph run_;
+};
+
+void ReadInto(const Element& element, LrPage& page);
+
+void ReadChildInto(const Element& child, LrPage& page) {
+  if (child.Is(kArtifacts)) return;
+  if (child.Is(kTable)) {
+    LrTable table = ReadTable(child);
+    if (!table.rows.empty()) page.tables.push_back(std::move(table));
+  } else if (IsMergeSectionType(&child)) {
+    LrParagraph paragraph = ReadParagraph(child);
+    if (!paragraph.lines.empty()) page.paragraphs.push_back(std::move(paragraph));
+  } else {
+    ReadInto(child, page);
+  }
+}
+
+void ReadInto(const Element& element, LrPage& page) {
+  ParagraphRun run(page);
+  for (const Element* const child : Children(element)) {
+    if (element.Is(kSection) && child->Is(kParagraph) && Children(*child).size() == 1) {
+      LrParagraph paragraph = ReadParagraph(*child);
+      if (!paragraph.lines.empty()) run.Add(std::move(paragraph));
+      continue;
+    }
+    run.End();
+    ReadChildInto(*child, page);
+  }
+  run.End();
+}
+
+}  // namespace
+
+LrPage ReadLayoutStructure(const Element& root) {
+  LrPage page;
+  ReadInto(root, page);
+  return page;
+}
+
+}  // namespace editors

@@ -1,0 +1,228 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "editors/section_merge/layout_structure.h"
+#include "layout/elements/content_element.h"
+#include "layout/elements/tree/structure_element.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "pdf/page/path_object.h"
+
+namespace editors {
+namespace {
+
+using enum layout::StructureType;
+using Element = layout::CJXQDFLR_StructureElement;
+namespace attr = layout::attr;
+
+constexpr int kRgb = 0xFFFFFF;
+
+bool IsFilledWith(const CJXQPDF_PathObject& path, layout::Argb colour) {
+  if (!path.IsFilled() || !path.path.AsRect() || !path.colour_state) return false;
+  const std::optional<pdf::Rgb8> rgb = path.colour_state->fill_colour.GetRGB();
+  return rgb && rgb->AsRgbWord() == (colour & kRgb);
+}
+
+// The fills behind the cells of a table, each with the cells that it colours. One may colour a whole row.
+class Fills {
+ public:
+  void Add(const Element& ground, layout::Argb colour, const CJXQ_FloatRect& cell, size_t cell_index) {
+    layout::ForEachContentElement(ground, [&](layout::CJXQDFLR_ContentElement& content) {
+      CJXQPDF_PageObject* const object = content.GetPageObject();
+      if (!content.IsPath() || !object || !IsFilledWith(*object->AsPath(), colour)) return;
+      const CJXQ_FloatRect box = content.GetBBox().ToFloatRect();
+      CJXQ_FloatRect common = cell;
+      common.Intersect(box);
+      if (common.Width() * common.Height() < 0.5f * cell.Width() * cell.Height()) return;
+      Fill& fill = fills_[object];
+      fill.box = box;
+      fill.coloured.UnionNonEmpty(cell);
+      fill.cells.push_back(cell_index);
+    });
+  }
+  template <class Visit>
+  void ForEach(Visit visit) const {
+    constexpr float kSameBox = 0.9f;
+    for (const auto& [object, fill] : fills_) {
+      if (fill.box.VerticalOverlapAtLeast(fill.coloured, kSameBox) &&
+          fill.box.HorizontalOverlapAtLeast(fill.coloured, kSameBox))
+        visit(object, fill.cells);
+    }
+  }
+
+ private:
+  struct Fill {
+    CJXQ_FloatRect box, coloured;
+    std::vector<size_t> cells;
+  };
+  std::map<CJXQPDF_PageObject*, Fill> fills_;
+};
+
+void ReadBorders(const Element& element, LrTableDataCell& cell) {
+  constexpr float kUnknownWidth = 0.5f;
+  const auto styles = element.GetAttr(attr::kBorderStyle);
+  const auto colours = element.GetAttr(attr::kBorderColor);
+  const auto widths = element.GetAttr(attr::kBorderThickness);
+  for (const base::Side side : base::kSides) {
+    TableBorderSide& border = cell.sides[side];
+    const layout::BorderStyle style = styles[side];
+    const bool is_dotted = style == layout::BorderStyle::kDotted || style == layout::BorderStyle::kDashed;
+    border.style = is_dotted ? TableBorderSide::kDashed : TableBorderSide::kSolid;
+    border.colour = static_cast<int>(colours[side] & kRgb);
+    border.width = std::isnan(widths[side]) ? kUnknownWidth : widths[side];
+    border.shown = border.width > 0 && style != layout::BorderStyle::kHidden;
+    if (!border.shown) border.width = kUnknownWidth;
+  }
+  const float falling = element.GetAttr(attr::kTL2BR), rising = element.GetAttr(attr::kTR2BL);
+  if (falling > 0) {
+    cell.diagonal = Diagonal::Falling;
+    cell.diagonal_width = falling;
+    cell.diagonal_colour = static_cast<int>(element.GetAttr(attr::kTL2BRColor) & kRgb);
+  } else if (rising > 0) {
+    cell.diagonal = Diagonal::Rising;
+    cell.diagonal_width = rising;
+    cell.diagonal_colour = static_cast<int>(element.GetAttr(attr::kTR2BLColor) & kRgb);
+  }
+}
+
+void AddGraphics(const Element& element, std::vector<CJXQPDF_PageObject*>& objects) {
+  layout::ForEachContentElement(element, [&](layout::CJXQDFLR_ContentElement& content) {
+    CJXQPDF_PageObject* const object = content.GetPageObject();
+    if (object && !object->IsText() && !object->IsForm() && !std::ranges::count(objects, object))
+      objects.push_back(object);
+  });
+}
+
+void FillCell(const Element& element, LrTableDataCell& cell) {
+  for (const Element* const child : Children(element)) {
+    if (child->Is(kTable)) {
+      // Its text and lines go wherever the cell goes.
+      LrTable nested = ReadTable(*child);
+      for (auto& row : nested.rows) {
+        for (LrTableDataCell& inner : row) {
+          std::ranges::move(inner.paragraphs, std::back_inserter(cell.paragraphs));
+          cell.objects.insert(cell.objects.end(), inner.objects.begin(), inner.objects.end());
+          cell.objects.insert(cell.objects.end(), inner.background_objects.begin(),
+                              inner.background_objects.end());
+        }
+      }
+      cell.objects.insert(cell.objects.end(), nested.ruling_objects.begin(), nested.ruling_objects.end());
+    } else if (child->Is(kFigure)) {
+      AddGraphics(*child, cell.objects);
+    } else if (IsMergeSectionType(child)) {
+      if (LrParagraph paragraph = ReadParagraph(*child); !paragraph.lines.empty())
+        cell.paragraphs.push_back(std::move(paragraph));
+    } else if (child->Is(kLine) || child->IsLeaf()) {
+      LrLine line = ReadLine(*child);
+      if (line.IsEmpty()) continue;
+      LrParagraph& paragraph = cell.paragraphs.emplace_back();
+      paragraph.rect = child->GetBBox().ToFloatRect();
+      paragraph.lines.push_back(std::move(line));
+    } else {
+      FillCell(*child, cell);
+    }
+  }
+}
+
+// How the content lies between two inner edges: what is left free on either side, of which the greater part
+// is no padding, and on which side it lies.
+struct Fit {
+  float start, end;
+  int side;  // -1: at the start; 0: in the middle; 1: at the end
+};
+
+Fit FitBetween(float inner_start, float inner_end, float content_start, float content_end) {
+  constexpr float kTolerance = 0.0001f;
+  const float middle = (inner_start + inner_end) / 2;
+  const float before = std::max(content_start - inner_start, 0.0f);
+  const float after = std::max(inner_end - content_end, 0.0f);
+  const auto is_centred = [](float a, float b) { return (a + b) / 4 - std::abs(a - b) > kTolerance; };
+  Fit fit = {before, after, 0};
+  if (content_start >= middle) {
+    fit.start = 0;
+  } else if (content_end <= middle) {
+    fit.end = 0;
+  } else if (is_centred(before, after)) {
+    fit.start = fit.end = 0;
+  } else {
+    (before > after ? fit.start : fit.end) = 0;
+  }
+  const float left_before = std::abs(content_start - inner_start - fit.start);
+  const float left_after = std::abs(inner_end - fit.end - content_end);
+  if (!is_centred(left_before, left_after)) fit.side = left_before > left_after + kTolerance ? 1 : -1;
+  return fit;
+}
+
+void ReadPlacement(LrTableDataCell& cell) {
+  using namespace cell_alignment;
+  CJXQ_FloatRect content;
+  for (const CJXQPDF_PageObject* const object : cell.objects)
+    content.UnionNonEmpty(object->bbox.Normalized());
+  for (const LrParagraph& paragraph : cell.paragraphs) content.UnionNonEmpty(paragraph.rect);
+  if (content.IsEmpty()) {
+    cell.padding = {1, 0, 1, 0};
+    return;
+  }
+  const CJXQ_FloatRect inner = {
+      cell.rect.left + cell.sides.left.width / 2, cell.rect.right - cell.sides.right.width / 2,
+      cell.rect.bottom + cell.sides.bottom.width / 2, cell.rect.top - cell.sides.top.width / 2};
+  const Fit across = FitBetween(inner.left, inner.right, content.left, content.right);
+  const Fit down = FitBetween(-inner.top, -inner.bottom, -content.top, -content.bottom);
+  cell.padding = {across.start, down.end, across.end, down.start};
+  const int horizontal = across.side < 0 ? kLeft : across.side > 0 ? kRight : kCentre;
+  const int vertical = down.side < 0 ? kTop : down.side > 0 ? kBottom : kMiddle;
+  cell.alignment = horizontal | vertical;
+}
+
+}  // namespace
+
+LrTable ReadTable(const Element& element) {
+  LrTable table;
+  table.rect = element.GetBBox().ToFloatRect();
+  Fills fills;
+  std::vector<std::pair<size_t, size_t>> places;
+  for (const Element* const child : Children(element)) {
+    if (child->Is(kRulings)) {
+      layout::ForEachContentElement(*child, [&](layout::CJXQDFLR_ContentElement& content) {
+        CJXQPDF_PageObject* const object = content.GetPageObject();
+        if (object && content.IsPath() && !std::ranges::count(table.ruling_objects, object))
+          table.ruling_objects.push_back(object);
+      });
+    }
+    if (!child->Is(kTableRow)) continue;
+    std::vector<LrTableDataCell> row;
+    for (const Element* const item : Children(*child)) {
+      if (!item->Is(kTableCell) && !item->Is(kTableHeaderCell)) continue;
+      LrTableDataCell& cell = row.emplace_back();
+      cell.rect = item->GetBBox().ToFloatRect();
+      const layout::CellSpan span = item->GetAttr(attr::kRowColSpan);
+      cell.row = span.rows.begin;
+      cell.row_span = span.rows.Length();
+      cell.column = span.columns.begin;
+      cell.column_span = span.columns.Length();
+      const Element& coloured = item->HasAttr(attr::kBackgroundRef) ? *item : element;
+      const Element* const ground = coloured.GetAttr(attr::kBackgroundRef).Get();
+      if (const layout::Argb* const colour = coloured.FindAttr(attr::kBackgroundColor);
+          colour && *colour >> 24) {
+        cell.background = static_cast<int>(*colour & kRgb);
+        if (ground) fills.Add(*ground, *colour, cell.rect, places.size());
+      }
+      places.emplace_back(table.rows.size(), row.size() - 1);
+      ReadBorders(*item, cell);
+      FillCell(*item, cell);
+    }
+    if (!row.empty()) table.rows.push_back(std::move(row));
+  }
+  fills.ForEach([&](CJXQPDF_PageObject* fill, const std::vector<size_t>& cells) {
+    const auto [first_row, first_column] = places[cells.front()];
+    table.rows[first_row][first_column].background_objects.push_back(fill);
+    for (const size_t index : cells) {
+      const auto [row, column] = places[index];
+      std::erase(table.rows[row][column].objects, fill);
+    }
+  });
+  for (auto& row : table.rows) std::ranges::for_each(row, ReadPlacement);
+  return table;
+}
+
+}  // namespace editors

@@ -1,0 +1,116 @@
+#include "editors/section_merge/section_merge.h"
+
+#include <algorithm>
+#include <map>
+
+#include "layout/elements/tree/structure_element.h"
+#include "layout/job/page_context.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+
+namespace {
+
+constexpr size_t kMostObjects = 20'000;
+constexpr int kLongestWork = 15'000;  // milliseconds
+
+using Pieces = editors::LrLine::Pieces;
+
+// Calls for each list of pieces that shall stay together.
+void ForEachLine(editors::LrPage& page, base::FunctionRef<void(Pieces&)> visit) {
+  const auto visit_paragraphs = [&](std::vector<editors::LrParagraph>& paragraphs) {
+    for (editors::LrParagraph& paragraph : paragraphs) {
+      for (editors::LrLine& line : paragraph.lines) {
+        visit(line.pieces);
+        visit(line.overprints);
+        std::ranges::for_each(line.formulas, visit);
+      }
+    }
+  };
+  visit_paragraphs(page.paragraphs);
+  for (editors::LrTable& table : page.tables) {
+    for (auto& row : table.rows) {
+      for (editors::LrTableDataCell& cell : row) visit_paragraphs(cell.paragraphs);
+    }
+  }
+}
+
+}  // namespace
+
+bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix) {
+  auto* const page = dynamic_cast<CJXQPDF_Page*>(owner);
+  if (!page || page->CountObjects() >= kMostObjects) return false;
+  lines_.clear();
+  blocks_.clear();
+  tables_.clear();
+  records_.clear();
+  order_.clear();
+  were_objects_split_ = false;
+
+  editors::LrPage structure;
+  CJXQ_Matrix to_page;
+  {
+    const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
+    CJXQPDF_LRPause pause;
+    const bool has_limit = (mode & pdf::merge_mode::kBlocks) != 0;
+    if (has_limit) pause.SetTimeout(kLongestWork);
+    layout::CJXQDFLR_RecognizeOptions options;
+    options.reduced_analysis = true;
+    layout::Status status = job->Start(page, &options);
+    while (status == layout::kToBeContinued && !(has_limit && pause.NeedToPauseNow()))
+      status = job->Continue(has_limit ? &pause : nullptr);
+    if (status != layout::kFinished || !job->GetResult()) return false;
+    structure = editors::ReadLayoutStructure(*job->GetResult());
+    to_page = job->GetRotationMatrix(job->GetOrientation()).InverseOrIdentity();
+  }
+  SplitTextObjects(structure);
+  CollectPageObjects(*page, mode, matrix);
+  BuildTableSections(structure.tables, to_page);
+  for (const editors::LrParagraph& paragraph : structure.paragraphs)
+    std::ranges::move(ParagraphToBlocks(paragraph), std::back_inserter(blocks_));
+  LeftoversToBlocks();
+  MergeTocList();
+  return true;
+}
+
+void CPDFSDK_LrSectionMerge::AddTextObject(std::shared_ptr<TextObjAttr> attr) {
+  if (attr && attr->object && records_.emplace(attr->object, attr).second) order_.push_back(std::move(attr));
+}
+
+void CPDFSDK_LrSectionMerge::SplitTextObjects(editors::LrPage& page) {
+  struct Part {
+    const Pieces* line;
+    editors::LrPieceInfo* piece;
+  };
+  std::map<CJXQPDF_TextObject*, std::vector<Part>> parts;
+  ForEachLine(page, [&](Pieces& line) {
+    for (editors::LrPieceInfo& piece : line) parts[piece.object].push_back({&line, &piece});
+  });
+  for (auto& [object, of_object] : parts) {
+    std::ranges::stable_sort(of_object, {}, [](const Part& part) { return part.piece->first_item; });
+    // Blanks between two lines stay with the first.
+    std::vector<int> cuts;
+    for (size_t i = 1; i < of_object.size(); ++i) {
+      if (of_object[i].line != of_object[i - 1].line) cuts.push_back(of_object[i].piece->first_item);
+    }
+    if (cuts.empty()) continue;
+    cuts.push_back(object->CountItems());
+    CJXQPDF_PageObjects& holder = *of_object.front().piece->holder;
+    const std::optional<size_t> place = holder.GetObjectIndex(object);
+    if (!place) continue;
+    std::vector<CJXQPDF_TextObject*> tails;
+    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
+      std::unique_ptr<CJXQPDF_PageObject> tail = object->Clone();
+      tail->AsText()->KeepItems(cuts[i], cuts[i + 1]);
+      tail->RecalcBBox();
+      tails.push_back(tail->AsText());
+      holder.InsertObject(*place + 1 + i, std::move(tail));
+    }
+    object->KeepItems(0, cuts.front());
+    object->RecalcBBox();
+    for (const Part& part : of_object) {
+      const auto after = std::ranges::upper_bound(cuts.begin(), cuts.end() - 1, part.piece->first_item);
+      if (after != cuts.begin()) part.piece->object = tails[after - cuts.begin() - 1];
+    }
+    were_objects_split_ = true;
+  }
+}

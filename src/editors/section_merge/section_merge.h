@@ -1,0 +1,56 @@
+#pragma once
+
+// Groups the text of a page as the layout engine sees it: into paragraphs, and into the cells of tables.
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "editors/section_merge/layout_records.h"
+#include "editors/section_merge/layout_structure.h"
+#include "layout/basics/callback.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+// Ends the layout engine's work when it has taken too long.
+class CJXQPDF_LRPause final : public layout::IJXQDFLR_CallBack {
+ public:
+  void SetTimeout(int milliseconds) { pause_.SetTimeout(milliseconds); }
+  bool NeedToPauseNow() override { return pause_.NeedToPauseNow(); }
+
+ private:
+  CJX_Pause pause_;
+};
+
+class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
+ public:
+  // Text that stands in several lines or cells is cut there, which changes the page's list of objects but not
+  // what the page shows. False for anything but a page, for a crowded one, and if the layout engine fails or,
+  // with merge_mode::kBlocks, takes more than 15 seconds.
+  bool Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix = nullptr) override;
+
+  // The text in their cells is also among the blocks, unless it was taken out of them.
+  std::vector<MergeSectionRecord>& GetSectionRecords() { return tables_; }
+  // The blocks outside of tables.
+  std::vector<TextBoxBlock>& GetBlocks() override { return blocks_; }
+  bool WereObjectsSplit() const { return were_objects_split_; }
+
+  void AddTextObject(std::shared_ptr<TextObjAttr> attr) override;
+
+ private:
+  using Blocks = std::vector<TextBoxBlock>;
+
+  // ---- Cutting text objects ----
+  void SplitTextObjects(editors::LrPage& page);
+  // ---- From lines to blocks; text_blocks.cpp ----
+  std::shared_ptr<TextObjAttr> TakeRecord(const editors::LrPieceInfo& piece);
+  std::vector<TextBoxLine> SpansToLines(const editors::LrLine& line);
+  Blocks FormulaToBlocks(const editors::LrLine::Pieces& formula);
+  Blocks ParagraphToBlocks(const editors::LrParagraph& paragraph);
+  static Blocks MergeParagraphBlocks(Blocks blocks);
+  void BuildTableSections(const std::vector<editors::LrTable>& tables, const CJXQ_Matrix& to_page);
+  void LeftoversToBlocks();
+
+  std::vector<MergeSectionRecord> tables_;
+  std::unordered_map<const CJXQPDF_TextObject*, std::shared_ptr<TextObjAttr>> records_;  // not yet in a block
+  std::vector<std::shared_ptr<TextObjAttr>> order_;
+  bool were_objects_split_ = false;
+};

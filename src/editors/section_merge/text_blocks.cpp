@@ -1,0 +1,151 @@
+// From the layout's lines to the records that the text editor works on.
+
+#include <algorithm>
+#include <iterator>
+
+#include "editors/section_merge/section_merge.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/line_building.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace {
+
+// Of the first text.
+float AngleOf(const TextBoxBlock& block) { return block.lines.front().objects.front()->angle; }
+
+TextBoxBlock BlockOf(TextBoxLine line) {
+  TextBoxBlock block;
+  block.alignment = line.alignment;
+  block.AppendLine(std::move(line));
+  return block;
+}
+
+}  // namespace
+
+// Each text belongs to one line: whoever comes later finds none.
+std::shared_ptr<TextObjAttr> CPDFSDK_LrSectionMerge::TakeRecord(const editors::LrPieceInfo& piece) {
+  auto node = records_.extract(piece.object);
+  return node ? std::move(node.mapped()) : nullptr;
+}
+
+std::vector<TextBoxLine> CPDFSDK_LrSectionMerge::SpansToLines(const editors::LrLine& line) {
+  std::vector<TextBoxLine> lines;
+  const auto add = [&](const editors::LrLine::Pieces& pieces) {
+    bool is_first = true;
+    for (const editors::LrPieceInfo& piece : pieces) {
+      const std::shared_ptr<TextObjAttr> record = TakeRecord(piece);
+      if (!record) continue;
+      record->writing_mode = line.writing_mode;
+      const bool runs_down = line.writing_mode > 2;
+      if (is_first || runs_down || !AnglesNearlyEqual(lines.back().objects.back()->angle, record->angle)) {
+        lines.emplace_back().alignment = line.alignment;
+        is_first = false;
+      }
+      if (runs_down) record->writing_mode = 1;
+      pdf::AppendToLine(lines.back(), record);
+      lines.back().fonts.insert(record->object->GetFont());
+    }
+  };
+  add(line.pieces);
+  add(line.overprints);
+  for (TextBoxLine& box_line : lines) {
+    box_line.average_font_size = pdf::AverageFontSize(box_line.objects);
+    ClaimDecorations(box_line);
+  }
+  return lines;
+}
+
+CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::FormulaToBlocks(
+    const editors::LrLine::Pieces& formula) {
+  pdf::TextGroup group;
+  for (const editors::LrPieceInfo& piece : formula) {
+    if (auto record = TakeRecord(piece)) group.push_back(std::move(record));
+  }
+  if (group.empty()) return {};
+  OrderGroup(group);
+  return MergeLinesIntoBlocks(MergeObjectsIntoLines(group));
+}
+
+CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
+    const editors::LrParagraph& paragraph) {
+  Blocks blocks;
+  for (const editors::LrLine& line : paragraph.lines) {
+    for (TextBoxLine& text : SpansToLines(line)) blocks.push_back(BlockOf(std::move(text)));
+    for (const editors::LrLine::Pieces& formula : line.formulas)
+      std::ranges::move(FormulaToBlocks(formula), std::back_inserter(blocks));
+  }
+  blocks = MergeParagraphBlocks(std::move(blocks));
+  // A lone line only happens to stand where it does: it keeps its beginning when it grows.
+  const bool runs_left = !paragraph.lines.empty() && paragraph.lines.front().writing_mode == 2;
+  if (paragraph.lines.size() == 1 && !runs_left) {
+    for (TextBoxBlock& block : blocks) block.SetAlignment(pdf::BlockAlignment::Left);
+  }
+  if (blocks.size() == 1 && paragraph.is_list) {
+    blocks.front().flags = 1;
+    blocks.front().line_indices = paragraph.breaks;
+  }
+  return blocks;
+}
+
+// Lines that lie side by side, or are turned differently, stay apart.
+CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::MergeParagraphBlocks(Blocks blocks) {
+  constexpr float kSameRow = 0.4f;
+  Blocks merged;
+  for (TextBoxBlock& block : blocks) {
+    if (merged.empty() || !AnglesNearlyEqual(AngleOf(merged.back()), AngleOf(block)) ||
+        merged.back().rect.VerticalOverlapAtLeast(block.rect, kSameRow)) {
+      merged.push_back(std::move(block));
+      continue;
+    }
+    TextBoxBlock& above = merged.back();
+    const bool is_above = block.rect.top > above.rect.top;
+    above.rect.UnionNonEmpty(block.rect);
+    above.lines.insert(is_above ? above.lines.begin() : above.lines.end(),
+                       std::make_move_iterator(block.lines.begin()),
+                       std::make_move_iterator(block.lines.end()));
+  }
+  return merged;
+}
+
+void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTable>& tables,
+                                                const CJXQ_Matrix& to_page) {
+  const auto on_page = [&](const CJXQ_FloatRect& rect) { return to_page.TransformRect(rect).Normalized(); };
+  for (const editors::LrTable& table : tables) {
+    MergeSectionRecord& record = tables_.emplace_back();
+    record.angle = VectorAngleDegrees({to_page.a, to_page.b});
+    record.rect = on_page(table.rect);
+    record.ruling_objects = table.ruling_objects;
+    for (const auto& row : table.rows) {
+      std::vector<MergeTableCell>& cells = record.rows.emplace_back();
+      for (const editors::LrTableDataCell& cell : row) {
+        MergeTableCell& merged = cells.emplace_back();
+        static_cast<TableCellBase&>(merged) = cell;
+        merged.rect = on_page(cell.rect);
+        merged.objects = cell.objects;
+        merged.background_objects = cell.background_objects;
+        bool is_divided = false;
+        for (const editors::LrParagraph& paragraph : cell.paragraphs) {
+          Blocks blocks = ParagraphToBlocks(paragraph);
+          is_divided = is_divided || blocks.size() > 1;
+          std::ranges::move(blocks, std::back_inserter(merged.blocks));
+        }
+        if (!is_divided) merged.blocks = MergeParagraphBlocks(std::move(merged.blocks));
+      }
+    }
+  }
+}
+
+// What the layout engine has put into no line, such as headers and labels of figures.
+void CPDFSDK_LrSectionMerge::LeftoversToBlocks() {
+  for (std::shared_ptr<TextObjAttr>& record : order_) {
+    if (records_.contains(record->object)) CPDFSDK_TextBoxMerge::AddTextObject(std::move(record));
+  }
+  order_.clear();
+  records_.clear();
+  for (auto* const groups : {&groups_.vertical, &groups_.horizontal}) {
+    for (auto& [angle, group] : *groups) {
+      OrderGroup(group);
+      std::ranges::move(MergeLinesIntoBlocks(MergeObjectsIntoLines(group)), std::back_inserter(blocks_));
+    }
+  }
+}

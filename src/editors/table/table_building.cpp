@@ -1,0 +1,98 @@
+// From a table that was recognised on a page, or read from pasted text, to one that can be edited.
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "editors/manager/edit_manager.h"
+#include "editors/table/table_editor.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/page_view.h"
+
+namespace {
+
+std::vector<CJXQPDF_PageObject*> DrawnBy(const MergeSectionRecord& record) {
+  std::vector<CJXQPDF_PageObject*> objects = record.ruling_objects;
+  for (const auto& row : record.rows) {
+    for (const MergeTableCell& cell : row)
+      objects.insert(objects.end(), cell.background_objects.begin(), cell.background_objects.end());
+  }
+  return objects;
+}
+
+// The outer borders lie within the cells, the others between them.
+void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
+  TableBorderGrid& grid = table.grid;
+  base::PerSide<float> widest;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    for (const base::Side side : base::kSides) {
+      if (!table.CellBeside(*cell, side) && cell->sides[side].IsPresent())
+        widest[side] = std::max(widest[side], cell->sides[side].width);
+    }
+  });
+  const auto move = [](float& edge, float next, float by) {
+    if (std::abs(next - edge) > std::abs(by)) edge += by;
+  };
+  move(grid.xs.front(), grid.xs[1], widest.left / 2);
+  move(grid.xs.back(), grid.xs[grid.xs.size() - 2], -widest.right / 2);
+  move(grid.ys.front(), grid.ys[1], -widest.top / 2);
+  move(grid.ys.back(), grid.ys[grid.ys.size() - 2], widest.bottom / 2);
+}
+
+}  // namespace
+
+std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDescription(
+    CPDFSDK_ViewPage& page, const MergeSectionRecord& record) const {
+  const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  if (!pdf_page || !editors::IsNearZero(record.angle)) return nullptr;
+  // Objects within forms can't be replaced.
+  std::vector<CJXQPDF_PageObject*> originals = DrawnBy(record);
+  std::unordered_set<const CJXQPDF_PageObject*> on_page;
+  for (const auto& object : pdf_page->GetObjects()) on_page.insert(object.get());
+  if (!std::ranges::all_of(originals, [&](const auto* object) { return on_page.contains(object); }))
+    return nullptr;
+
+  auto table = std::make_shared<Table>(&page);
+  for (const auto& row : record.rows) {
+    for (const MergeTableCell& description : row) {
+      if (description.row < 0 || description.column < 0) return nullptr;
+      auto cell = std::make_shared<Cell>(description);
+      cell->SetRect(description.rect);
+      cell->SetAlignmentFlags(description.alignment);
+      if (!table->AddCell(std::move(cell))) return nullptr;
+    }
+  }
+  if (!table->BuildGrid() || !table->IsWhole()) return nullptr;
+  MoveOuterEdges(*table);
+  table->RecomputeGeometry();
+  table->drawing.SetOriginals(std::move(originals));
+  SetEditDirtyFlags(*table, editors::handle_flag::kWrittenBack);
+  return table;
+}
+
+void CJXQPDF_TableEditor::FillTableFromDescription(const std::shared_ptr<Table>& table,
+                                                   MergeSectionRecord record) {
+  IJXQPDF_EditorBase* const text_editor =
+      GetManager() ? GetManager()->GetEditorByKind(editors::Kind::Text) : nullptr;
+  if (!text_editor) return;
+  EditHandleRegistry& registry = GetManager()->GetRegistry();
+  std::unordered_map<const CJXQPDF_PageObject*, Handle*> handles;
+  for (const auto& handle : registry.GetPageHandles(table->page)) {
+    if (const CJXQPDF_PageObject* const object = handle->GetPageObject())
+      handles.emplace(object, handle.get());
+  }
+  for (auto& row : record.rows) {
+    for (MergeTableCell& description : row) {
+      const TableCellPtr cell = table->CellAt(description.row, description.column);
+      const size_t first_new = registry.GetPageHandles(table->page).size();
+      text_editor->AddTextHandles(*table->page, std::move(description.blocks));
+      const EditHandleRegistry::Handles& present = registry.GetPageHandles(table->page);
+      for (size_t i = first_new; i < present.size(); ++i) AddContent(*table, *cell, *present[i]);
+      for (const CJXQPDF_PageObject* const object : description.objects) {
+        if (const auto found = handles.find(object); found != handles.end())
+          AddContent(*table, *cell, *found->second);
+      }
+    }
+  }
+  registry.AddHandle(table);
+}
