@@ -27,6 +27,11 @@ struct RecordingXfaHost : XfaNotifyHandler {
   CXFA_ContentLayoutItem* CreateLayoutItem(CXFA_Node& node) override {
     return new CXFA_ContentLayoutItem(node);
   }
+  // As the template says; text has no size.
+  xfa::Size MeasureField(CXFA_Node& node, std::optional<float> width, std::optional<float> height) override {
+    return {width.value_or(node.GetPointsOrZero(XfaAttribute::kW)),
+            height.value_or(node.GetPointsOrZero(XfaAttribute::kH))};
+  }
 
   // "removed Row": by name, or by element where there is none.
   void Note(std::string_view what, const CXFA_Node& node) {

@@ -30,3 +30,6 @@ class IXFA_DocLayout {
   // Changes of the form that scripts ask for while a layout runs wait for its end; otherwise done at once.
   virtual void RunWhenIdle(std::function<void()> change) { change(); }
 };
+
+// For XfaDocument's parts: xfa::DocumentParts{.layout = MakeLayoutProcessor}.
+std::unique_ptr<IXFA_DocLayout> MakeLayoutProcessor(XfaDocument& document);

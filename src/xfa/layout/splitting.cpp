@@ -1,0 +1,188 @@
+// Boxes that do not fit are cut where their content allows it.
+
+#include <algorithm>
+
+#include "xfa/fields/field_data.h"
+#include "xfa/fields/property_views.h"
+#include "xfa/layout/node_layouter.h"
+#include "xfa/model/document.h"
+#include "xfa/pages/page_manager.h"
+
+namespace {
+
+CXFA_ContentLayoutItem* FirstPart(const CXFA_LayoutItem& parent) {
+  return parent.GetFirstChild() ? parent.GetFirstChild()->AsContent() : nullptr;
+}
+
+std::vector<CXFA_ContentLayoutItem*> PartsOf(const CXFA_LayoutItem& parent) {
+  std::vector<CXFA_ContentLayoutItem*> parts;
+  for (CXFA_LayoutItem* item = parent.GetFirstChild(); item; item = item->GetNextSibling()) {
+    if (item->AsContent()) parts.push_back(item->AsContent());
+  }
+  return parts;
+}
+
+bool IsReadOnlyText(CXFA_Node& node) {
+  return node.Is(XfaElement::kField) && node.GetEnumOrUnknown(XfaAttribute::kAccess) == XfaEnum::kReadOnly &&
+         CXFA_FieldData(node).GetUiElement() == XfaElement::kTextEdit;
+}
+
+int PieceIndex(const CXFA_ContentLayoutItem& item) {
+  int index = 0;
+  for (const CXFA_ContentLayoutItem* piece = item.GetPreviousPiece(); piece;
+       piece = piece->GetPreviousPiece())
+    ++index;
+  return index;
+}
+
+}  // namespace
+
+float CXFA_NodeLayouter::FindSplitHeight(float proposed) {
+  const bool use_margins = xfa::GetLayoutOf(node_) != XfaEnum::kPosition;
+  bool changed = false;
+  while (proposed > xfa::kTolerance) {
+    const float before = proposed;
+    if (!FindItemSplitHeight(*item_, 0, proposed, changed, use_margins)) break;
+    // Each round goes up by a hair at least; a font's smallest sizes would otherwise keep it busy.
+    if (proposed > before - xfa::kTolerance) break;
+  }
+  return proposed;
+}
+
+bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed,
+                                            bool& changed, bool use_margins) {
+  CXFA_Node& node = item.GetFormNode();
+  if (!xfa::TakesSpace(node) || proposed <= offset + xfa::kTolerance ||
+      proposed > offset + item.box.height - xfa::kTolerance)
+    return false;
+  const XfaEnum intact = node.ComputeKeepIntact();
+  if (intact == XfaEnum::kContentArea || intact == XfaEnum::kPageArea) {
+    proposed = offset;
+    return true;
+  }
+  if (intact != XfaEnum::kNone || IsReadOnlyText(node)) return false;
+
+  const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
+  bool moved_ever = false;
+  for (bool moved = true; moved;) {
+    moved = false;
+    const float before = proposed;
+    if (node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw)) {
+      const std::optional<float> between_lines =
+          node.GetDocument().GetFormNotify()->FindSplitPosition(node, PieceIndex(item), proposed - offset);
+      if (between_lines && *between_lines < proposed - offset - xfa::kTolerance) {
+        proposed = offset + *between_lines;
+        moved = moved_ever = changed = true;
+        if (proposed <= offset + xfa::kTolerance) return true;
+      }
+    }
+    for (CXFA_ContentLayoutItem* const child : PartsOf(item)) {
+      const float child_offset = offset + insets.top + child->box.y;
+      float in_child = proposed - insets.bottom;
+      bool child_changed = false;
+      if (!FindItemSplitHeight(*child, child_offset, in_child, child_changed, use_margins)) continue;
+      const bool is_above_child = in_child - child_offset <= xfa::kTolerance;
+      proposed = is_above_child && child_changed ? in_child - insets.top : in_child + insets.bottom;
+      changed |= child_changed;
+      moved = moved_ever = true;
+      if (proposed <= offset + xfa::kTolerance) return true;
+      break;
+    }
+    if (proposed > before - xfa::kTolerance) break;
+  }
+  return moved_ever;
+}
+
+void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent,
+                                    float height) {
+  CXFA_Node& node = item.GetFormNode();
+  const bool use_margins = xfa::GetLayoutOf(node_) != XfaEnum::kPosition;
+  const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
+  const std::vector<CXFA_ContentLayoutItem*> children = PartsOf(item);
+
+  // A text that nobody can change goes on in the box that already shows its end.
+  CXFA_ContentLayoutItem* second = nullptr;
+  if (second_parent && item.GetParent() == second_parent->GetPreviousPiece() && IsReadOnlyText(node)) {
+    CXFA_ContentLayoutItem* const first = FirstPart(*second_parent);
+    if (first && &first->GetFormNode() == &node) second = first;
+  }
+  const bool is_reused = second;
+  if (is_reused) {
+    for (CXFA_ContentLayoutItem* const part : PartsOf(*second_parent)) {
+      if (part != second) part->box.y += item.box.height - height;
+    }
+    second->box.height += item.box.height - height;
+  } else {
+    second = items_.MakePiece(node);
+    if (!second) return;
+    second->box = {.x = item.box.x, .width = item.box.width, .height = item.box.height - height};
+  }
+  item.box.height = height;
+  if (!children.empty()) second->box.height += insets.top;
+
+  if (second_parent) {
+    if (!is_reused) second_parent->AppendChild(*second);
+    if (!children.empty()) {
+      for (CXFA_LayoutItem* parent = second_parent; parent && parent->AsContent();
+           parent = parent->GetParent())
+        parent->AsContent()->box.height += insets.top;
+    }
+  } else {
+    rest_.push_back(second);
+    used_height_ = std::max(used_height_ - second->box.height, 0.0f);
+  }
+
+  std::vector<CXFA_ContentLayoutItem*> kept;  // with the child to come
+  float kept_height = 0, added_margin = 0;
+  for (CXFA_ContentLayoutItem* const child : children) {
+    const CXFA_Node& child_node = child->GetFormNode();
+    const float top = insets.top + insets.bottom + child->box.y;
+    if (height <= top + xfa::kTolerance) {
+      if (!xfa::HasKeepWith(child_node, XfaRelative::kPreviousSibling)) {
+        child->box.y += kept_height + added_margin - (height - insets.bottom);
+      } else {
+        if (kept_height < xfa::kTolerance) {
+          for (CXFA_ContentLayoutItem* const companion : kept) {
+            companion->box.y = std::max(companion->box.y - height, 0.0f);
+            if (companion->box.Bottom() > kept_height) {
+              companion->box.y = kept_height;
+              kept_height += companion->box.height;
+              second->box.height += companion->box.height;
+              if (second_parent) second_parent->box.height += companion->box.height;
+            }
+            second->AppendChild(*companion);
+          }
+          kept.clear();
+        }
+        child->box.y += kept_height + added_margin - height;
+      }
+      child->box.y = std::max(child->box.y, 0.0f);
+      second->AppendChild(*child);
+    } else if (height + xfa::kTolerance >= top + child->box.height) {
+      if (xfa::HasKeepWith(child_node, XfaRelative::kNextSibling)) {
+        kept.push_back(child);
+      } else {
+        kept.clear();
+      }
+    } else {
+      const float before = second->box.height;
+      SplitItemAt(*child, second, height - top);
+      added_margin = second->box.height - before;
+    }
+  }
+}
+
+// `chain` gets the last boxes that must stay with what follows them.
+bool CXFA_NodeLayouter::KeepChainFitsNextArea(float height, std::vector<CXFA_ContentLayoutItem*>& chain) {
+  if (item_) {
+    for (CXFA_ContentLayoutItem* const part : PartsOf(*item_)) {
+      if (!xfa::HasKeepWith(part->GetFormNode(), XfaRelative::kNextSibling)) {
+        chain.clear();
+      } else {
+        chain.push_back(part);
+      }
+    }
+  }
+  for (const CXFA_ContentLayoutItem* part : chain) height += part->box.height;
+  return !pages_ || pages_->NextContentAreaFits(height);
+}

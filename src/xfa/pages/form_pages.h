@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "xfa/layout/node_layouter.h"
+#include "xfa/pages/page_choice.h"
+#include "xfa/pages/page_manager.h"
+
+// The pages of a form and what stands on them. Pages last: the next layout takes them again, in their order.
+class CXFA_PageManager final : public IXFA_PageManager {
+ public:
+  CXFA_PageManager(XfaDocument& document, LayoutItemStore& items) : document_(document), items_(items) {}
+  ~CXFA_PageManager() override;
+
+  // Both false when the template has no page for any content.
+  bool PrepareLayout(CXFA_Node& root_subform);
+  bool OpenFirstPage(CXFA_Node& root_subform);
+
+  float GetContentAreaHeight() const;
+  void PlaceContentItem(CXFA_ContentLayoutItem* item, LayoutResult status);
+
+  void FinishLastPages();
+  void CommitLayoutResult();
+
+  int GetPageCount() const { return static_cast<int>(pages_.size()); }
+  CXFA_ContainerLayoutItem* GetPageAt(int index) const;
+
+  bool NextContentAreaFits(float height) const override;
+  CXFA_Node* FindOverflowTarget(CXFA_Node& form_node) override;
+  xfa::BreakResult ExecuteOverflow(CXFA_Node* overflow, bool merge_data, bool start_page) override;
+  xfa::BreakResult ExecuteBreak(CXFA_Node& break_node, bool before) override;
+  CXFA_Node* ExecuteBookend(CXFA_Node& bookend, bool leader) override;
+
+ private:
+  // A content area that is used; null areas are those of pages without content.
+  struct Position {
+    CXFA_ContainerLayoutItem* page;
+    CXFA_ContainerLayoutItem* area;
+  };
+  struct BreakTarget;
+
+  void ReleaseTree();
+  CXFA_ContainerLayoutItem& MakeContainer(CXFA_Node& node);
+  CXFA_ContainerLayoutItem& GetPageSetItem(CXFA_Node& page_set, bool starts_new);
+  CXFA_ContainerLayoutItem& TakePage(CXFA_Node& page_area);
+  bool Advance(CXFA_Node* page = nullptr, CXFA_Node* content = nullptr, bool new_page = false);
+  void TakeSteps();
+
+  bool ApplyBreak(CXFA_Node& break_node, bool before, xfa::BreakResult& templates);
+  bool JumpToBreakTarget(XfaEnum target_type, CXFA_Node* target, bool start_new);
+  CXFA_Node* ResolveTargetList(CXFA_Node* reference, CJXQ_WideView list, bool allow_names = true);
+  CXFA_Node* ResolveTarget(CXFA_Node* reference, CJXQ_WideView target, bool allow_names);
+  CXFA_Node* Instantiate(CXFA_Node* form_template, CXFA_Node* parent);
+
+  void FinishPaginated(CXFA_ContainerLayoutItem& page_set);
+  void MergePageSetsIntoForm();
+  void SwitchToFormNodes(CXFA_ContainerLayoutItem& parent);
+  void Announce(CXFA_ContentLayoutItem& item, unsigned parent_bits, bool is_parent_visible, int page);
+
+  XfaDocument& document_;
+  LayoutItemStore& items_;
+  CXFA_Node* root_page_set_ = nullptr;  // of the template
+  xfa::PageChoice choice_;
+  std::vector<Position> positions_;
+  size_t current_ = 0;  // the position that is being filled
+
+  std::vector<std::unique_ptr<CXFA_ContainerLayoutItem>> pages_;
+  size_t pages_used_ = 0;
+  std::vector<std::unique_ptr<CXFA_ContainerLayoutItem>> sets_and_areas_;
+  std::vector<CXFA_ContainerLayoutItem*> root_items_;
+  std::unordered_map<const CXFA_Node*, CXFA_ContainerLayoutItem*> page_set_items_;  // the latest of each
+  std::unordered_map<const CXFA_LayoutItem*, const CXFA_Node*> first_contents_;     // of pages
+
+  std::vector<CXFA_Node*> generated_;         // leaders and trailers
+  const CXFA_Node* opening_break_ = nullptr;  // which has opened the first page
+  bool has_overflowed_ = false;               // since content was placed last
+};

@@ -1,0 +1,201 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "testing/test_form.h"
+#include "xfa/data/merge.h"
+#include "xfa/layout/layout_item.h"
+#include "xfa/locale/locale_manager.h"
+#include "xfa/pages/layout_processor.h"
+#include "xfa/som/plain_names.h"
+
+namespace {
+
+// Pages of 200 by 100 points with content in the middle 180 by 80.
+const std::string kPage =
+    "<contentArea x='10pt' y='10pt' w='180pt' h='80pt'/><medium short='200pt' long='100pt'/>";
+const std::string kPages = "<pageSet><pageArea name='P'>" + kPage + "</pageArea></pageSet>";
+
+std::string Field(const std::string& name, const std::string& size = "w='50pt' h='20pt'",
+                  const std::string& content = "") {
+  return "<field name='" + name + "' " + size + ">" + content + "</field>";
+}
+
+struct LaidOutForm : test::TestForm {
+  explicit LaidOutForm(const std::string& form_template, const std::string& data = "<f/>")
+      : test::TestForm(form_template, data,
+                       {.scripts = xfa::MakeNamesOnlyContext,
+                        .layout = MakeLayoutProcessor,
+                        .merge = MakeDataMerge,
+                        .locales = MakeLocaleMgr}) {
+    document.GetMerge()->MergeFormData();
+    LayOut();
+  }
+  void LayOut() { EXPECT_TRUE(document.EnsureLayoutProcessor()->RelayoutChanged()); }
+
+  // "a 10,10 b 10,30 | c 10,10": fields and drawings, a stroke between pages. With sizes "a 10,10 50x20".
+  std::string Places(bool with_sizes = false) {
+    std::string text;
+    IXFA_DocLayout& layout = *document.EnsureLayoutProcessor();
+    for (int i = 0; i < layout.GetPageCount(); ++i) {
+      text += i == 0 ? "" : "| ";
+      AddPlaces(*static_cast<CXFA_ContainerLayoutItem*>(layout.GetPageAt(i)), with_sizes, text);
+    }
+    return text;
+  }
+
+ private:
+  static void AddPlaces(const CXFA_LayoutItem& parent, bool with_sizes, std::string& text) {
+    for (CXFA_LayoutItem* item = parent.GetFirstChild(); item; item = item->GetNextSibling()) {
+      const CXFA_Node& node = item->GetFormNode();
+      if (item->AsContent() && (node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw))) {
+        const xfa::Box box = item->AsContent()->GetItemRect(false);
+        text += std::string(node.GetName().UTF8Encode()) + " " + std::to_string(std::lround(box.x)) + "," +
+                std::to_string(std::lround(box.y)) + " ";
+        if (with_sizes)
+          text +=
+              std::to_string(std::lround(box.width)) + "x" + std::to_string(std::lround(box.height)) + " ";
+      }
+      AddPlaces(*item, with_sizes, text);
+    }
+  }
+};
+
+std::string Top(const std::string& content, const std::string& pages = kPages,
+                const std::string& layout = "tb") {
+  return "<subform name='f' layout='" + layout + "' w='180pt'>" + pages + content + "</subform>";
+}
+
+TEST(FormPages, ContentFlowsFromPageToPage) {
+  const std::string five = Field("a") + Field("b") + Field("c") + Field("d") + Field("e");
+  const std::string three = Field("a") + Field("b") + Field("c");
+  const auto subform = [](const std::string& attributes, const std::string& content) {
+    return "<subform " + attributes + ">" + content + "</subform>";
+  };
+  struct Case {
+    const char* what;
+    std::string form, places;
+  };
+  const Case cases[] = {
+      {"one below the other", Top(five), "a 10,10 b 10,30 c 10,50 d 10,70 | e 10,10 "},
+      {"side by side", Top(five, kPages, "lr-tb"), "a 10,10 b 60,10 c 110,10 d 10,30 e 60,30 "},
+      {"from the right", Top(five, kPages, "rl-tb"), "a 110,10 b 60,10 c 10,10 d 60,30 e 10,30 "},
+      {"placed", Top(subform("", Field("a", "x='30pt' y='40pt' w='50pt' h='20pt' anchorType='bottomRight'"))),
+       "a -10,30 "},
+      {"hidden", Top(Field("a", "w='50pt' h='20pt' presence='hidden'") + Field("b")), "a 10,10 b 10,10 "},
+      {"a subform in the middle", Top(Field("a") + subform("layout='tb'", five)),
+       "a 10,10 a 10,30 b 10,50 c 10,70 | d 10,10 e 10,30 "},
+      {"one that stays whole",
+       Top(Field("x") + Field("y") + subform("layout='tb'", "<keep intact='contentArea'/>" + three)),
+       "x 10,10 y 10,30 | a 10,10 b 10,30 c 10,50 "},
+      {"one that stays with the next",
+       Top(Field("x") + Field("y") + Field("z") +
+           Field("a", "w='50pt' h='20pt'", "<keep next='contentArea'/>") + Field("b")),
+       "x 10,10 y 10,30 z 10,50 | a 10,10 b 10,30 "},
+      {"a break",
+       Top(Field("a") +
+           subform("layout='tb'", "<breakBefore targetType='pageArea' startNew='1'/>" + Field("b"))),
+       "a 10,10 | b 10,10 "},
+      {"a break at the beginning",
+       Top(subform("layout='tb'", "<breakBefore targetType='pageArea' startNew='1'/>" + Field("b"))),
+       "b 10,10 "},
+      {"an old break behind",
+       Top(subform("layout='tb'", "<break after='pageArea'/>" + Field("a")) + Field("b")),
+       "a 10,10 | b 10,10 "},
+      {"higher than a page", Top(Field("a", "w='50pt' h='300pt'") + Field("b")),
+       "a 10,10 | a 10,10 | a 10,10 | a 10,10 b 10,70 "},
+      {"no page at all", "<subform name='f' layout='tb'>" + three + "</subform>", "a 18,18 b 18,38 c 18,58 "},
+      {"a table",
+       Top(subform("layout='table' columnWidths='30pt 60pt 40pt'",
+                   subform("layout='row'", Field("a") + Field("b") + Field("c")) +
+                       subform("layout='row'", Field("d", "colSpan='2' h='20pt'") + Field("e")))),
+       "a 10,10 b 40,10 c 100,10 d 10,30 e 100,30 "},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(LaidOutForm(c.form).Places(), c.places);
+  }
+}
+
+TEST(FormPages, CellsTakeTheSizeOfTheirColumnAndRow) {
+  LaidOutForm form(Top("<subform layout='table' columnWidths='30pt 60pt'><subform layout='row'>" +
+                       Field("a", "w='5pt' h='10pt'") + Field("b", "h='35pt'") + "</subform></subform>"));
+  EXPECT_EQ(form.Places(true), "a 10,10 30x35 b 40,10 60x35 ");
+}
+
+TEST(FormPages, LeadersAndTrailersStandAroundWhatIsCut) {
+  const std::string rows =
+      "<subform name='T' layout='tb'><overflow leader='Head' trailer='Foot'/>"
+      "<subform name='Head' layout='tb'><occur min='0' max='-1'/>" +
+      Field("h") +
+      "</subform>"
+      "<subform name='Foot' layout='tb'><occur min='0' max='-1'/>" +
+      Field("t") +
+      "</subform>"
+      "<subform name='Row' layout='tb'><occur max='-1'/><keep intact='contentArea'/>" +
+      Field("p") + "</subform></subform>";
+  std::string data;
+  for (int i = 0; i < 6; ++i) data += "<Row><p>1</p></Row>";
+  LaidOutForm form(Top(rows), "<f><T>" + data + "</T></f>");
+  EXPECT_EQ(form.Places(), "p 10,10 p 10,30 p 10,50 t 10,70 | h 10,10 p 10,30 p 10,50 p 10,70 ");
+  form.document.EnsureLayoutProcessor()->MarkAllChanged();
+  form.LayOut();
+  EXPECT_EQ(form.Places(), "p 10,10 p 10,30 p 10,50 t 10,70 | h 10,10 p 10,30 p 10,50 p 10,70 ");
+}
+
+TEST(FormPages, PageSetsChooseTheirPages) {
+  const auto page = [](const std::string& name, const std::string& attributes,
+                       const std::string& occur = "") {
+    return "<pageArea name='" + name + "' " + attributes + ">" + occur + kPage + "<draw name='" + name +
+           "' x='0pt' y='0pt' w='9pt' h='9pt'/></pageArea>";
+  };
+  std::string content;
+  for (int i = 0; i < 12; ++i) content += Field("x", "h='20pt' w='9pt'");
+  struct Case {
+    const char* what;
+    std::string page_set;
+    CJXQ_WideString pages;
+  };
+  const Case cases[] = {
+      {"one for all", "<pageSet>" + page("A", "") + "</pageSet>", u"AAA"},
+      {"two at most", "<pageSet>" + page("A", "", "<occur max='2'/>") + page("B", "") + "</pageSet>", u"AAB"},
+      {"too few", "<pageSet>" + page("A", "", "<occur max='1'/>") + "</pageSet>", u"AAA"},
+      {"at least two more", "<pageSet>" + page("A", "") + page("B", "", "<occur min='2'/>") + "</pageSet>",
+       u"AAABB"},
+      {"first, rest and last",
+       "<pageSet relation='simplexPaginated'>" + page("F", "pagePosition='first'") +
+           page("R", "pagePosition='rest'") + page("L", "pagePosition='last'") + "</pageSet>",
+       u"FRL"},
+      {"left and right",
+       "<pageSet relation='duplexPaginated'>" + page("O", "oddOrEven='odd'") + page("E", "oddOrEven='even'") +
+           "</pageSet>",
+       u"OEO"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    LaidOutForm form(Top(content, c.page_set));
+    IXFA_DocLayout& layout = *form.document.EnsureLayoutProcessor();
+    CJXQ_WideString pages;
+    for (int i = 0; i < layout.GetPageCount(); ++i) pages += layout.GetPageAt(i)->GetPageAreaNode().GetName();
+    EXPECT_EQ(pages, c.pages);
+    EXPECT_TRUE(layout.GetPageAt(0)->GetPageAreaNode().IsIn(xfa::kFormPacket));
+  }
+}
+
+TEST(FormPages, RowsThatAreAddedShowInTheNextLayout) {
+  LaidOutForm form(Top("<subform name='Row' layout='tb'><occur max='-1'/>" + Field("p") + "</subform>"),
+                   "<f><Row><p>1</p></Row></f>");
+  EXPECT_EQ(form.Places(), "p 10,10 ");
+  CXFA_Node* const field = form.Find(u"form", {u"f", u"Row", u"p"});
+  CXFA_LayoutItem* const box = field->GetLayoutItem();
+  form.Find(u"form", {u"f", u"_Row"})->SetInstanceCount(6);
+  EXPECT_TRUE(form.document.EnsureLayoutProcessor()->IsLayoutPending());
+  form.LayOut();
+  EXPECT_EQ(form.Places(), "p 10,10 p 10,30 p 10,50 p 10,70 | p 10,10 p 10,30 ");
+  EXPECT_EQ(field->GetLayoutItem(), box);
+  form.Find(u"form", {u"f", u"_Row"})->SetInstanceCount(1);
+  form.LayOut();
+  EXPECT_EQ(form.Places(), "p 10,10 ");
+}
+
+}  // namespace
