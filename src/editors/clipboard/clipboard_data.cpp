@@ -2,6 +2,7 @@
 
 #include "base/utf8.h"
 #include "base/wide_string.h"
+#include "editors/clipboard/html_envelope.h"
 
 namespace editors {
 namespace {
@@ -9,11 +10,18 @@ namespace {
 // As applications register them.
 constexpr char kHtmlFormat[] = "HTML Format", kRtfFormat[] = "Rich Text Format", kPictureFormat[] = "PNG";
 
+// Some applications put only the copied elements there.
+std::u16string WholePage(std::string_view utf8) {
+  std::u16string html = CJXQ_WideString::FromUTF8(utf8);
+  const bool is_page = html.empty() || html.find(u"<html") != html.npos || html.find(u"<HTML") != html.npos;
+  return is_page ? html : CopyHtmlToClipboardFormat(u"<head></head>", html);
+}
+
 }  // namespace
 
 ClipboardData ReadClipboard(pdf::HostEntries& host) {
   ClipboardData data{.text = host.GetClipboardText(),
-                     .html = CJXQ_WideString::FromUTF8(host.GetClipboardFormat(kHtmlFormat)),
+                     .html = WholePage(host.GetClipboardFormat(kHtmlFormat)),
                      .rtf = host.GetClipboardFormat(kRtfFormat),
                      .picture = host.GetClipboardFormat(kPictureFormat)};
   if (std::string sections = host.GetClipboardFormat(kSectionFormat); !sections.empty())

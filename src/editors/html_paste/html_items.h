@@ -2,13 +2,13 @@
 
 // What is read from pasted HTML. Colours are 0xAARRGGBB, lengths are points.
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "base/axis.h"
 #include "base/geometry.h"
 #include "editors/section/text_format.h"
 #include "pdf/font/fonts/font_types.h"
@@ -54,27 +54,20 @@ struct HtmlRun {
   bool operator==(const HtmlRun&) const = default;
 };
 
-// What a rule or a style attribute says about a cell and its text.
-struct HtmlCellFormat {
-  HtmlRun run;
-  HtmlHAlign h_align = HtmlHAlign::Left;
-  HtmlVAlign v_align = HtmlVAlign::Middle;
-  HtmlParaAlign para_align = HtmlParaAlign::Left;
-  std::optional<uint32_t> background;
-};
-
 struct HtmlImage {
   bool is_embedded = false;  // `source` is base64 data from a "data:" address; else it is an address
   float width = 0, height = 0;
-  std::string source;
-  std::string alt_text;
+  std::string source = {};
+  std::string alt_text = {};
 };
 
 struct HtmlBorder {
-  uint32_t color = 0;
-  bool is_solid = false;
-  float width = 0;
-  bool is_set = false;
+  uint32_t color = 0xFF000000;
+  bool is_solid = true;
+  float width = 0.5f;
+  bool is_set = false;  // to be shown
+
+  bool operator==(const HtmlBorder&) const = default;
 };
 
 struct HtmlDiagonal {
@@ -83,11 +76,12 @@ struct HtmlDiagonal {
 };
 
 struct HtmlCell {
-  CJXQ_FloatRect rect;  // at the origin until the table has been laid out
+  CJXQ_FloatRect rect;  // its size, at the origin, until the table has been laid out; a share of the page's
+                        // width is negative
   int row = -1, column = -1;
-  int row_span = 0, col_span = 0;
+  int row_span = 1, col_span = 1;
   std::optional<uint32_t> background;
-  HtmlBorder border_left, border_bottom, border_right, border_top;
+  base::PerSide<HtmlBorder> borders;
   std::optional<HtmlDiagonal> diagonal;
   HtmlParaAlign para_align = HtmlParaAlign::Left;
   HtmlHAlign h_align = HtmlHAlign::Left;
@@ -99,6 +93,7 @@ struct HtmlCell {
 struct HtmlTable {
   CJXQ_FloatRect bounds;
   std::vector<std::vector<HtmlCell>> rows;
+  std::vector<float> column_widths, row_heights;  // that the HTML states; 0 where it does not
 };
 
 // In the order of the document.

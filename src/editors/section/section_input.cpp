@@ -5,13 +5,17 @@
 
 #include "base/utf8.h"
 #include "editors/clipboard/clipboard_data.h"
+#include "editors/clipboard/rich_paste.h"
+#include "editors/clipboard/words_html.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/typing_properties.h"
+#include "pdf/annot/free_text_entries.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/sdk_annotation.h"
 
 using Section = CJXQPDF_PageSectionEdit;
 using Notice = CJXQPDF_SectionFontNotice;
@@ -177,6 +181,11 @@ std::vector<Notice> Section::TakeFontNotices() { return std::exchange(font_notic
 
 // ---- The clipboard ----
 
+static pdf::AnnotColor AnnotColorOf(uint32_t rgb) {
+  const auto part = [&](int shift) { return static_cast<float>(rgb >> shift & 0xFF) / 255; };
+  return {part(16), part(8), part(0)};
+}
+
 bool Section::Paste(bool plain_only) {
   if (!environment_ || !fonts_) return false;
   const ClipboardData data = editors::ReadClipboard(environment_->GetHost());
@@ -195,12 +204,19 @@ bool Section::Paste(bool plain_only) {
   return true;
 }
 
-Section::Words Section::ConvertRichPaste(std::u16string_view /*html*/, std::string_view /*rtf*/) {
-  return {};  // nobody reads these formats yet
+Section::Words Section::ConvertRichPaste(std::u16string_view html, std::string_view rtf) {
+  if (!environment_ || !fonts_) return {};
+  const editors::RichText text = editors::ReadRichText(html, rtf);
+  if (text.format == editors::PasteFormat::None) return {};
+  environment_->GetHost().OnScriptReport(editors::PasteReport(text.format));
+  if (CPDFSDK_Annot* const annot = GetAnnot(); annot && annot->GetPDFAnnot() && text.ground)
+    AnnotSetColor(*annot->GetPDFAnnot(), AnnotColorOf(*text.ground));
+  return editors::WordsOfRichText(text, word_props_, *fonts_);
 }
 
 bool Section::CopyToClipboard() {
-  if (!environment_ || !edit_.IsSelected()) return false;
+  if (!environment_ || !fonts_ || !edit_.IsSelected()) return false;
   return editors::WriteClipboard(environment_->GetHost(),
-                                 {.text = std::u16string(std::u16string_view(edit_.GetSelText()))});
+                                 {.text = std::u16string(std::u16string_view(edit_.GetSelText())),
+                                  .html = editors::GetWordsHtml(edit_.GetSelectionWords(), *fonts_)});
 }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "editors/clipboard/words_html.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/text_picking.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -28,6 +29,12 @@ Controller::Section* Controller::FocusOn(const Page* page) const {
 std::u16string Controller::GetSelectedText() {
   const std::lock_guard lock(GetLock());
   return focus_ ? std::u16string(focus_->GetSelectedText()) : std::u16string();
+}
+
+std::optional<std::u16string> Controller::GetFocusHtml(Page* /*page*/) {
+  const std::lock_guard lock(GetLock());
+  if (!focus_) return {};
+  return editors::GetWordsHtml(focus_->GetWords(/*selected_only=*/false), fonts_);
 }
 
 bool Controller::GetTextFormat(CJXQPDF_SectionTextFormat& format) {

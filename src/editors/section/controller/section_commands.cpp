@@ -53,8 +53,6 @@ bool Has(const Commands& commands, SectionCommand command) {
 // ---- Doing it ----
 
 bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget target, Point point) {
-  static SectionClipboard without_content;
-  SectionClipboard& clipboard = clipboard_ ? *clipboard_ : without_content;
   const bool selects = command == SectionCommand::SelectAll || command == SectionCommand::SelectAllSections;
   const bool takes = command == SectionCommand::Copy || command == SectionCommand::Cut;
   if ((takes && !MayCopy()) || (!selects && command != SectionCommand::Copy && !MayEdit())) return false;
@@ -63,29 +61,25 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
     case SectionCommand::Cut: {
       const bool cuts = command == SectionCommand::Cut;
       if (target == CommandTarget::Page) return false;
-      if (!clipboard_ && target == CommandTarget::Text) {
-        // Nothing is cut that the clipboard has not taken.
-        return focus_->CopyToClipboard() && (!cuts || focus_->DeleteSelection());
-      }
-      if (!(cuts ? clipboard.CutSections(*page) : clipboard.CopySections(*page))) return false;
+      if (!(cuts ? clipboard_->CutSections(*page) : clipboard_->CopySections(*page))) return false;
       if (target != CommandTarget::Group) NoteClipboardKind(page);
       return true;
     }
     case SectionCommand::Paste:
     case SectionCommand::PasteAsText: {
       const ClipboardData data = editors::ReadClipboard(environment_.GetHost());
-      const bool is_own =
-          command == SectionCommand::Paste && !data.text.empty() && clipboard.ClipboardMatchesText(data.text);
+      const bool is_own = command == SectionCommand::Paste && !data.text.empty() &&
+                          clipboard_->ClipboardMatchesText(data.text);
       if (target == CommandTarget::Text) {
-        return is_own ? clipboard.PasteSectionsIntoFocus(*page, *focus_)
+        return is_own ? clipboard_->PasteSectionsIntoFocus(*page, *focus_)
                       : focus_->Paste(/*plain_only=*/command == SectionCommand::PasteAsText);
       }
       const auto note = data.formats.find(editors::kSectionFormat);
       if (command == SectionCommand::Paste && target == CommandTarget::Page && note != data.formats.end()) {
-        return clipboard.PasteAnnotXml(*page, point, note->second);
+        return clipboard_->PasteAnnotXml(*page, point, note->second);
       }
-      return is_own ? clipboard.PasteSectionsAt(*page, point)
-                    : clipboard.PasteTextAsSection(*page, point, data.text);
+      return is_own ? clipboard_->PasteSectionsAt(*page, point)
+                    : clipboard_->PasteTextAsSection(*page, point, data.text);
     }
     case SectionCommand::Delete:
       if (target == CommandTarget::Text) return focus_->OnDeleteKey();
@@ -117,7 +111,6 @@ bool Controller::DeleteSelectedSections(Page* page) {
 }
 
 void Controller::NoteClipboardKind(Page* page) {
-  if (!clipboard_) return;
   using enum SectionClipboard::CopyKind;
   const auto mode = static_cast<pdf::EditMode>(GetActiveEditorKind(page));
   const CPDFSDK_Annot* sdk_annot = focus_ ? focus_->GetAnnot() : nullptr;
@@ -137,7 +130,7 @@ void Controller::NoteClipboardKind(Page* page) {
 std::optional<Controller::MenuOffer> Controller::OfferCommands(Page* page, Point point) {
   using enum SectionCommand;
   const bool has_text = !editors::ReadClipboard(environment_.GetHost()).text.empty();
-  const bool has_sections = clipboard_ && !clipboard_->IsEmpty();
+  const bool has_sections = !clipboard_->IsEmpty();
   const auto with_paste = [&](Commands commands, bool can_paste) {
     if (can_paste) commands.insert(commands.end(), {Paste, PasteAsText});
     return commands;

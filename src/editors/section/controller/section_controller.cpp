@@ -1,5 +1,6 @@
 #include "editors/section/controller/section_controller.h"
 
+#include "editors/clipboard/section_clipboard.h"
 #include "editors/section/text_converter.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
@@ -18,7 +19,8 @@ float editors::ViewScale(const CPDFSDK_ViewPage& page) {
 Controller::CJXQPDF_PageSectionEditCtrl(CPDFDoc_Environment& environment)
     : environment_(environment),
       fonts_(environment.EnvGetSDKDocument().FormFillGetOrCreateFontMap()),
-      text_converter_(std::make_unique<CJXQPDF_SectionTextConverter>(fonts_)) {}
+      text_converter_(std::make_unique<CJXQPDF_SectionTextConverter>(fonts_)),
+      clipboard_(std::make_unique<SectionClipboard>(*this)) {}
 
 // Page views close before, and take their sections with them.
 Controller::~CJXQPDF_PageSectionEditCtrl() = default;

@@ -244,8 +244,7 @@ class CJXQPDF_PageSectionEditCtrl {
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   CPWL_FontMap& GetFontMap() const { return fonts_; }
   CJXQPDF_SectionTextConverter& GetTextConverter() const { return *text_converter_; }
-  SectionClipboard* GetClipboard() const { return clipboard_.get(); }
-  void SetClipboard(std::shared_ptr<SectionClipboard> clipboard) { clipboard_ = std::move(clipboard); }
+  SectionClipboard& GetClipboard() const { return *clipboard_; }
   Page* GetCurrentPageView() const { return current_page_; }
   bool IsMultiSelect() const { return multi_select_; }
   void CountEdit(editors::EditCount kind, int amount) { edit_counts_[static_cast<size_t>(kind)] += amount; }
@@ -368,7 +367,7 @@ class CJXQPDF_PageSectionEditCtrl {
   CPDFDoc_Environment& environment_;
   CPWL_FontMap& fonts_;
   std::unique_ptr<CJXQPDF_SectionTextConverter> text_converter_;
-  std::shared_ptr<SectionClipboard> clipboard_;  // null until somebody brings one
+  const std::unique_ptr<SectionClipboard> clipboard_;
 
   std::map<const Page*, std::vector<TextBoxBlock>> text_boxes_;  // recognised, not open
   std::map<const Page*, SectionList> sections_;

@@ -1,0 +1,346 @@
+#include "editors/clipboard/section_clipboard.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/text/unicode_properties.h"
+#include "editors/clipboard/clipboard_data.h"
+#include "editors/clipboard/section_xml.h"
+#include "editors/clipboard/words_html.h"
+#include "editors/section/controller/change_sections.h"
+#include "editors/section/controller/section_undo.h"
+#include "editors/section/typing_properties.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/edit/word_properties.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
+
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+using Kind = SectionClipRecord::Kind;
+using Words = std::vector<CJXQPVT_Word>;
+
+bool IsCopiedWhole(const CJXQPDF_PageSectionEdit& section) {
+  return section.HasFlag(section_flag::kBoxSelected | section_flag::kMarked);
+}
+
+bool IsLineEnd(const CJXQPVT_Word& word) {
+  return (word.character == u'\n' || word.character == u'\r') && word.props.char_code == pdf::kNoCharCode;
+}
+
+// From the top of the page, and then from the left.
+bool StandsBefore(const CJXQPDF_PageSectionEdit* a, const CJXQPDF_PageSectionEdit* b) {
+  constexpr float kSame = 0.0001f;
+  const CJXQ_FloatRect &x = a->GetRect(), &y = b->GetRect();
+  return std::abs(x.top - y.top) >= kSame ? x.top > y.top : x.left < y.left - kSame;
+}
+
+// Arabic letters in the forms in which they join have names of their own, which no other program looks for.
+bool IsArabic(char16_t unit) {
+  return (unit >= 0x600 && unit <= 0x6FF) || (unit >= 0x750 && unit <= 0x77F) ||
+         (unit >= 0xFB50 && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFF);
+}
+
+void AppendPlain(const Words& words, Words& all, std::u16string& text) {
+  for (const CJXQPVT_Word& word : words) {
+    if (!word.character) continue;
+    if (!IsArabic(word.character)) {
+      all.push_back(word);
+      text += word.character;
+      continue;
+    }
+    const std::u16string plain = DecomposeUnicodeChar(word.character);
+    for (const char16_t unit : plain.empty() ? std::u16string(1, word.character) : plain) {
+      all.push_back(word);
+      all.back().character = unit;
+      text += unit;
+    }
+  }
+}
+
+// Hosts may write line ends in their own way.
+std::u16string WithoutReturns(std::u16string_view text) {
+  std::u16string plain(text);
+  std::erase(plain, u'\r');
+  return plain;
+}
+
+// The paragraphs and lines of the words, and the breaks between them that setting them again needs.
+editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selected_only) {
+  editors::SectionContent content;
+  const Words words = section.GetWords(selected_only, /*in_page_order=*/true);
+  int paragraph = -1, line = -1;
+  const auto end_line = [&] {
+    if (content.words.empty()) return;
+    CJXQPVT_Word line_end = content.words.back();
+    line_end.props.char_code = pdf::kNoCharCode;
+    for (const char16_t unit : {u'\n', u'\r'}) {
+      line_end.character = line_end.code_point = unit;
+      content.words.push_back(line_end);
+    }
+  };
+  for (const CJXQPVT_Word& word : words) {
+    if (!IsLineEnd(word)) {
+      if (word.place.section != paragraph) {
+        paragraph = word.place.section;
+        line = -1;
+        content.paragraphs.push_back({.alignment = section.GetAlignmentAt(word.place)});
+      }
+      if (word.place.line != line) {
+        if (line >= 0) end_line();
+        line = word.place.line;
+        const auto of_paragraph = section.GetSectionLineProps(paragraph);
+        const bool is_known = of_paragraph && static_cast<size_t>(line) < of_paragraph->size();
+        content.lines.push_back(is_known ? (*of_paragraph)[static_cast<size_t>(line)] : CJXQPVT_LineProps{});
+      }
+    } else if (word.character == u'\r') {
+      end_line();
+    }
+    content.words.push_back(word);
+  }
+  if (content.lines.empty()) content.lines.emplace_back();
+  if (content.paragraphs.empty()) content.paragraphs.emplace_back();
+  content.lines.front().spacing = 0;
+  return content;
+}
+
+CJXQ_PointF UpperLeftOnPage(const SectionClipRecord& record) {
+  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(record.page_box, record.angle);
+  return turn.Transform(CJXQ_PointF{record.rect.left, record.rect.top});
+}
+
+// Pasting ends the tools that select and place boxes.
+void LeaveBoxTools(CPDFSDK_FormFillDoc& document) {
+  constexpr int kFirstTool = 1, kLastTool = 2;
+  if (document.GetEditTool() >= kFirstTool && document.GetEditTool() <= kLastTool) document.ResetEditTool();
+}
+
+}  // namespace
+
+bool SectionClipboard::ClipboardMatchesText(std::u16string_view text) const {
+  return !records_.empty() && WithoutReturns(text) == WithoutReturns(sent_text_);
+}
+
+// ---- Copying ----
+
+SectionClipRecord SectionClipboard::RecordOf(Section& section, bool selected_only) const {
+  SectionClipRecord record{
+      .content = ContentOf(section, selected_only), .rect = section.GetRect(), .angle = section.GetAngle()};
+  const CPDFSDK_Annot* const sdk_annot = section.GetAnnot();
+  const CJXQPDF_Annot* const annot = sdk_annot ? sdk_annot->GetPDFAnnot() : nullptr;
+  if (annot) {
+    record.rect = section.GetContentRect();
+    record.kind = AnnotIsFreeText(*annot)          ? Kind::Note
+                  : AnnotIsFreeTextCallout(*annot) ? Kind::Callout
+                                                   : Kind::Typewriter;
+    record.intent = record.kind == Kind::Callout      ? "FreeTextCallout"
+                    : record.kind == Kind::Typewriter ? "FreeTextTypewriter"
+                                                      : "";
+    controller_.GetFreeTextProps(&section, record.properties);
+  }
+  if (const CJXQPDF_Page* const page = section.GetPDFPage()) {
+    record.page_rotation = page->GetRotation();
+    record.page_box = page->GetBBox();
+  }
+  return record;
+}
+
+bool SectionClipboard::Copy(Page& page, bool cuts) {
+  std::vector<Section*> sections = controller_.CollectMarkedSections(&page);
+  const bool as_group = !sections.empty();
+  Section* const focus = controller_.GetFocusEdit();
+  if (!as_group && !focus) return false;
+  if (!cuts || (!as_group && focus->HasFlag(section_flag::kBoxSelected)))
+    controller_.LoadSectionIntent(focus);
+  if (!as_group) sections = {focus};
+  std::ranges::stable_sort(sections, StandsBefore);
+
+  std::vector<SectionClipRecord> records;
+  Words words;
+  std::u16string text;
+  for (Section* const section : sections) {
+    const bool selected_only = !IsCopiedWhole(*section);
+    const Words of_section = section->GetWords(selected_only);
+    if (of_section.empty()) continue;
+    AppendPlain(of_section, words, text);
+    records.push_back(RecordOf(*section, selected_only));
+  }
+  if (records.empty()) return false;
+
+  ClipboardData data{.text = text, .html = editors::GetWordsHtml(words, controller_.GetFontMap())};
+  const bool are_notes =
+      std::ranges::all_of(records, [](const auto& record) { return record.kind == Kind::Note; });
+  if (are_notes && IsCopiedWhole(*sections.back()))
+    data.formats[editors::kSectionFormat] = WriteSectionClipXml(records, controller_.GetFontMap());
+  if (!editors::WriteClipboard(controller_.GetEnvironment().GetHost(), data)) return false;
+  records_ = std::move(records);
+  sent_text_ = std::move(text);
+  if (!cuts) return true;
+  if (!as_group && !IsCopiedWhole(*focus)) return focus->DeleteSelection();
+  return RecordSectionUndo(
+      controller_.GetEnvironment(),
+      std::make_unique<CSectionDeleteUndoAction>(controller_, editors::IdsOf(sections), as_group));
+}
+
+// ---- Pasting ----
+
+bool SectionClipboard::FinishPaste(Page& page, const std::vector<Section*>& pasted, bool takes_focus) {
+  if (pasted.empty()) return false;
+  // The host's first Redo takes the focus away: it is given afterwards.
+  for (Section* const section : pasted) section->NotifyChanged();
+  RecordSectionUndo(controller_.GetEnvironment(),
+                    std::make_unique<CSectionPasteUndoAction>(controller_, editors::IdsOf(pasted)));
+  if (takes_focus) {
+    controller_.SetFocusEdit(&page, pasted.back());
+    pasted.back()->SetFocus(true);
+  }
+  LeaveBoxTools(page.GetSDKDocument());
+  return true;
+}
+
+bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
+  const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  if (!pdf_page) return false;
+  if (records_.empty()) return last_copy_kind == CopyKind::Note || last_copy_kind == CopyKind::Callout;
+  constexpr float kGap = 1.5f;
+  const SectionClipRecord& first = records_.front();
+  std::vector<Section*> pasted;
+  CJXQ_FloatRect last;
+  bool complete = true;
+  for (const SectionClipRecord& record : records_) {
+    editors::SectionContent content = record.content;
+    float angle = record.angle;
+    if (const int turns = record.page_rotation - pdf_page->GetRotation();
+        record.page_rotation >= 0 && turns != 0) {
+      angle = std::fmod(angle - 90.0f * static_cast<float>(turns) + 720, 360.0f);
+      for (CJXQPVT_Word& word : content.words) {
+        word.props.text_matrix = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), angle);
+        word.props.style_matrix = {};
+        pdf::ApplySyntheticItalic(word.props, word.props.HasStyle(pdf::word_style::kSyntheticItalic));
+      }
+    }
+    const bool keeps_distance = !record.rect.IsEmpty() && !first.rect.IsEmpty() &&
+                                record.page_rotation >= 0 && first.page_rotation >= 0;
+    CJXQ_PointF corner = point;
+    if (&record != &first && keeps_distance) {
+      const CJXQ_PointF from = UpperLeftOnPage(first), to = UpperLeftOnPage(record);
+      // As the sections stood on their page, so they stand on this one, however that is shown.
+      CJXQ_Matrix turn;
+      turn.Rotate(
+          base::DegreesToRadians(90.0f * static_cast<float>(pdf_page->GetRotation() - first.page_rotation)));
+      const CJXQ_PointF distance = turn.Transform(CJXQ_PointF{to.x - from.x, to.y - from.y});
+      corner = {point.x + distance.x, point.y + distance.y};
+    }
+    corner = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), angle, /*reverse=*/true).Transform(corner);
+    CJXQ_FloatRect rect{corner.x, corner.x + record.rect.Width(), corner.y - record.rect.Height(), corner.y};
+    if (&record != &first && !keeps_distance) {
+      rect = {last.left, last.left + record.rect.Width(), last.bottom - kGap - record.rect.Height(),
+              last.bottom - kGap};
+    }
+    last = rect;
+
+    if (record.IsFreeText()) {
+      CJXQPDF_FreeTextProps properties = record.properties;
+      properties.flags |= pdf::free_text_prop::kRotation;
+      properties.ending_index = static_cast<int>(content.paragraphs.size());
+      controller_.SetNewSectionProps(properties, record.intent);
+    }
+    CPDFSDK_Annot* const annot =
+        controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/false);
+    Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+    if (section) {
+      section->SetAngle(angle);
+      section->SetPlateRect(rect, /*refresh=*/false);
+      complete = section->SetRichText(content.words, content.paragraphs, content.lines);
+      if (!complete) controller_.RemoveSectionEdit(&page, section);
+    }
+    complete = complete && section;
+    if (!complete) break;
+    pasted.push_back(section);
+  }
+  return FinishPaste(page, pasted, /*takes_focus=*/records_.size() == 1) && complete;
+}
+
+bool SectionClipboard::PasteSectionsIntoFocus(Page& /*page*/, Section& focus) {
+  if (records_.empty()) return focus.Paste(/*plain_only=*/false);
+  const CJXQPVT_WordProps& typed = focus.GetWordProps();
+  Words words;
+  for (const SectionClipRecord& record : records_) {
+    // Paragraphs stay, lines are set anew.
+    for (size_t i = 0; i < record.content.words.size(); ++i) {
+      CJXQPVT_Word word = record.content.words[i];
+      if (IsLineEnd(word) && word.character == u'\n') {
+        ++i;
+        continue;
+      }
+      word.props.text_matrix = typed.text_matrix;
+      word.props.style_matrix = typed.style_matrix;
+      pdf::ApplySyntheticItalic(word.props, word.props.HasStyle(pdf::word_style::kSyntheticItalic));
+      words.push_back(word);
+      if (IsLineEnd(word)) ++i;  // its other half
+    }
+  }
+  return focus.InsertWords(std::move(words));
+}
+
+bool SectionClipboard::PasteTextAsSection(Page& page, CJXQ_PointF point, std::u16string_view text) {
+  constexpr float kSize = 12, kMargin = 3;
+  const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  if (text.empty() || !pdf_page) return false;
+  const CJXQ_FloatRect& box = pdf_page->GetBBox();
+  const float turned = page.PageViewGetRotationDegrees();
+  const CJXQ_PointF start = MakeRectCenterRotationMatrix(box, turned, /*reverse=*/true).Transform(point);
+  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, turned);
+  const float right = std::max(turn.TransformRect(box).right - kMargin, start.x + kSize);
+  const CJXQ_FloatRect rect{start.x, right, start.y - kSize, start.y};
+  CPDFSDK_Annot* const annot =
+      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/true);
+  Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+  if (!section) return false;
+  section->SetAngle(turned);
+  section->SetPlateRect(rect, /*refresh=*/false);
+  CPWL_FontMap& fonts = controller_.GetFontMap();
+  CJXQPVT_WordProps props;
+  props.font_size = kSize;
+  props.text_matrix = turn;
+  props.font_index = fonts.FontIndexForName(DefaultFontName(),
+                                            fonts.CharsetOfChar(text.front(), pdf::FontCharset::kDefault));
+  section->SetWordProps(props);
+  if (!section->InsertText(text)) {
+    controller_.RemoveSectionEdit(&page, section);
+    return false;
+  }
+  return FinishPaste(page, {section}, /*takes_focus=*/true);
+}
+
+bool SectionClipboard::PasteAnnotXml(Page& page, CJXQ_PointF point, std::string_view xml) {
+  const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  std::optional<SectionClipRecord> note;
+  if (pdf_page) note = ReadSectionClipXml(xml, controller_.GetFontMap());
+  if (!note) return false;
+  const float turned = page.PageViewGetRotationDegrees();
+  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned);
+  for (CJXQPVT_Word& word : note->content.words) word.props.text_matrix = turn;
+  CJXQ_FloatRect rect = note->rect;
+  const CJXQ_PointF corner =
+      MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned, /*reverse=*/true).Transform(point);
+  rect.Translate(corner.x, corner.y);
+  controller_.SetNewSectionProps(note->properties, note->intent);
+  CPDFSDK_Annot* const annot =
+      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/true);
+  Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+  if (!section) return false;
+  section->SetAngle(turned);
+  section->SetPlateRect(rect, /*refresh=*/false);
+  if (!section->SetRichText(note->content.words, note->content.paragraphs, note->content.lines)) {
+    controller_.RemoveSectionEdit(&page, section);
+    return false;
+  }
+  return FinishPaste(page, {section}, /*takes_focus=*/records_.size() <= 1);
+}

@@ -1,0 +1,172 @@
+#include "editors/clipboard/section_clipboard.h"
+
+#include <gtest/gtest.h>
+
+#include "editors/clipboard/clipboard_data.h"
+#include "editors/section/controller/controller_holder.h"
+#include "host/session/undo_stack.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/text_box_merge.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+using Section = CJXQPDF_PageSectionEdit;
+
+// Two pages with the same two texts; the second one is shown turned.
+struct ClipboardSession : test::FormSession {
+  explicit ClipboardSession(int rotate = 0)
+      : test::FormSession(Build(rotate)),
+        first(Open(0)),
+        second(Open(1)),
+        holder(*environment),
+        controller(holder.GetOrCreateCtrl()) {
+    sdk().SetEditMode(pdf::EditMode::Sections);
+    CJXQPDF_Page& page = *first.PageViewGetPDFPage();
+    page.ParseContent();
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&page, pdf::merge_mode::kBlocks);
+    controller.SetPageTextBoxes(&first, merge.GetBlocks());
+    controller.ConvertPageTextBoxes(&first);
+  }
+  static std::string Build(int rotate) {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const std::string entries = "/MediaBox[0 0 400 400]/Resources<</Font<</F " + font + ">>>>";
+    pdf.AddPage("BT /F 12 Tf 100 300 Td (Upper text) Tj ET BT 1 0 0 rg /F 18 Tf 160 240 Td (Lower) Tj ET",
+                entries);
+    pdf.AddPage("", entries + "/Rotate " + std::to_string(rotate));
+    return pdf.Build();
+  }
+
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
+  std::u16string GetClipboardText() override { return text; }
+  std::string GetClipboardFormat(std::string_view name) override {
+    const auto found = formats.find(std::string(name));
+    return found == formats.end() ? std::string() : found->second;
+  }
+  bool SetClipboardData(std::u16string_view new_text,
+                        const std::map<std::string, std::string>& data) override {
+    if (!takes_clipboard) return false;
+    text = new_text;
+    formats = data;
+    return true;
+  }
+  SectionClipboard& clipboard() { return controller.GetClipboard(); }
+  static std::u16string TextOf(Section& section) {
+    section.SelectAll();
+    return std::u16string(section.GetSelectedText());
+  }
+  static std::vector<Section*> Shown(const std::vector<Section*>& sections) {
+    std::vector<Section*> shown;
+    for (Section* section : sections) {
+      if (!section->IsDeleted()) shown.push_back(section);
+    }
+    return shown;
+  }
+
+  std::u16string text;
+  std::map<std::string, std::string> formats;
+  bool takes_clipboard = true;
+  host::UndoStack undo;
+  CPDFSDK_ViewPage &first, &second;
+  SectionEditCtrlHolder holder;
+  CJXQPDF_PageSectionEditCtrl& controller;
+};
+
+TEST(SectionClipboard, SectionsKeepTheirPlacesToEachOtherOnTurnedPages) {
+  for (const int rotate : {0, 90, 180, 270}) {
+    SCOPED_TRACE(rotate);
+    ClipboardSession session(rotate);
+    session.controller.MarkAllOnPage(&session.first, true);
+    ASSERT_TRUE(session.clipboard().CopySections(session.first));
+    EXPECT_TRUE(session.clipboard().ClipboardMatchesText(session.text));
+    EXPECT_FALSE(session.clipboard().ClipboardMatchesText(session.text + u"x"));
+    EXPECT_EQ(session.formats.count(editors::kSectionFormat), 0u);  // that is for notes
+
+    const CJXQ_PointF at{200, 200};
+    ASSERT_TRUE(session.clipboard().PasteSectionsAt(session.second, at));
+    const std::vector<Section*> from = session.controller.GetSections(&session.first),
+                                pasted = session.controller.GetSections(&session.second);
+    ASSERT_EQ(pasted.size(), 2u);
+    EXPECT_EQ(ClipboardSession::TextOf(*pasted[0]), u"Upper text");
+    EXPECT_EQ(ClipboardSession::TextOf(*pasted[1]), u"Lower");
+    // As the page is shown, which turns clockwise.
+    const auto corner = [](const Section& section) {
+      const CJXQ_PointF upper_left{section.GetRect().left, section.GetRect().top};
+      return section.GetTurnedBox().ToPage().Transform(upper_left);
+    };
+    CJXQ_Matrix shown;
+    shown.Rotate(base::DegreesToRadians(static_cast<float>(-rotate)));
+    const CJXQ_PointF first = corner(*pasted[0]), second = corner(*pasted[1]);
+    const CJXQ_PointF distance = shown.Transform(CJXQ_PointF{second.x - first.x, second.y - first.y});
+    EXPECT_NEAR(first.x, at.x, 0.01);
+    EXPECT_NEAR(first.y, at.y, 0.01);
+    EXPECT_NEAR(distance.x, corner(*from[1]).x - corner(*from[0]).x, 0.01);
+    EXPECT_NEAR(distance.y, corner(*from[1]).y - corner(*from[0]).y, 0.01);
+    EXPECT_NEAR(pasted[0]->GetAngle(), rotate, 0.01);
+
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_TRUE(ClipboardSession::Shown(pasted).empty());
+  }
+}
+
+TEST(SectionClipboard, NothingIsCutThatTheClipboardHasNotTaken) {
+  ClipboardSession session;
+  const std::vector<Section*> sections = session.controller.GetSections(&session.first);
+  session.controller.MarkAllOnPage(&session.first, true);
+  session.takes_clipboard = false;
+  EXPECT_FALSE(session.clipboard().CutSections(session.first));
+  EXPECT_EQ(ClipboardSession::Shown(sections).size(), 2u);
+  session.takes_clipboard = true;
+  EXPECT_TRUE(session.clipboard().CutSections(session.first));
+  EXPECT_TRUE(ClipboardSession::Shown(sections).empty());
+  EXPECT_EQ(session.text, u"Upper textLower");
+  session.undo.Undo();
+  EXPECT_EQ(ClipboardSession::Shown(sections).size(), 2u);
+}
+
+TEST(SectionClipboard, TextGoesThroughTheClipboardWithItsLooks) {
+  ClipboardSession session;
+  const std::vector<Section*> sections = session.controller.GetSections(&session.first);
+  Section &upper = *sections[0], &lower = *sections[1];
+  session.controller.SetFocusEdit(&session.first, &lower);
+  lower.SetFlag(editors::section_flag::kBoxSelected, false);
+  lower.SelectAll();
+  session.controller.OnKeyDown(&session.first, 'C', pdf::kCtrlKey, {});
+  EXPECT_EQ(session.text, u"Lower");
+  EXPECT_TRUE(session.controller.GetFocusHtml(&session.first)->ends_with(u"</html>"));
+
+  // By the section's own copy, and as any other program gets it.
+  for (const bool is_own : {true, false}) {
+    if (!is_own) session.clipboard().Clear();
+    session.controller.SetFocusEdit(&session.first, &upper);
+    upper.SetFlag(editors::section_flag::kBoxSelected, false);
+    upper.SelectNone();
+    upper.OnEndKey(0);
+    ASSERT_TRUE(session.controller.OnKeyDown(&session.first, 'V', pdf::kCtrlKey, {}));
+    const Section::Words words = upper.GetWords(/*selected_only=*/false);
+    EXPECT_EQ(words.back().character, u'r');
+    EXPECT_EQ(words.back().props.fill_color, 0xFFFF0000);
+    EXPECT_NEAR(words.back().props.font_size, 18, 0.1);
+  }
+  EXPECT_EQ(ClipboardSession::TextOf(upper), u"Upper textLowerLower");
+}
+
+TEST(SectionClipboard, PlainTextBecomesASection) {
+  ClipboardSession session;
+  ASSERT_TRUE(session.clipboard().PasteTextAsSection(session.second, {100, 300}, u"new"));
+  Section* const section = session.controller.GetFocusEdit();
+  ASSERT_TRUE(section);
+  EXPECT_EQ(ClipboardSession::TextOf(*section), u"new");
+  EXPECT_NEAR(section->GetRect().left, 100, 0.01);
+  EXPECT_NEAR(section->GetRect().top, 300, 0.01);
+}
+
+}  // namespace
