@@ -25,6 +25,10 @@
 //                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
 //                                                        "#rrggbb", "line": 2, "delete": true, "order":
 //                                                        "front", "back", "forward" or "backward"
+//   {"do": "field", "field": "order.total", "tip": "In euros"}
+//                                                        also "widget", "required" and "readonly": true,
+//   "fill", "border" and "ink": "#rrggbb", "line": 2,    "font": "Arial", "size": 10, "turn": degrees,
+//   "format": a script, "rename": "sum"
 //   {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
 //                                                        on all pages; also "background", "header", "footer";
 //   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
@@ -49,6 +53,7 @@
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
+#include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/added_fonts.h"
@@ -320,6 +325,47 @@ Step ReadChange(EventReader& event) {
   };
 }
 
+// The properties of a field, in the order in which they are set.
+Step ReadField(EventReader& event) {
+  using Attribute = CVQZ_PDFFormBaseAttribute;
+  std::vector<std::pair<std::string, std::function<bool(Attribute&)>>> changes;
+  const auto add = [&](const char* name, auto read, auto set) {
+    if (!event.Has(name)) return;
+    changes.emplace_back(name,
+                         [value = (event.*read)(name), set](Attribute& field) { return set(field, value); });
+  };
+  const std::u16string name = event.WideText("field");
+  const int widget = event.Number("widget", 1) - 1;
+  add("tip", &EventReader::WideText, [](Attribute& f, const std::u16string& v) { return f.SetToolTip(v); });
+  add("required", &EventReader::Flag, [](Attribute& f, bool v) { return f.SetRequired(v); });
+  add("readonly", &EventReader::Flag, [](Attribute& f, bool v) { return f.SetReadOnly(v); });
+  add("fill", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetFillColor(v); });
+  add("border", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetBorderColor(v); });
+  add("line", &EventReader::Fraction, [](Attribute& f, float v) { return f.SetBorderWidth(v); });
+  add("ink", &EventReader::Colour, [](Attribute& f, std::uint32_t v) { return f.SetTextColor(v); });
+  add("font", &EventReader::WideText, [](Attribute& f, const std::u16string& v) { return f.SetFontName(v); });
+  add("size", &EventReader::Fraction, [](Attribute& f, float v) { return f.SetFontSize(v); });
+  add("turn", &EventReader::Fraction,
+      [](Attribute& f, float v) { return f.SetRotation(static_cast<int>(v)); });
+  add("format", &EventReader::WideText, [](Attribute& f, const std::u16string& v) {
+    auto* const text = dynamic_cast<CVQZ_PDFFormTextFieldAttribute*>(&f);
+    return text && text->actions.format.SetScript(v);
+  });
+  add("rename", &EventReader::WideText, [](Attribute& f, const std::u16string& v) {
+    bool conflict = false;
+    return f.SetFieldName(v, conflict);
+  });
+  return [=](ScriptedHost& host) {
+    const CJXQPDF_Dictionary* const dictionary = host.FindWidget(name, widget);
+    const auto attribute =
+        dictionary ? officecomp::MakeFieldAttribute({host.ShareEnvironment(), *dictionary}) : nullptr;
+    if (!attribute || !attribute->IsValid()) throw Failure("the field cannot be changed, or is not there");
+    for (const auto& [what, set] : changes) {
+      if (!set(*attribute)) throw Failure("the field refuses its \"" + what + "\"");
+    }
+  };
+}
+
 struct StampLook {
   officecomp::PageRange pages = {};
   std::u16string text = {};
@@ -403,6 +449,7 @@ constexpr struct {
     {"draw", ReadDraw},
     {"edit", ReadEdit},
     {"change", ReadChange},
+    {"field", ReadField},
     {"stamp", ReadStamp},
 };
 

@@ -101,17 +101,21 @@ void ScriptedHost::ClosePage(int index) {
   pages_.erase(page);
 }
 
-std::optional<ScriptedHost::Place> ScriptedHost::FindField(std::u16string_view full_name, int nth) {
+const CJXQPDF_Dictionary* ScriptedHost::FindWidget(std::u16string_view full_name, int nth) const {
   CJXQPDF_InterForm& form = environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
   const CJXQPDF_FormField* const field = form.GetFieldByName(full_name);
-  if (!field || nth < 0 || nth >= std::ssize(field->GetControls())) return std::nullopt;
-  const CJXQPDF_Dictionary& widget = field->GetControls()[nth]->GetWidget();
+  if (!field || nth < 0 || nth >= std::ssize(field->GetControls())) return nullptr;
+  return &field->GetControls()[nth]->GetWidget();
+}
+
+std::optional<ScriptedHost::Place> ScriptedHost::FindField(std::u16string_view full_name, int nth) {
+  const CJXQPDF_Dictionary* const widget = FindWidget(full_name, nth);
   for (int page = 0; page < CountPages(); ++page) {
     const CJXQPDF_Dictionary* const dictionary = document_.GetPage(page);
     const CJXQPDF_Array* const annotations = dictionary ? dictionary->GetArrayFor("Annots") : nullptr;
     for (size_t i = 0; annotations && i < annotations->size(); ++i) {
-      if (annotations->GetDictAt(i) == &widget)
-        return Place{page, widget.GetRectFor("Rect").Normalized().Center()};
+      if (widget && annotations->GetDictAt(i) == widget)
+        return Place{page, widget->GetRectFor("Rect").Normalized().Center()};
     }
   }
   return std::nullopt;

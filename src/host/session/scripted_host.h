@@ -50,6 +50,7 @@ class ScriptedHost final : public pdf::FormHost {
   std::function<std::unique_ptr<pdf::ScriptRuntime>(pdf::FormEnvironment&)> make_scripts;
 
   CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
+  const std::shared_ptr<CPDFDoc_Environment>& ShareEnvironment() const { return environment_; }
   // Runs what the document wants done when it is opened.
   void OpenDocument();
   int CountPages() const;
@@ -83,6 +84,8 @@ class ScriptedHost final : public pdf::FormHost {
   };
   // Of the nth widget of a field; nothing if there is none.
   std::optional<Place> FindField(std::u16string_view full_name, int nth = 0);
+
+  const CJXQPDF_Dictionary* FindWidget(std::u16string_view full_name, int nth) const;
 
   // What the window shows. Empty if it is too large.
   CJXQ_DIBitmap Draw(int page, float scale);

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "host/own_host.h"
 #include "officecomp/page_elements/watermark_editor.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
@@ -7,6 +8,7 @@
 namespace {
 
 void WatermarkOn2000Pages(benchmark::State& state) {
+  host::InstallOwnHost();
   test::PdfBuilder pdf;
   std::string text = "BT /F 12 Tf ";
   for (int i = 0; i < 100; ++i)
