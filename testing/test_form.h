@@ -32,6 +32,11 @@ struct RecordingXfaHost : XfaNotifyHandler {
     return {width.value_or(node.GetPointsOrZero(XfaAttribute::kW)),
             height.value_or(node.GetPointsOrZero(XfaAttribute::kH))};
   }
+  CXFA_Node* GetFocusedNode() const override { return focused; }
+  void SetFocusedNode(CXFA_Node* node) override { focused = node; }
+  void ResetData(CXFA_Node* node) override { node ? Note("reset", *node) : events.push_back("reset all"); }
+  IXFA_AppProvider* GetAppProvider() const override { return application; }
+  IXFA_DocProvider* GetDocProvider() const override { return provider; }
 
   // "removed Row": by name, or by element where there is none.
   void Note(std::string_view what, const CXFA_Node& node) {
@@ -42,6 +47,9 @@ struct RecordingXfaHost : XfaNotifyHandler {
   std::vector<std::string> Take() { return std::exchange(events, {}); }
 
   std::vector<std::string> events;
+  CXFA_Node* focused = nullptr;
+  IXFA_AppProvider* application = nullptr;
+  IXFA_DocProvider* provider = nullptr;
 };
 
 // TestForm form("<subform name='form1'>…</subform>", "<form1><Total>3</Total></form1>");

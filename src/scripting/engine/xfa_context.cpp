@@ -1,5 +1,6 @@
 #include "scripting/engine/xfa_context.h"
 
+#include <v8-external.h>
 #include <v8-function.h>
 #include <v8-script.h>
 
@@ -59,11 +60,24 @@ void XFAJSContext::Start(std::span<const scripting::NativeClass* const> classes)
 void XFAJSContext::Close() {
   context_.Reset();
   run_for_this_.Reset();
+  functions_.clear();
   runtime_ = nullptr;
 }
 
 CJS_ScriptValue XFAJSContext::GetGlobalObject() const {
   return v8::Local<v8::Value>(context_.Get(runtime_->GetIsolate())->Global());
+}
+
+CJS_ScriptValue XFAJSContext::GetFunction(v8::FunctionCallback callback, const void* data) {
+  v8::Isolate* const isolate = runtime_->GetIsolate();
+  v8::Global<v8::Function>& function = functions_[data];
+  if (function.IsEmpty()) {
+    const auto external = v8::External::New(isolate, const_cast<void*>(data));
+    v8::Local<v8::Function> made;
+    if (!v8::Function::New(context_.Get(isolate), callback, external).ToLocal(&made)) return {};
+    function.Reset(isolate, made);
+  }
+  return v8::Local<v8::Value>(function.Get(isolate));
 }
 
 XFAJSContext::Outcome XFAJSContext::ExecuteScript(std::u16string_view script,

@@ -36,6 +36,8 @@ class XFAJSContext final : public pdf::ScriptContext {
   // its own; without one they are global.
   Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {});
   CJS_ScriptValue GetGlobalObject() const;
+  // The same function each time. The callback gets `data` as a v8::External.
+  CJS_ScriptValue GetFunction(v8::FunctionCallback callback, const void* data);
 
  private:
   friend class CJS_Runtime;
@@ -45,4 +47,5 @@ class XFAJSContext final : public pdf::ScriptContext {
   CJS_Runtime* runtime_;
   v8::Global<v8::Context> context_;
   v8::Global<v8::Function> run_for_this_;
+  std::map<const void*, v8::Global<v8::Function>> functions_;
 };

@@ -60,6 +60,7 @@ struct Event {
 struct ScriptOutcome {
   bool ran = false;
   Value value = {};
+  CJXQ_WideString error = {};  // for a person
 };
 
 }  // namespace xfa

@@ -103,10 +103,15 @@ const scripting::NativeClass& GetFormCalcClass() {
 
 void ConnectFormCalc(CJS_Runtime& scripts, FormCalcRuntime& runtime, ScriptObjects& objects) {
   const scripting::ScriptScope scope(scripts);
-  auto* const object = scripts.GetGlobalValue(u"varko_xfa_formcalc_runtime").ToNativeObject<FormCalcObject>();
+  ConnectFormCalc(scripts.GetGlobalThis(), &runtime, &objects);
+}
+
+void ConnectFormCalc(const CJS_ScriptValue& global_object, FormCalcRuntime* runtime, ScriptObjects* objects) {
+  auto* const object =
+      global_object.GetProperty(u"varko_xfa_formcalc_runtime").ToNativeObject<FormCalcObject>();
   if (!object) return;
-  object->formcalc = &runtime;
-  object->objects = &objects;
+  object->formcalc = runtime;
+  object->objects = objects;
 }
 
 Value FromScriptValue(const CJS_ScriptValue& value, ScriptObjects& objects) {

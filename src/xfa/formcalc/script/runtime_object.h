@@ -23,6 +23,8 @@ const scripting::NativeClass& GetFormCalcClass();
 
 // Both must outlive the scripts. Until then the runtime's members throw.
 void ConnectFormCalc(CJS_Runtime& scripts, FormCalcRuntime& runtime, ScriptObjects& objects);
+// For scripts that run with another global object, inside their scope. Both may be null again.
+void ConnectFormCalc(const CJS_ScriptValue& global_object, FormCalcRuntime* runtime, ScriptObjects* objects);
 
 // Lists are arrays to scripts: a mark, the name of a property or null, and the objects.
 Value FromScriptValue(const CJS_ScriptValue& value, ScriptObjects& objects);

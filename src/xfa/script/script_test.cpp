@@ -1,0 +1,284 @@
+#include <gmock/gmock.h>
+
+#include "base/utf8.h"
+#include "pdf/sdk/form_environment.h"
+#include "pdf/sdk/xfa_application.h"
+#include "scripting/engine/engine_loader.h"
+#include "scripting/engine/runtime.h"
+#include "testing/test_form.h"
+#include "xfa/data/merge.h"
+#include "xfa/locale/locale_manager.h"
+#include "xfa/script/form_scripts.h"
+#include "xfa/script/property_table.h"
+
+namespace {
+
+using testing::ElementsAre;
+using xfa::ScriptType;
+
+struct Host : pdf::FormHost {
+  int Alert(std::u16string_view message, std::u16string_view, pdf::MessageButtons,
+            pdf::MessageIcon) override {
+    shown.push_back(Utf16ToUtf8String(message));
+    return 4;
+  }
+  std::vector<std::string> shown;
+};
+
+// A form with fields, rows and a script of variables.
+class FormScripts : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { ASSERT_TRUE(scripting::InitJSEngine()); }
+
+  FormScripts() {
+    application_.AddEnvironment(environment_);
+    form_.host.application = &application_;
+    form_.document.GetMerge()->MergeFormData();
+    form_.host.Take();
+  }
+
+  CXFA_Node* Node(std::vector<CJXQ_WideString> names) { return form_.Find(u"form", std::move(names)); }
+
+  std::string Run(ScriptType type, CJXQ_WideView script, CXFA_Object* object) {
+    const xfa::ScriptOutcome outcome = form_.document.GetScriptContext()->RunScript(type, script, object);
+    if (!outcome.ran) {
+      const std::string message = Utf16ToUtf8String(outcome.error);
+      const size_t start = message.find("] : ");
+      return start == message.npos ? message : message.substr(start + 4);
+    }
+    if (outcome.value.IsUndefined()) return "undefined";
+    if (outcome.value.IsNull()) return "null";
+    if (CXFA_Object* const found = outcome.value.AsObject())
+      return "<" + CJXQ_WideString(found->GetElementName()).UTF8Encode() + ">";
+    return Utf16ToUtf8String(xfa::FromValue<CJXQ_WideString>(outcome.value));
+  }
+
+  struct Case {
+    const char16_t* script;
+    const char* result;
+  };
+  void ExpectResults(ScriptType type, std::span<const Case> cases) {
+    for (const Case& c : cases)
+      EXPECT_EQ(Run(type, c.script, Node({u"form1", u"Total"})), c.result) << Utf16ToUtf8String(c.script);
+  }
+
+  Host host_;
+  std::shared_ptr<pdf::FormEnvironment> environment_ = std::make_shared<pdf::FormEnvironment>(host_);
+  CPDFXFA_App application_;
+  CJS_Runtime runtime_{*environment_, {.seconds = 1}};
+  test::TestForm form_{
+      R"(
+      <subform name='form1'>
+        <variables>
+          <script name='Tools' contentType='application/x-javascript'>
+            var used = 0;
+            function twice(x) { ++used; return 2 * x }
+            function price() { return Price.rawValue }
+          </script>
+          <text name='Currency'>EUR</text>
+        </variables>
+        <field name='Price'><value><decimal>2.5</decimal></value></field>
+        <field name='Total'><value><float/></value></field>
+        <field name='Colour'>
+          <ui><choiceList/></ui>
+          <items><text>red</text><text>blue</text></items><items save='1'><text>r</text><text>b</text></items>
+        </field>
+        <exclGroup name='Pay'>
+          <field name='Cash'><ui><checkButton/></ui><items><text>c</text><text>0</text></items></field>
+          <field name='Card'><ui><checkButton/></ui><items><text>k</text><text>0</text></items></field>
+        </exclGroup>
+        <subform name='Row'><occur max='3'/><field name='Amount'><value><integer/></value></field></subform>
+        <draw name='Note'><value><text>hello</text></value></draw>
+      </subform>)",
+      "<form1><Price>2.5</Price><Row><Amount>3</Amount></Row><Row><Amount>4</Amount></Row></form1>",
+      {.scripts = [this](XfaDocument& form) { return CreateScriptContext(form, runtime_); },
+       .merge = MakeDataMerge,
+       .locales = MakeLocaleMgr}};
+};
+
+TEST_F(FormScripts, ReachFieldsByNameInJavaScript) {
+  const Case cases[] = {
+      {u"this.name + Price.rawValue", "Total2.5"},
+      {u"this.rawValue = Price.rawValue * 2; rawValue", "5"},
+      {u"rawValue = 7; Total.rawValue", "7"},
+      {u"xfa.form.form1.Row.Amount.rawValue", "3"},
+      {u"xfa.resolveNode('form.form1.Row[1].Amount').rawValue", "4"},
+      {u"var sum = 0; var all = xfa.resolveNodes('form1.Row[*].Amount');"
+       u"for (var i = 0; i < all.length; ++i) sum += all.item(i).rawValue; sum",
+       "7"},
+      {u"resolveNodes('Row[*]').item(2)", "Error: Index value is out of bounds"},
+      {u"Row.all.length + ' ' + Row.index + ' ' + resolveNode('Row[1]').classIndex", "2 0 1"},
+      {u"resolveNodes('Row.[Amount == 4]').item(0).index + resolveNodes('Row.(Amount.rawValue < 9)').length",
+       "3"},
+      {u"Row.somExpression", "xfa[0].form[0].form1[0].Row[0]"},
+      {u"form1.nodes.namedItem('Note').rawValue", "hello"},
+      {u"Price.parent === form1 && Price === form1.Price", "true"},
+      {u"resolveNode('Nobody')", "null"},
+      {u"Price.nobody", "undefined"},
+      {u"nobody", "undefined"},
+      {u"nobody = 3; nobody + 1", "4"},
+      {u"Price = 9; Price.rawValue", "2.5"},  // a field can't be replaced
+      {u"form1.Price = 9; Price.rawValue", "9"},
+      {u"Price.rawValue = null; Price.rawValue", "null"},
+      {u"Price.presence = 'hidden'; Price.presence + Price.getAttribute('presence')", "hiddenhidden"},
+      {u"Price.isContainer = 1", "Error: Invalid property set operation;"},
+      {u"Price.nodes = 1", "Error: Unable to set "},
+      {u"Price.clone()", "Error: Incorrect number of parameters calling method 'clone'"},
+      {u"new Date(0).getTime() + Number('4')", "4"},
+      {u"Currency.value + Note.rawValue", "EURhello"},
+      {u"1 +", "SyntaxError: Unexpected end of input"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, ReachFieldsByNameInFormCalc) {
+  const Case cases[] = {
+      {u"Total = Price * 2 Total", "5"},
+      {u"$ = 8 $.rawValue", "8"},
+      {u"Sum(Row[*].Amount)", "7"},
+      {u"Row[1].Amount = 10 Sum(form1.Row[*].Amount)", "13"},
+      {u"Price.presence", "visible"},
+      {u"Price.presence = \"hidden\" Price.presence", "hidden"},
+      {u"$form.form1.Row[1].Amount + $data.form1.Price", "12.5"},
+      {u"Exists(Nobody)", "0"},
+      {u"x = 4 x + 1", "5"},
+      {u"Tools.twice(Price)", "5"},
+      {u"form1.resolveNode(\"Row[1]\").Amount", "10"},
+      {u"host.messageBox(12)", "4"},
+  };
+  ExpectResults(ScriptType::kFormCalc, cases);
+  EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kFormCalc, u"if (", nullptr).ran);
+  EXPECT_THAT(host_.shown, ElementsAre("12"));
+}
+
+TEST_F(FormScripts, ShareTheFunctionsOfVariables) {
+  const Case cases[] = {
+      {u"Tools.twice(4)", "8"},
+      {u"Tools.twice(1) + Tools.used", "4"},  // it ran once, and keeps its variables
+      {u"var f = Tools.price; f()", "2.5"},
+      {u"Tools.used = 9; Tools.twice(0); Tools.used", "10"},
+      {u"typeof twice", "undefined"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, AddMoveAndRemoveRows) {
+  const Case cases[] = {
+      {u"Row.instanceManager === _Row && _Row.count", "2"},
+      {u"_Row.addInstance(true).Amount.rawValue = 5; _Row.count", "3"},
+      {u"_Row.addInstance()", "Error: The element [max] has violated its allowable number of occurrences"},
+      {u"_Row.moveInstance(2, 0); Row.Amount.rawValue", "5"},
+      {u"_Row.moveInstance(1)", "undefined"},
+      {u"resolveNode('Row[1]').instanceIndex = 0; Row.Amount.rawValue", "3"},
+      {u"_Row.removeInstance(3)", "Error: Index value is out of bounds"},
+      {u"_Row.removeInstance(0); _Row.removeInstance(0); Row.Amount.rawValue", "4"},
+      {u"_Row.removeInstance(0)",
+       "Error: The element [min] has violated its allowable number of occurrences"},
+      {u"_Row.setInstances(2); _Row.count = 3; _Row.count + _Row.max", "6"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, ChooseFromListsAndGroups) {
+  const Case cases[] = {
+      {u"Colour.length + Colour.getDisplayItem(1) + Colour.getSaveItem(1)", "2blueb"},
+      {u"Colour.selectedIndex = 1; Colour.rawValue", "b"},
+      {u"Colour.addItem('green', 'g'); Colour.boundItem('green')", "g"},
+      {u"Colour.deleteItem(0); Colour.getDisplayItem(0)", "blue"},
+      {u"Colour.clearItems(); Colour.length", "0"},
+      {u"Pay.rawValue = 'k'; Pay.selectedMember().name", "Card"},
+      {u"Pay.selectedMember('Cash'); Pay.rawValue", "c"},
+      {u"Price.fillColor = '255,0,0'; Price.fillColor", "255,0,0"},
+      {u"Price.mandatory = 'error'; Price.mandatoryMessage = 'please'; Price.mandatory + "
+       u"Price.mandatoryMessage",
+       "errorplease"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, ReadAndWriteTheirEvent) {
+  IXFA_ScriptContext& scripts = *form_.document.GetScriptContext();
+  CXFA_Node* const field = Node({u"form1", u"Price"});
+  EXPECT_EQ(Run(ScriptType::kJavaScript, u"xfa.event.newText", field), "undefined");
+  xfa::Event event;
+  event.type = xfa::EventType::kChange;
+  event.change = u"a";
+  scripts.SetCurrentEvent(&event);
+  Run(ScriptType::kJavaScript, u"xfa.event.change = xfa.event.change + 1; xfa.event.selStart = 3.9", field);
+  EXPECT_EQ(event.change, u"a1");
+  EXPECT_EQ(event.selection_start, 3);
+  Run(ScriptType::kFormCalc, u"event.reset()", field);
+  EXPECT_TRUE(event.change.empty() && event.type == xfa::EventType::kChange);
+  scripts.SetCurrentEvent(nullptr);
+
+  form_.host.Take();
+  EXPECT_EQ(Run(ScriptType::kJavaScript, u"Price.execEvent('click'); form1.execValidate()", field), "true");
+  EXPECT_THAT(form_.host.Take(), ElementsAre("run Price", "run below form1"));
+}
+
+TEST_F(FormScripts, LoadAndSaveXml) {
+  const Case cases[] = {
+      {u"row = xfa.data.form1.Row; row.saveXML().replace(/\\n/g, '')",
+       "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Row><Amount>3</Amount></Row>"},
+      {u"row.loadXML('<x><a>1</a><b>2</b></x>'); row.nodes.length", "3"},
+      {u"row.loadXML('<x>7</x>', 0, 1); row.x.value + row.nodes.length", "71"},
+      {u"row.saveXML('ugly')", "Error: Argument mismatch in property or function argument"},
+      {u"row.loadXML('<a'); row.nodes.length", "1"},
+      {u"Price.rawValue = 9; xfa.data.form1.Price.value", "9"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, AskTheApplication) {
+  CXFA_Node* const field = Node({u"form1", u"Price"});
+  const Case cases[] = {
+      {u"xfa.host.messageBox('hi', 'title', 9, -1)", "4"},
+      {u"xfa.host.messageBox(12)", "Error: Argument mismatch in property or function argument"},
+      {u"xfa.host.version + xfa.host.variation", "11Full"},
+      {u"xfa.host.numPages = 3", "Error: Unable to set numPages value!"},
+      {u"xfa.host.setFocus('Price'); xfa.host.getFocus().name", "Price"},
+      {u"xfa.host.resetData(' Price , Nobody')", "undefined"},
+      {u"xfa.layout.page(Price) + ' ' + xfa.layout.pageContent(0).length", "-1 0"},
+      {u"xfa.signature.verify()", "Error: Incorrect number of parameters calling method 'verify'"},
+      {u"xfa.log.message('x')", "undefined"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+  EXPECT_EQ(form_.host.Take().back(), "reset Price");
+  form_.document.GetScriptContext()->SetRunAt(XfaEnum::kServer);
+  EXPECT_EQ(Run(ScriptType::kJavaScript, u"xfa.host.messageBox()", field), "undefined");
+  EXPECT_THAT(host_.shown, ElementsAre("hi"));
+}
+
+// The document's own scripts may keep an object of the form, and either may end first.
+TEST(FormScriptsEnd, WithTheFormOrWithTheEngine) {
+  ASSERT_TRUE(scripting::InitJSEngine());
+  pdf::FormHost host;
+  pdf::FormEnvironment environment(host);
+  for (const bool engine_first : {true, false}) {
+    auto runtime = std::make_unique<CJS_Runtime>(environment, scripting::RuntimeOptions());
+    const auto make = [&](XfaDocument& document) { return CreateScriptContext(document, *runtime); };
+    auto form = std::make_unique<test::TestForm>("<subform name='a'><field name='b'/></subform>", "",
+                                                 xfa::DocumentParts{.scripts = make});
+    CXFA_Node& field = *form->CopyTemplate().GetFirstChild()->FindChildByName(u"b");
+    const auto run = [&](CJXQ_WideView script) {
+      return form->document.GetScriptContext()->RunScript(ScriptType::kJavaScript, script, &field).ran;
+    };
+    EXPECT_TRUE(run(u"kept = this; call = function () { return xfa.form.a.b.name + kept.name }"));
+    EXPECT_TRUE(runtime->Run(u"if (kept.name + call() != 'bbb') throw kept.name", {}).ran);
+    if (engine_first) {
+      runtime.reset();
+      EXPECT_FALSE(run(u"1"));
+    } else {
+      form.reset();
+      EXPECT_TRUE(runtime->Run(u"if (kept.name !== undefined) throw kept.name", {}).ran);
+      EXPECT_FALSE(runtime->Run(u"call()", {}).ran);
+    }
+  }
+}
+
+TEST_F(FormScripts, EndWhenTheyTakeTooLong) {
+  EXPECT_EQ(Run(ScriptType::kFormCalc, u"while (1) do endwhile", nullptr).empty(), false);
+  EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kJavaScript, u"1", nullptr).ran);
+}
+
+}  // namespace
