@@ -143,9 +143,15 @@ void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
   if (!GetPDFPage()) return;
   const pdf::EditMode mode = page_view_->GetSDKDocument().GetEditMode();
   if (mode == pdf::EditMode::Annotations) edit_.SelectNone();
+  DrawText(device, page_to_device, turn,
+           mode != pdf::EditMode::Content ? std::optional(selection_colour) : std::nullopt, clip, draw_caret);
+}
+
+void Section::DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+                       std::optional<uint32_t> selection_colour, const CJXQ_FloatRect& clip,
+                       bool draw_caret) {
   pdf::ScreenCanvas canvas(device, turn * page_to_device);
-  const bool shows_selection = mode != pdf::EditMode::Content;
-  pdf::DrawRichEdit(canvas, edit_, clip, shows_selection ? OnPaper(selection_colour) : CPWL_Color{});
+  pdf::DrawRichEdit(canvas, edit_, clip, selection_colour ? OnPaper(*selection_colour) : CPWL_Color{});
   if (draw_caret && has_focus_) ReportCaret();
 }
 

@@ -218,6 +218,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   }
   void ForgetUndoneChanges();
   void CountEdit(editors::EditCount kind, int amount);
+  // Called when an event or an undo has changed the section. Notes are written into their annotation then.
+  virtual void StoreChanges() {}
   void OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty);
 
   // ---- The objects that it stands for ----
@@ -277,6 +279,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_FloatRect GetPageRect() override;
   void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;
   bool CanSubstituteFont() override;
+
+ protected:
+  // Without a selection colour, none is shown.
+  void DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+                std::optional<uint32_t> selection_colour, const CJXQ_FloatRect& clip, bool draw_caret);
 
  private:
   void ReportCaret();

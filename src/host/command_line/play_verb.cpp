@@ -8,7 +8,8 @@
 //   {"do": "type", "text": "Zebu"}                       a line feed is Enter
 //   {"do": "compose", "text": "zh", "caret": 2}          what an input method shows until the text is typed
 //   {"do": "commit"}                                     leaves the field or text
-//   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages
+//   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages; "note",
+//                                                        "callout" and "typewriter" make such notes
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
 //   {"do": "clipboard", "text": "Zebu"}
@@ -241,8 +242,12 @@ Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
 
 Step ReadTool(EventReader& event) {
   const std::string name = event.Text("name");
-  if (name != "text") throw Failure("there is no tool \"" + name + "\"");
-  return &ScriptedHost::ChooseTextTool;
+  if (name == "text") return &ScriptedHost::ChooseTextTool;
+  constexpr std::string_view kNoteTools[] = {"note", "callout", "typewriter"};  // from 1
+  const auto* const tool = std::ranges::find(kNoteTools, name);
+  if (tool == std::end(kNoteTools)) throw Failure("there is no tool \"" + name + "\"");
+  return
+      [number = static_cast<int>(tool - kNoteTools) + 1](ScriptedHost& host) { host.ChooseNoteTool(number); };
 }
 
 Step ReadRewrite(EventReader& event) {

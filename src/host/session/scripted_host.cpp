@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/utf8.h"
+#include "editors/free_text/free_text_handler.h"
 #include "graphics/device/render_device.h"
 #include "host/session/stamps.h"
 #include "host/session/text_tool.h"
@@ -21,6 +22,7 @@
 #include "pdf/sdk/form_fill.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/text_styles.h"
 
 namespace host {
 namespace {
@@ -52,7 +54,10 @@ class ScriptedHost::Event {
 ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener)
     : document_(document),
       listener_(std::move(listener)),
-      environment_(CreateFormFillEnvironment(document, *this)) {}
+      environment_(CreateFormFillEnvironment(document, *this)) {
+  environment_->GetAnnotHandlerMgr().RegisterHandler(
+      std::make_unique<CJXQPDF_FreeTextAnnotHandler>(*environment_));
+}
 
 ScriptedHost::~ScriptedHost() {
   FormFillReleaseDocumentState(environment_);
@@ -133,6 +138,18 @@ TextTool* ScriptedHost::ChosenTextTool() {
 }
 
 void ScriptedHost::ChooseTextTool() { GetTextTool().Choose(); }
+
+void ScriptedHost::ChooseNoteTool(int tool) {
+  const Event event(*this);
+  if (!current_page_) current_page_ = OpenPage(0).page;
+  for (const char* const kind : {"FreeText", "FreeTextCallout"}) {
+    if (pdf::GetNamedStyle(kind).flags != 0) continue;
+    namespace prop = pdf::free_text_prop;
+    pdf::SetNamedStyle(kind, {.flags = prop::kTextColour | prop::kBorderWidth | prop::kLineEnding,
+                              .line_ending = u"OpenArrow"});
+  }
+  environment_->EnvGetSDKDocument().SetEditTool(tool);
+}
 
 void ScriptedHost::RewriteText(int page) {
   const Event event(*this);

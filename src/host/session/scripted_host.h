@@ -72,6 +72,8 @@ class ScriptedHost final : public pdf::FormHost {
 
   // ---- The text of pages ----
   void ChooseTextTool();  // clicks and keys then go to the text
+  // The next click or drag makes a note: 1 a text box, 2 a callout, 3 text on the bare page.
+  void ChooseNoteTool(int tool);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
 

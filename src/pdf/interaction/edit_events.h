@@ -12,7 +12,7 @@ class IJXQ_Page;
 
 namespace pdf {
 
-enum class AnnotationEvent { Added = 0, ValueChanged = 2, Removed = 3, FocusLost = 5 };
+enum class AnnotationEvent { Added = 0, Removed = 1, ValueChanged = 2, Moved = 3, FocusLost = 5 };
 
 // What applications count of the documents that their users open.
 enum class UsageEvent {

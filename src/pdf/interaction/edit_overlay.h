@@ -3,6 +3,7 @@
 // What the application paints over a page that is being edited. All places are in the page's coordinates, and
 // colours are 0xAARRGGBB.
 
+#include <array>
 #include <cstdint>
 #include <variant>
 #include <vector>
@@ -23,6 +24,8 @@ enum class EditNotice {
   HideAngle = 6,
   ShowHover = 7,
   HideHover = 8,
+  ShowCalloutLines = 9,
+  HideCalloutLines = 10,
   PathEdited = 11,
   ShowSelection = 12,  // a frame with grips
   HideSelection = 13,
@@ -46,6 +49,13 @@ struct EditFrameRecord {
   int page_index = -1;
   float line_width = 1;
   float dash = 0;
+};
+
+// The line of a callout that is dragged, from its tip over its knee to its box.
+struct CalloutLineRecord {
+  std::array<CJXQ_PointF, 3> points;
+  uint32_t colour = 0;
+  int page_index = -1;
 };
 
 struct SelectionFrameRecord {
@@ -81,7 +91,7 @@ struct PathEditInfo {
 struct EditNotifyEvent {
   EditNotice code;
   std::variant<std::monostate, std::vector<EditGuideLine>, std::vector<EditFrameRecord>, SelectionFrameRecord,
-               RotationAngleRecord, PathEditInfo>
+               RotationAngleRecord, PathEditInfo, std::vector<CalloutLineRecord>>
       payload = {};
 };
 

@@ -41,6 +41,7 @@ class HostEntries : public EditEvents {
   virtual std::optional<int> SetTimer(int /*milliseconds*/, std::function<void()> /*on_tick*/) { return {}; }
   virtual void KillTimer(int /*id*/) {}
   virtual LocalTime GetLocalTime() { return {}; }
+  virtual std::u16string GetUserName() { return {}; }  // the author of new annotations
 
   // Answers the chosen command, or 0.
   virtual int ShowPopupMenu(const std::vector<MenuItem>& /*items*/, IJXQ_Page&, CJXQ_PointF) { return 0; }

@@ -21,6 +21,13 @@ struct InputEvent {
 
 }  // namespace
 
+// While a tool for notes is chosen, the mouse belongs to them, wherever it is.
+bool CPDFSDK_ViewPage::IsNoteTool() const {
+  constexpr int kFirstNoteTool = 1, kLastNoteTool = 3;
+  return document_.GetEditMode() == pdf::EditMode::Boxes && document_.GetEditTool() >= kFirstNoteTool &&
+         document_.GetEditTool() <= kLastNoteTool;
+}
+
 CPDFSDK_Annot* CPDFSDK_ViewPage::GetAnnotAtPoint(CJXQ_PointF point) const {
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
   CPDFSDK_ViewPage& self = const_cast<CPDFSDK_ViewPage&>(*this);
@@ -49,6 +56,7 @@ bool CPDFSDK_ViewPage::OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnMouseMove(*this, flags, point);
+  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnMouseMove, *this, nullptr, flags, point);
   CPDFSDK_Annot* const target = FindInputTarget(point);
   Hover(target, flags);
   if (!target || target->IsGone() || IsGone()) return target != nullptr;
@@ -66,6 +74,7 @@ bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnLButtonDown(*this, flags, point);
+  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnLButtonDown, *this, nullptr, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   if (!target) {
     document_.KillFocusAnnot(flags);
@@ -81,6 +90,7 @@ bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
   const InputEvent event(*this);
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnLButtonUp(*this, flags, point);
+  if (IsNoteTool()) return event.handlers.Forward(&Handler::OnLButtonUp, *this, nullptr, flags, point);
   CPDFSDK_Annot* const target = FindInputTarget(point);
   captured_ = nullptr;
   return target && event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);

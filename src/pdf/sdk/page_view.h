@@ -90,6 +90,7 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   void ForgetInput(const CPDFSDK_Annot& annot);
   bool IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_RenderOptions& options) const;
   CPDFSDK_Annot* FindInputTarget(CJXQ_PointF point) const;
+  bool IsNoteTool() const;
   void Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags);
 
   struct RemovedAnnot {

@@ -129,9 +129,11 @@ void CPDFSDK_Annot::SDKPageObjectSetRect(const CJXQ_FloatRect& rect) {
 }
 
 void CPDFSDK_Annot::SDKAnnotSetModifiedDate(const pdf::LocalTime& time) {
-  const CJXQ_ByteString date = FormatDate(time.year, time.month, time.day, time.hour, time.minute,
-                                          time.second, GetLocalDateRecord().zone_minutes);
-  GetAnnotDict()->SetStringFor("M", date);
+  pdf::DateRecord date = GetLocalDateRecord();
+  if (time.year != 0) {  // else the application has no clock
+    date = {time.year, time.month, time.day, time.hour, time.minute, time.second, date.zone_minutes};
+  }
+  GetAnnotDict()->SetStringFor("M", DateRecordToPDFString(date));
   GetAnnotDict()->MarkChanged();
 }
 

@@ -361,7 +361,7 @@ class CJXQPDF_PageSectionEditCtrl {
     std::vector<editors::SectionCommand> commands;
     Point place;  // where it pastes
   };
-  std::optional<MenuOffer> OfferCommands(Page* page, Point point);
+  virtual std::optional<MenuOffer> OfferCommands(Page* page, Point point);
   Section* FocusOn(const Page* page) const;  // null if it is elsewhere
 
   CPDFDoc_Environment& environment_;

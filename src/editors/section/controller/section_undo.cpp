@@ -179,7 +179,7 @@ bool CSectionMoveUndoAction::Apply(const Plates& plates) const {
     section.ForgetUndoneChanges();
     RepaintPageArea(section.GetPageView(), old_rect, section.GetAngle());
     RepaintPageArea(section.GetPageView(), section.GetRect(), section.GetAngle());
-    ReportAnnot(section, pdf::AnnotationEvent::ValueChanged);
+    ReportAnnot(section, pdf::AnnotationEvent::Moved);
   });
   return Show(controller_, changed, as_group_, changed.empty() ? nullptr : changed.front());
 }

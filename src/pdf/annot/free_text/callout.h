@@ -11,11 +11,11 @@
 
 // In the coordinates in which the text is upright.
 struct CalloutGeometry {
-  CJXQ_PointF arrow, knee, attach;
-  CJXQ_FloatRect bounds;    // with the arrow head
-  CJXQ_FloatRect text_box;  // with its border
-  int attach_handle = -1;   // of the box's grips, where the line ends
-  float rotation = 0;       // degrees
+  CJXQ_PointF arrow = {}, knee = {}, attach = {};
+  CJXQ_FloatRect bounds = {};    // with the arrow head
+  CJXQ_FloatRect text_box = {};  // with its border
+  int attach_handle = -1;        // of the box's grips, where the line ends
+  float rotation = 0;            // degrees
 
   bool operator==(const CalloutGeometry&) const = default;
 };

@@ -1,0 +1,277 @@
+#include "editors/free_text/free_text_controller.h"
+
+#include <algorithm>
+
+#include "editors/clipboard/section_clipboard.h"
+#include "editors/free_text/text_from_annotation.h"
+#include "editors/section/controller/change_sections.h"
+#include "editors/section/controller/section_undo.h"
+#include "editors/section/text_converter.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
+
+using Controller = CJXQPDF_FreetextEditCtrl;
+using BaseController = CJXQPDF_PageSectionEditCtrl;
+namespace section_flag = editors::section_flag;
+
+Controller::CJXQPDF_FreetextEditCtrl(CPDFDoc_Environment& environment) : BaseController(environment) {
+  colours_[0] = 0xFF808080;
+  colours_[1] = 0xFF4CABEA;
+  colours_[2] = 0xFF4190C4;
+  colours_[3] = 0xFF498EF2;
+  colours_[4] = 0x331F69E0;
+}
+
+bool Controller::MayEdit() const { return environment_.EnvGetSDKDocument().CheckPermission(0x20); }
+int Controller::GetActiveEditorKind(Page* /*page*/) { return static_cast<int>(pdf::EditMode::Boxes); }
+
+// ---- Editors ----
+
+Controller::Note* Controller::FindEditor(const CPDFSDK_Annot* annot) const {
+  if (!annot) return nullptr;
+  for (Section* const section : GetSections(&annot->GetPageView())) {
+    if (section->GetAnnot() == annot) return static_cast<Note*>(section);
+  }
+  return nullptr;
+}
+
+Controller::Section* Controller::CreateSection(Page* page, const Rect& rect, CPDFSDK_Annot* annot,
+                                               bool /*fill*/) {
+  if (!page || !annot || !annot->GetPDFAnnot()) return nullptr;
+  auto note = std::make_unique<Note>(*page, rect, *annot);
+  if (!note->Init(page->GetSDKDocument().GetTextStyleFor().font_size, fonts_)) return nullptr;
+  Note* const made = note.get();
+  return AddSectionToPage(page, std::move(note)) ? made : nullptr;
+}
+
+Controller::Note* Controller::OpenAnnotEditor(CPDFSDK_Annot& annot) {
+  if (Note* const open = FindEditor(&annot)) return open;
+  Page* const page = &annot.GetPageView();
+  if (annot.GetType() != "FreeText") return nullptr;
+  auto* const note = static_cast<Note*>(CreateSection(page, {}, &annot, /*fill=*/true));
+  if (!note) return nullptr;
+  if (!editors::FillNote(*note, *text_converter_)) {
+    RemoveSectionEdit(page, note);
+    return nullptr;
+  }
+  note->ForgetOpening();
+  return note;
+}
+
+void Controller::Close(Page* page, Note& note, bool delete_annot) {
+  if (focus_ == &note) {
+    note_drag_.reset();
+    text_editing_ = false;
+  }
+  const std::unique_ptr<Section> closed = RemoveSectionEdit(page, &note);
+  if (closed && delete_annot) closed->DeleteAnnot();
+}
+
+void Controller::ForgetAnnot(const CPDFSDK_Annot& annot) {
+  const std::lock_guard lock(GetLock());
+  if (Note* const note = FindEditor(&annot)) Close(&annot.GetPageView(), *note, /*delete_annot=*/false);
+}
+
+bool Controller::DeleteNotes(Page& page, const std::vector<CPDFSDK_Annot*>& annots) {
+  const std::lock_guard lock(GetLock());
+  if (!MayEdit()) return false;
+  editors::SectionIds ids;
+  for (CPDFSDK_Annot* const annot : annots) {
+    Note* const note = annot && &annot->GetPageView() == &page ? OpenAnnotEditor(*annot) : nullptr;
+    if (!note) continue;
+    if (note == focus_) LeaveNote();
+    ids.push_back(note->GetId());
+  }
+  return !ids.empty() && RecordSectionUndo(environment_, std::make_unique<CFreeTextBatchDeleteUndoAction>(
+                                                             *this, std::move(ids)));
+}
+
+// ---- The focus ----
+
+void Controller::FocusNote(Note& note) {
+  if (focus_ != &note) {
+    if (focus_) LeaveNote();
+    focus_ = &note;
+    RepaintSection(note);
+  }
+  current_page_ = note.GetPageView();
+  CPDFSDK_FormFillDoc& document = note.GetPageView()->GetSDKDocument();
+  if (note.GetAnnot() && document.GetFocusAnnot() != note.GetAnnot())
+    document.FormFillEnvSetFocusAnnot(note.GetAnnot());
+  focus_ = &note;  // taking the focus from another note has cleared it
+}
+
+void Controller::StoreFocus() {
+  if (focus_) focus_->StoreChanges();
+}
+
+void Controller::LeaveNote() {
+  Note* const note = GetFocusNote();
+  if (!note) return;
+  note_drag_.reset();
+  text_editing_ = false;
+  Page* const page = note->GetPageView();
+  RepaintSection(*note);
+  note->EndComposition(/*clear_composing=*/true);
+  note->StoreChanges();
+  focus_ = nullptr;
+  note->SetFlag(section_flag::kBoxSelected, false);
+  note->SetFocus(false);
+  if (!note->HasFlag(section_flag::kEmpty) || note->GetTotalWords() > 0 || note->IsDeleted()) return;
+  if (note->GetEdit().CanUndo() || note->GetEdit().CanRedo() || !note->IsTypewriter()) {
+    note->Vanish();
+  } else {
+    Close(page, *note, /*delete_annot=*/true);
+  }
+}
+
+bool Controller::KillFocus() {
+  const std::lock_guard lock(GetLock());
+  LeaveNote();
+  current_page_ = nullptr;
+  is_creating_ = false;
+  return true;
+}
+
+bool Controller::SetFocusEdit(Page* page, Section* section) {
+  const std::lock_guard lock(GetLock());
+  if (section && !section->IsDeleted() && section->GetAnnot()) {
+    FocusNote(static_cast<Note&>(*section));
+  } else if (focus_) {
+    LeaveNote();
+  }
+  current_page_ = page;
+  return true;
+}
+
+bool Controller::FocusAnnotSection(Page* page, CPDFSDK_Annot* annot) {
+  const std::lock_guard lock(GetLock());
+  Note* const note = page && annot && MayEdit() ? OpenAnnotEditor(*annot) : nullptr;
+  if (!note) return false;
+  FocusNote(*note);
+  text_editing_ = true;
+  note->SetFlag(section_flag::kBoxSelected, false);
+  note->GetEdit().MoveEnd(/*shift=*/false, /*control=*/true);
+  note->SetFocus(true);
+  RepaintSection(*note);
+  return true;
+}
+
+int Controller::GetEditState() { return !focus_ ? 0 : text_editing_ ? 2 : 1; }
+
+// ---- Leaving ----
+
+bool Controller::ExitEditing(bool /*keep*/) { return KillFocus(); }
+
+bool Controller::CommitPage(Page* page, CommitMode /*mode*/) {
+  const std::lock_guard lock(GetLock());
+  if (!page) return false;
+  if (FocusOn(page)) LeaveNote();
+  for (Section* const section : GetSections(page)) section->StoreChanges();
+  page_modified_ = false;
+  return true;
+}
+
+bool Controller::ReleasePage(Page* page) {
+  const std::lock_guard lock(GetLock());
+  if (!page) return false;
+  CommitPage(page, CommitMode::Write);
+  for (Section* const section : GetSections(page))
+    Close(page, static_cast<Note&>(*section), /*delete_annot=*/false);
+  sections_.erase(page);
+  untouched_pages_.erase(page);
+  if (current_page_ == page) current_page_ = nullptr;
+  return true;
+}
+
+void Controller::PurgeEmptySections() {
+  const std::lock_guard lock(GetLock());
+  for (const Page* const key : PagesWithSections()) {
+    for (Section* const section : GetSections(key)) {
+      if (section->GetTotalWords() > 0 || section->IsDeleted()) continue;
+      Close(section->GetPageView(), static_cast<Note&>(*section), /*delete_annot=*/true);
+    }
+  }
+}
+
+// ---- The keyboard ----
+
+bool Controller::OnKeyDown(Page* page, int key, Flags flags, Point point) {
+  const std::lock_guard lock(GetLock());
+  Note* const note = GetFocusNote();
+  if (note && key == pdf::key::kEscape && text_editing_ && !note->IsTypewriter()) {
+    // The box stays selected, to be moved or deleted.
+    note->EndComposition(/*clear_composing=*/true);
+    text_editing_ = false;
+    note->SetFlag(section_flag::kBoxSelected, true);
+    note->SetFocus(false);
+    RepaintSection(*note);
+    return true;
+  }
+  if (note && key == pdf::key::kEscape) {
+    page->GetSDKDocument().KillFocusAnnot();
+    return true;
+  }
+  const bool used = BaseController::OnKeyDown(page, key, flags, point);
+  StoreFocus();
+  return used;
+}
+
+bool Controller::OnChar(Page* page, char32_t character, Flags flags) {
+  const bool is_text = character >= ' ' || character == '\r' || character == '\n';
+  if (!is_text || character == 0x7F) return focus_ != nullptr;
+  const bool used = BaseController::OnChar(page, character, flags);
+  StoreFocus();
+  return used;
+}
+
+bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composing, int caret) {
+  const bool used = BaseController::OnTextInput(page, text, composing, caret);
+  StoreFocus();
+  return used;
+}
+
+bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
+  return ApplyTextCommand(format, nullptr);
+}
+
+bool Controller::ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const CPDFSDK_Annot* annot) {
+  const std::lock_guard lock(GetLock());
+  Note* const note = annot ? FindEditor(annot) : GetFocusNote();
+  if (!note || !MayEdit()) return false;
+  const bool takes_all = annot && (format.mask & pdf::text_format::kWholeText) && note->GetTotalWords() > 0;
+  if (takes_all) note->SelectAll();
+  const bool applied = note->ApplyTextFormat(format, /*record_undo=*/true);
+  if (takes_all) note->SelectNone();
+  note->MarkStale();
+  note->StoreChanges();
+  return applied;
+}
+
+// ---- Menus ----
+
+// The box of a note is meant wherever it is pressed, until somebody types into it.
+std::optional<BaseController::MenuOffer> Controller::OfferCommands(Page* page, Point point) {
+  std::optional<MenuOffer> offer = BaseController::OfferCommands(page, point);
+  const Note* const note = GetFocusNote();
+  if (!offer || !note || text_editing_ || note->IsTypewriter() ||
+      offer->target != editors::CommandTarget::Text)
+    return offer;
+  using enum editors::SectionCommand;
+  const bool has_notes = clipboard_ && !clipboard_->IsEmpty();
+  offer->target = editors::CommandTarget::Box;
+  offer->commands = {Cut, Copy, Delete, SelectAll};
+  if (has_notes) offer->commands.insert(offer->commands.end(), {Paste, PasteAsText});
+  offer->place = note->GetTurnedBox().OnPage().Center();
+  return offer;
+}
+
+bool Controller::OnRButtonUp(Page* page, Flags flags, Point point) {
+  const bool used = BaseController::OnRButtonUp(page, flags, point);
+  StoreFocus();
+  return used;
+}

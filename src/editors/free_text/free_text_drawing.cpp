@@ -1,0 +1,69 @@
+#include <algorithm>
+
+#include "editors/free_text/free_text_controller.h"
+#include "editors/section/controller/frame_drawing.h"
+#include "graphics/device/fill_mode.h"
+#include "graphics/device/render_device.h"
+#include "graphics/raster/path_data.h"
+#include "graphics/raster/stroke_style.h"
+#include "pdf/annot/appearance/arcs.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using Controller = CJXQPDF_FreetextEditCtrl;
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+constexpr float kOutsideText = 3;
+
+void StrokeOn(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path, float width,
+              pdf::Argb colour, pdf::Argb fill = 0) {
+  CJXQ_StrokeStyleData style;
+  style.line_width = width;
+  device.DrawPath(path, &matrix, &style, fill, colour,
+                  {.rule = fill ? pdf::FillRule::Winding : pdf::FillRule::None});
+}
+
+}  // namespace
+
+void Controller::DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device) {
+  constexpr int kDarkMode = 5;
+  constexpr float kFrameWidth = 0.5f, kThinOnScreen = 0.5985f, kLineWidth = 0.3f;
+  const std::lock_guard lock(GetLock());
+  if (!note.GetPDFPage()) return;
+  const float scale = editors::ViewScale(*note.GetPageView());
+  const CJXQ_Matrix turn = note.GetTurnedBox().ToPage(), to_device = turn * page_to_device;
+  const bool is_dark = environment_.GetHost().GetDrawMode() == kDarkMode;
+  const bool is_box_selected = note.HasFlag(section_flag::kBoxSelected);
+  note.Draw(device, page_to_device, turn, colours_[is_dark ? 5 : 4], note.GetRect(), !is_box_selected);
+  if (&note != focus_ || note.IsDeleted()) return;
+
+  const pdf::Argb colour = colours_[is_box_selected ? 2 : 1];
+  Rect outline = note.GetRect();
+  const bool is_outside = note.IsTypewriter() || (!note.IsCallout() && !text_editing_);
+  if (is_outside) outline.Inflate(kOutsideText, kOutsideText);
+  CJXQ_PathData frame;
+  frame.AppendRect(outline.left, outline.bottom, outline.right, outline.top);
+  StrokeOn(device, to_device, frame,
+           note.IsTypewriter() || note.IsCallout() ? kThinOnScreen / scale : kFrameWidth, colour);
+  if (note.IsCallout())
+    StrokeOn(device, page_to_device, BuildCalloutPath(note.GetPDFAnnot()), kLineWidth, colour);
+  if (text_editing_ || note_drag_) return;
+  ComputeHandleRects(note.GetRect());
+  const auto draw_grip = [&](const Rect& grip) {
+    if (grip.IsEmpty()) return;
+    CJXQ_PathData circle;
+    AppendArcToPath(circle, grip, 0, 360);
+    StrokeOn(device, to_device, circle, kFrameWidth, colours_[1], pdf::kOpaqueWhite);
+  };
+  std::ranges::for_each(handle_rects_, draw_grip);
+  std::ranges::for_each(line_grips_, draw_grip);
+}
+
+void Controller::DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device) {
+  const std::lock_guard lock(GetLock());
+  if (is_creating_ && current_page_ == &page && !band_.IsEmpty())
+    editors::FramePainter(device, page_to_device).DrawRect(band_, colours_[3]);
+}

@@ -1,0 +1,284 @@
+#include "editors/free_text/free_text_edit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/section/controller/section_controller.h"
+#include "pdf/annot/annotation_display.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/free_text_entries.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/text_styles.h"
+
+using Note = CJXQPDF_FreetextEdit;
+using Base = CJXQPDF_PageSectionEdit;
+namespace section_flag = editors::section_flag;
+
+namespace {
+
+bool IsSamePoint(CJXQ_PointF a, CJXQ_PointF b) {
+  constexpr float kSame = 0.001f;
+  return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
+}
+
+uint32_t RgbOf(const pdf::AnnotColor& colour) {
+  const auto channel = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
+  return channel(colour.red) << 16 | channel(colour.green) << 8 | channel(colour.blue);
+}
+
+}  // namespace
+
+const void* GetFillInMarkerKey() {
+  static constexpr char kKey = 0;
+  return &kKey;
+}
+
+bool Note::IsCallout() const { return AnnotIsFreeTextCallout(*shared_annot_); }
+bool Note::IsTypewriter() const { return !AnnotIsFreeTextOrCallout(*shared_annot_); }
+
+// ---- The box ----
+
+void Note::SetBox(const CJXQ_FloatRect& box) {
+  const float border = IsTypewriter() ? 0 : AnnotGetBorderWidth(*shared_annot_);
+  insets_ = {border, border, border, border};
+  SetPlateRect(PlateFor(box), /*refresh=*/true);
+  SetRect(FrameAround(GetContentRect()), /*notify=*/false);
+}
+
+void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
+  const CJXQ_FloatRect text = GetEdit().GetPlateRect();
+  if (IsTypewriter()) {  // its lines may go on to the edge of the page
+    const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
+    SetPlateRect({text.left, std::max(text.right, page.right), text.bottom, text.top}, /*refresh=*/true);
+    return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
+  }
+  const float border = AnnotGetBorderWidth(*shared_annot_);
+  insets_ = {std::max(text.left - box.left, 0.0f), border, border, std::max(box.top - text.top, 0.0f)};
+  // The text begins where it did, and may be typed on to the other edges.
+  SetPlateRect({text.left, std::max(text.right, box.right - border),
+                std::min(text.bottom, box.bottom + border), text.top},
+               /*refresh=*/true);
+  SetRect(FrameAround(GetContentRect()), /*notify=*/false);
+}
+
+CJXQ_FloatRect Note::PlateFor(const CJXQ_FloatRect& box) const {
+  return {box.left + insets_.left, box.right - insets_.right, box.bottom + insets_.bottom,
+          box.top - insets_.top};
+}
+
+// The plate is the user's choice. A box that text has widened is as large as before once the text has gone.
+CJXQ_FloatRect Note::FrameAround(const CJXQ_FloatRect& content) const {
+  constexpr float kLeast = 1, kUsual = 2, kLeastUpright = 25, kLeastTurned = 20;
+  CJXQ_FloatRect frame = content;
+  if (!IsTypewriter()) {
+    frame = GetEdit().GetPlateRect();
+    frame.UnionNonEmpty(content);
+    const bool is_turned = GetPDFPage() && GetPDFPage()->GetRotation() % 2 != 0;
+    frame.right = std::max(frame.right, frame.left + (is_turned ? kLeastTurned : kLeastUpright));
+    frame.bottom = std::min(frame.bottom, frame.top - GetEdit().GetFontSize());
+  }
+  if (frame.Width() < kLeast) frame.right = frame.left + kUsual;
+  if (frame.Height() < kLeast) frame.top = frame.bottom + kUsual;
+  return insets_.Around(frame);
+}
+
+void Note::OnContentRect(const CJXQ_FloatRect& content) {
+  const CJXQ_FloatRect before = GetRect();
+  const CJXQ_FloatRect frame = FrameAround(content);
+  if (frame == before) return;
+  SetRect(frame, /*notify=*/false);
+  is_stale_ = true;
+  CJXQ_FloatRect area = before;
+  area.UnionNonEmpty(frame);
+  RepaintPageArea(GetPageView(), area, GetAngle());
+}
+
+// ---- The line ----
+
+CalloutGeometry Note::GetCalloutGeometry() const {
+  CalloutGeometry geometry{.text_box = GetRect(), .rotation = GetAngle()};
+  const editors::TurnedBox turn = GetTurnedBox();
+  geometry.bounds = turn.FromPage().TransformRect(AnnotGetRectFromDict(*shared_annot_));
+  const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(*shared_annot_);
+  if (line.empty()) return geometry;
+  geometry.arrow = turn.FromPage().Transform(line[0]);
+  geometry.knee = turn.FromPage().Transform(line[1]);
+  geometry.attach = turn.FromPage().Transform(line.back());
+  return geometry;
+}
+
+void Note::SetCalloutGeometry(const CalloutGeometry& geometry) {
+  if (!IsCallout() || !GetPDFPage()) return;
+  RememberEntries();
+  if (first_line_.empty()) first_line_ = AnnotGetCalloutLine(*shared_annot_);
+  const editors::TurnedBox box(geometry.text_box, GetAngle(), *GetPDFPage());
+  const std::vector<CJXQ_PointF> line{box.ToPage().Transform(geometry.arrow),
+                                      box.ToPage().Transform(geometry.knee),
+                                      box.ToPage().Transform(geometry.attach)};
+  AnnotSetCalloutLine(*shared_annot_, line[0], line[1], line[2]);
+  const CJXQ_FloatRect inner = box.OnPage(), outer = ComputeCalloutRect(*shared_annot_, inner);
+  shared_annot_->GetDict().SetRectFor("Rect", outer);
+  AnnotSetInnerRect(*shared_annot_, outer, inner);
+  is_line_changed_ = first_line_.empty() || !IsSamePoint(line[0], first_line_[0]) ||
+                     !IsSamePoint(line[1], first_line_[1]) || !IsSamePoint(line[2], first_line_.back());
+  is_stale_ = true;
+}
+
+// ---- On the page, and off it ----
+
+void Note::ReportToHost(int event) const {
+  GetEnvironment()->GetHost().OnAnnotationChanged(GetPageView()->PageViewGetPageIndex(),
+                                                  GetPageView()->PageViewGetAnnotIndex(annot_),
+                                                  static_cast<pdf::AnnotationEvent>(event));
+}
+
+void Note::MarkDeleted() {
+  Base::MarkDeleted();
+  if (!annot_ || is_off_page_) return;
+  RememberEntries();
+  CPDFSDK_ViewPage& page = *GetPageView();
+  const pdf::EventScope scope;
+  companions_.clear();
+  const auto add = [&](const CJXQPDF_Dictionary* dictionary) {
+    const CJXQPDF_AnnotList* const list = page.GetAnnotList();
+    const pdf::AnnotPtr companion = dictionary && list ? list->Find(dictionary) : nullptr;
+    if (companion && companion != shared_annot_ && std::ranges::count(companions_, companion) == 0)
+      companions_.push_back(companion);
+  };
+  add(shared_annot_->GetDict().GetDictFor("Popup"));
+  if (IsCallout() && page.GetAnnotList()) {
+    for (const pdf::AnnotPtr& reply : std::vector(page.GetAnnotList()->GetAnnots())) {
+      if (reply->GetDict().GetDictFor("IRT") != &shared_annot_->GetDict()) continue;
+      CJXQPDF_Dictionary* const popup = reply->GetDict().GetDictFor("Popup");
+      if (popup && popup->GetBooleanForOr("Open", false)) popup->SetBooleanFor("Open", false);
+      add(popup);
+      add(&reply->GetDict());
+    }
+  }
+  for (const pdf::AnnotPtr& companion : companions_) page.PageViewDeleteAnnot(*companion);
+  ReportToHost(static_cast<int>(pdf::AnnotationEvent::Removed));
+  is_off_page_ = page.PageViewDeleteAnnot(*shared_annot_);
+}
+
+bool Note::RestoreAnnot() {
+  has_vanished_ = false;
+  if (!annot_ || !is_off_page_) return false;
+  CPDFSDK_ViewPage& page = *GetPageView();
+  if (!page.PageViewRestoreAnnot(shared_annot_)) return false;
+  is_off_page_ = false;
+  ReportToHost(static_cast<int>(pdf::AnnotationEvent::Added));
+  // The last to leave comes first, so that each finds its old place.
+  while (!companions_.empty()) {
+    page.PageViewRestoreAnnot(companions_.back());
+    companions_.pop_back();
+  }
+  return true;
+}
+
+bool Note::DeleteAnnot() {
+  if (!annot_ || !GetPageView()) return false;
+  annot_ = nullptr;
+  if (!is_off_page_) GetPageView()->PageViewRemoveAnnotWrapper(*shared_annot_);
+  return true;
+}
+
+void Note::Vanish() {
+  if (IsDeleted()) return;
+  MarkDeleted();
+  has_vanished_ = true;
+}
+
+// ---- Drawing ----
+
+void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+                uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) {
+  if (!GetPDFPage()) return;
+  if (annot_ && !IsDeleted()) {
+    AnnotRenderShapesOnly(*shared_annot_, *GetPDFPage(), device, pdf::AppearanceMode::Normal,
+                          {.user_matrix = page_to_device});
+  }
+  DrawText(device, page_to_device, turn, selection_colour, clip, draw_caret);
+}
+
+// ---- How it looks ----
+
+void Note::GetFreeTextProps(CJXQPDF_FreeTextProps& props) const {
+  namespace prop = pdf::free_text_prop;
+  props = {};
+  const CJXQPDF_Annot& annot = *shared_annot_;
+  if (const auto colour = AnnotGetDATextColor(annot)) {
+    props.flags |= prop::kTextColour;
+    props.text_colour = RgbOf(*colour);
+  }
+  if (const auto colour = AnnotGetColor(annot)) {
+    props.flags |= prop::kFillColour;
+    props.fill_colour = RgbOf(*colour);
+  }
+  props.flags |= prop::kBorderWidth | prop::kFontName | prop::kFontSize | prop::kBorderEffect | prop::kDash |
+                 prop::kOpacity;
+  props.border_width = AnnotGetBorderWidth(annot);
+  props.font_name = CJXQ_WideString::FromUTF8(AnnotGetDAFontName(annot));
+  props.font_size = AnnotGetDAFontSize(annot);
+  props.border_effect = static_cast<uint8_t>(AnnotGetBorderEffect(*shared_annot_).value_or(-1));
+  props.dash = AnnotGetBorderDash(annot);
+  props.opacity = AnnotGetOpacity(annot);
+  if (!IsCallout()) return;
+
+  props.flags |= prop::kLineEnding | prop::kSubject | prop::kRotation;
+  const CJXQ_ByteString ending = AnnotGetCalloutLineEnding(annot);
+  props.line_ending = CJXQ_WideString::FromUTF8(ending.empty() ? "None" : std::string_view(ending));
+  props.subject = annot.GetDict().GetUnicodeTextFor("Subj");
+  props.rotation = annot.GetDict().GetNumberFor("Rotate");
+  const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(annot);
+  if (line.empty()) return;
+  props.flags |= prop::kArrowPoint | prop::kKneePoint | prop::kAttachPoint;
+  props.arrow_point = line[0];
+  props.knee_point = line[1];
+  props.attach_point = line.back();
+}
+
+bool Note::CommitToAnnot(CPDFSDK_ViewPage& /*page*/, bool quiet) {
+  SetPlateRect(GetEdit().GetPlateRect(), /*refresh=*/!quiet);
+  if (!IsDeleted()) WriteBackAnnot();
+  return true;
+}
+
+void Note::ResetFontSizeIfEmpty() {
+  if (GetEdit().GetTotalWords() <= 0 && GetWordProps().font_size > 0)
+    GetEdit().SetFontSize(GetWordProps().font_size, /*paint=*/true);
+}
+
+// ---- What was edited ----
+
+void Note::OnInsertWord(const Place& caret, const Place& old_caret) {
+  is_stale_ = true;
+  Base::OnInsertWord(caret, old_caret);
+}
+void Note::OnInsertReturn(const Place& caret, const Place& old_caret) {
+  is_stale_ = true;
+  Base::OnInsertReturn(caret, old_caret);
+}
+void Note::OnBackspace(const Place& caret, const Place& old_caret) {
+  is_stale_ = true;
+  Base::OnBackspace(caret, old_caret);
+}
+void Note::OnDelete(const Place& caret, const Place& old_caret) {
+  is_stale_ = true;
+  Base::OnDelete(caret, old_caret);
+}
+void Note::OnClear(const Place& begin, const Place& end) {
+  is_stale_ = true;
+  Base::OnClear(begin, end);
+}
+void Note::OnInsertText(const Place& caret, const Place& old_caret) {
+  is_stale_ = true;
+  Base::OnInsertText(caret, old_caret);
+}
+void Note::OnReplaceRange(const Place& begin, const Place& end) {
+  is_stale_ = true;
+  Base::OnReplaceRange(begin, end);
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+// The text of one note while somebody types into it: a free text, a callout, or text that was typed on the
+// bare page. All that changes is written into the annotation, with a new appearance, when the event has
+// ended.
+
+#include <memory>
+#include <vector>
+
+#include "editors/section/section_edit.h"
+#include "pdf/annot/annotation_list.h"
+#include "pdf/annot/free_text/callout.h"
+#include "pdf/core/objects/fwd.h"
+#include "pdf/sdk/sdk_annotation.h"
+
+// Where annotations remember that they were typed into the blanks of a printed form.
+const void* GetFillInMarkerKey();
+
+namespace editors {
+
+// What lies between a note's edges and the plate into which its text is set.
+struct NoteInsets {
+  float left = 0, bottom = 0, right = 0, top = 0;
+
+  CJXQ_FloatRect Around(const CJXQ_FloatRect& plate) const {
+    return {plate.left - left, plate.right + right, plate.bottom - bottom, plate.top + top};
+  }
+};
+
+}  // namespace editors
+
+class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
+ public:
+  // The box is upright.
+  CJXQPDF_FreetextEdit(CPDFSDK_ViewPage& page_view, const CJXQ_FloatRect& box, CPDFSDK_Annot& annot)
+      : CJXQPDF_PageSectionEdit(page_view, box), annot_(&annot), shared_annot_(annot.ShareAnnot()) {}
+
+  CPDFSDK_Annot* GetAnnot() const override { return annot_; }
+  CJXQPDF_Annot& GetPDFAnnot() const { return *shared_annot_; }
+  bool IsCallout() const;
+  bool IsTypewriter() const;  // it has no box
+
+  // To be called once the angle is known: the text goes into the box, within its border.
+  void SetBox(const CJXQ_FloatRect& box);
+  // The same for text that is there already and stays in its place.
+  void SetBoxAroundText(const CJXQ_FloatRect& box);
+  // The plate with which the note gets this box.
+  CJXQ_FloatRect PlateFor(const CJXQ_FloatRect& box) const;
+
+  // ---- The line of a callout; all upright ----
+  CalloutGeometry GetCalloutGeometry() const;
+  void SetCalloutGeometry(const CalloutGeometry& geometry);
+
+  // ---- Writing it back; free_text_write_back.cpp ----
+  void StoreChanges() override;  // if there are any
+  void WriteBackAnnot();
+  void MarkStale() { is_stale_ = true; }
+  void ForgetOpening() { is_stale_ = false; }  // the text is as the annotation has it
+
+  // ---- On the page, and off it ----
+  void MarkDeleted() override;
+  bool RestoreAnnot() override;
+  bool DeleteAnnot() override;  // for good; the editor is of no use then
+  // A note without text leaves the page, but comes back when its text does.
+  void Vanish();
+
+  void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
+            uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) override;
+  void GetFreeTextProps(CJXQPDF_FreeTextProps& props) const override;
+  bool CommitToAnnot(CPDFSDK_ViewPage& page, bool quiet) override;
+  void ClearModified() override;
+  void ResetFontSizeIfEmpty() override;
+
+  // ---- What the edit engine reports ----
+  void OnContentRect(const CJXQ_FloatRect& content) override;
+  void OnInsertWord(const Place& caret, const Place& old_caret) override;
+  void OnInsertReturn(const Place& caret, const Place& old_caret) override;
+  void OnBackspace(const Place& caret, const Place& old_caret) override;
+  void OnDelete(const Place& caret, const Place& old_caret) override;
+  void OnClear(const Place& begin, const Place& end) override;
+  void OnInsertText(const Place& caret, const Place& old_caret) override;
+  void OnReplaceRange(const Place& begin, const Place& end) override;
+  bool CanSubstituteFont() override { return true; }
+
+ private:
+  CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
+  void RememberEntries();
+  void WriteRect();
+  void WriteAppearance(const Words& words);
+  void ReportToHost(int event) const;
+
+  CPDFSDK_Annot* annot_;  // null once it has been deleted for good
+  const pdf::AnnotPtr shared_annot_;
+  editors::NoteInsets insets_;
+  bool is_stale_ = false;
+  bool is_off_page_ = false, has_vanished_ = false;
+  std::vector<pdf::AnnotPtr> companions_;              // that have left the page with it
+  std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
+  std::vector<CJXQ_PointF> first_line_;
+  bool is_line_changed_ = false;
+};

@@ -1,0 +1,157 @@
+// From the editor into the annotation: its rectangle, its text in three forms, and a new appearance.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "editors/free_text/free_text_edit.h"
+#include "editors/section/text_converter.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
+#include "pdf/annot/free_text/rich_content.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/writing/content_generator.h"
+
+using Note = CJXQPDF_FreetextEdit;
+
+namespace {
+
+constexpr std::array kWrittenKeys = {"AP", "CL", "Contents", "DS", "M", "RC", "RD", "Rect"};
+
+// Objects that are about to become the content of an appearance.
+class AppearanceObjects final : public CJXQPDF_PageObjects {
+ public:
+  AppearanceObjects(CJXQPDF_Document& document, CJXQPDF_Dictionary& form, CJXQPDF_Dictionary& resources) {
+    document_ = &document;
+    dictionary_ = &form;
+    resources_ = &resources;
+    parse_state_ = pdf::ParseState::Parsed;
+    completely_parsed_ = true;
+  }
+};
+
+bool IsSameRect(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kSame = 0.005f;
+  return std::abs(a.left - b.left) < kSame && std::abs(a.right - b.right) < kSame &&
+         std::abs(a.bottom - b.bottom) < kSame && std::abs(a.top - b.top) < kSame;
+}
+
+// Without the mark of a subset.
+std::string BaseNameOf(CPWL_FontMap& fonts, int index) {
+  constexpr size_t kMark = 6;
+  const pdf::FontPtr font = fonts.GetFontByIndex(index);
+  std::string name = font ? std::string(font->GetBaseFont()) : std::string();
+  const bool is_subset =
+      name.size() > kMark && name[kMark] == '+' &&
+      std::all_of(name.begin(), name.begin() + kMark, [](char c) { return c >= 'A' && c <= 'Z'; });
+  return is_subset ? name.substr(kMark + 1) : name;
+}
+
+}  // namespace
+
+void Note::RememberEntries() {
+  if (!first_entries_) first_entries_ = shared_annot_->GetDict().CloneDict();
+}
+
+// All changes have been undone: the annotation is what it was, with the appearance that the file brought.
+void Note::ClearModified() {
+  if (is_line_changed_) return;
+  CJXQPDF_PageSectionEdit::ClearModified();
+  is_stale_ = false;
+  if (!first_entries_) return;
+  CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
+  for (const char* const key : kWrittenKeys) {
+    const CJXQPDF_Object* const first = first_entries_->GetObjectFor(key);
+    entries.SetFor(key, first ? first->Clone() : nullptr);
+  }
+  entries.MarkChanged();
+  AnnotClearAppearanceCache(*shared_annot_);
+}
+
+void Note::StoreChanges() {
+  // Undoing tells nobody that nothing is left.
+  if (IsTypewriter()) SetFlag(editors::section_flag::kEmpty, GetEdit().GetTotalWords() <= 0);
+  if (has_vanished_ && GetEdit().GetTotalWords() > 0) {  // an undo has brought the text back
+    RestoreAnnot();
+    SetFlag(editors::section_flag::kDeleted, false);
+  }
+  if (is_stale_ && annot_ && IsModified() && !IsDeleted() && !IsComposing()) WriteBackAnnot();
+}
+
+void Note::WriteBackAnnot() {
+  if (!annot_ || !GetPDFPage() || !shared_annot_->GetOwnerList()) return;
+  const std::scoped_lock lock(shared_annot_->GetOwnerList()->GetMutex());
+  is_stale_ = false;
+  RememberEntries();
+  const Words words = GetWords(/*selected_only=*/false);
+  annot_->SetContents(GetEdit().GetText());
+  annot_->SDKAnnotSetModifiedDate(GetEnvironment()->GetHost().GetLocalTime());
+  WriteRect();
+
+  CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
+  const auto font_name = [this](int index) { return BaseNameOf(*GetFontMap(), index); };
+  entries.SetStringFor("RC", WriteRichContent(words, font_name));
+  if (!entries.KeyExist("DS")) {
+    if (const auto style = WriteDefaultStyle(words, font_name)) entries.SetStringFor("DS", *style);
+  }
+  WriteAppearance(words);
+  entries.MarkChanged();
+  GetPageView()->GetSDKDocument().SetChanged();
+  ReportToHost(static_cast<int>(pdf::AnnotationEvent::ValueChanged));
+}
+
+void Note::WriteRect() {
+  CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
+  const editors::TurnedBox turn = GetTurnedBox();
+  const CJXQ_FloatRect box = turn.OnPage(), before = AnnotGetInnerRect(*shared_annot_);
+  if (IsSameRect(box, before) && (!IsCallout() || entries.KeyExist("RD"))) return;
+  if (!IsCallout()) {
+    const CJXQ_FloatRect outer = AnnotGetRectFromDict(*shared_annot_);  // clouds need more room than the text
+    const CJXQ_FloatRect rect{box.left - (before.left - outer.left), box.right + (outer.right - before.right),
+                              box.bottom - (before.bottom - outer.bottom),
+                              box.top + (outer.top - before.top)};
+    entries.SetRectFor("Rect", rect);
+    return;
+  }
+  const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(*shared_annot_);
+  if (!line.empty()) {
+    const CJXQ_PointF tip = turn.FromPage().Transform(line[0]), bend = line.back() - line[1];
+    const float length = std::hypot(bend.x, bend.y);
+    const auto [attach, knee] =
+        pdf::ComputeCalloutKnee(GetRect(), tip, length > 0 ? length : pdf::kCalloutKneeLength);
+    AnnotSetCalloutLine(*shared_annot_, line[0], turn.ToPage().Transform(knee),
+                        turn.ToPage().Transform(attach));
+  }
+  const CJXQ_FloatRect outer = ComputeCalloutRect(*shared_annot_, box);
+  entries.SetRectFor("Rect", outer);
+  AnnotSetInnerRect(*shared_annot_, outer, box);
+}
+
+void Note::WriteAppearance(const Words& /*words*/) {
+  CJXQPDF_Document& document = *shared_annot_->GetDocument();
+  CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(*shared_annot_, pdf::AppearanceMode::Normal);
+  if (!stream) return;
+  pdf::MaybeAppearance frame = pdf::BuildFreeTextFrame(*shared_annot_);
+  pdf::Appearance appearance = frame ? std::move(*frame) : pdf::Appearance();
+  appearance.SetBox(AnnotGetRectFromDict(*shared_annot_));
+  CJXQPDF_Dictionary& resources = *appearance.form->GetOrCreateDictFor("Resources");
+  CJXQPDF_Array& procedures = *resources.SetFor("ProcSet", NewPdfArray());
+  procedures.AddName("PDF");
+  procedures.AddName("Text");
+
+  TextBoxBlock layout;
+  Objects objects;
+  CJXQPDF_SectionTextConverter(*GetFontMap()).ConvertSectionToObjects(*this, layout, objects);
+  AppearanceObjects text(document, *appearance.form, resources);
+  for (auto& object : objects) text.AppendObject(std::move(object));
+  appearance.content.Raw(CJXQPDF_ContentGenerator(&text).GetContentText());
+  stream->InitStream(base::ToBytes(base::AsBytes(appearance.content.text())), std::move(appearance.form));
+  stream->MarkChanged();
+  AnnotClearAppearanceCache(*shared_annot_);
+}

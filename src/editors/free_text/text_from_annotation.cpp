@@ -1,0 +1,158 @@
+#include "editors/free_text/text_from_annotation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/annot/annotation_display.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
+#include "pdf/annot/free_text/rich_content.h"
+#include "pdf/annot/free_text_entries.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/edit/text_format.h"
+#include "pdf/page/form.h"
+#include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/text_box_merge.h"
+
+using Note = CJXQPDF_FreetextEdit;
+
+namespace {
+
+// Copies of the objects that show text, where they lie on the page.
+class ShownText final : public CJXQPDF_PageObjects {
+ public:
+  explicit ShownText(const CJXQPDF_Page& page) {
+    document_ = page.GetDocument();
+    bbox_ = page.GetBBox();
+    parse_state_ = pdf::ParseState::Parsed;
+    completely_parsed_ = true;
+  }
+
+  void Collect(const CJXQPDF_PageObjects& from, const CJXQ_Matrix& matrix) {
+    for (const auto& object : from.GetObjects()) {
+      if (const CJXQPDF_FormObject* const form = object->AsForm()) {
+        if (form->form) Collect(*form->form, form->matrix * matrix);
+      } else if (object->IsText() || IsLine(*object)) {
+        std::unique_ptr<CJXQPDF_PageObject> copy = object->Clone();
+        copy->Transform(matrix);
+        AppendObject(std::move(copy));
+      }
+    }
+  }
+
+ private:
+  // Underlines and the like, but no border and no ground.
+  static bool IsLine(const CJXQPDF_PageObject& object) {
+    constexpr float kThickest = 3;
+    return object.AsPath() && object.AsPath()->IsFilled() &&
+           std::min(object.bbox.Width(), object.bbox.Height()) < kThickest;
+  }
+};
+
+uint32_t ArgbOf(std::span<const float> colour) {
+  const auto channel = [](float value) {
+    return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
+  };
+  const auto rgb = [&](float r, float g, float b) {
+    return 0xFF000000 | channel(r) << 16 | channel(g) << 8 | channel(b);
+  };
+  switch (colour.size()) {
+    case 1:
+      return rgb(colour[0], colour[0], colour[0]);
+    case 3:
+      return rgb(colour[0], colour[1], colour[2]);
+    case 4:
+      return rgb(1 - std::min(colour[0] + colour[3], 1.0f), 1 - std::min(colour[1] + colour[3], 1.0f),
+                 1 - std::min(colour[2] + colour[3], 1.0f));
+    default:
+      return 0xFF000000;
+  }
+}
+
+// As it will look when somebody types into a note that says nothing yet.
+void SetLookOfEmptyNote(Note& note) {
+  const CJXQPDF_Annot& annot = note.GetPDFAnnot();
+  CJXQPDF_SectionTextFormat format = note.GetPageView()->GetSDKDocument().GetTextStyleFor();
+  const pdf::DefaultStyle style = ParseDefaultStyle(annot.GetDict().GetStringFor("DS"));
+  const float size = style.font_size > 0 ? style.font_size : AnnotGetDAFontSize(annot);
+  if (size > 0) format.font_size = size;
+  format.color = (style.color ? *style.color : ArgbOf(pdf::FreeTextColourOf(annot))) & 0xFFFFFF;
+  const CJXQ_Matrix text_matrix = MakeRectCenterRotationMatrix(note.GetPDFPage()->GetBBox(), note.GetAngle()),
+                    plain;
+  note.SetWordFormat(format, &text_matrix, &plain);
+}
+
+}  // namespace
+
+bool ContainsTextObject(const CJXQPDF_PageObjects& objects, bool* has_image) {
+  return std::ranges::any_of(objects.GetObjects(), [has_image](const auto& object) {
+    if (has_image && object->AsImage()) *has_image = true;
+    const CJXQPDF_FormObject* const form = object->AsForm();
+    return object->IsText() || (form && form->form && ContainsTextObject(*form->form, has_image));
+  });
+}
+
+std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Document& document,
+                                                                      const CJXQPDF_Annot& annot) {
+  std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects;
+  pdf::MaybeAppearance appearance = pdf::BuildFreeTextAppearance(annot, document);
+  if (!appearance) return objects;
+  const auto stream =
+      NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form));
+  CJXQPDF_Form form(&document, stream.get());
+  form.ParseContent();
+  for (const auto& object : form.GetObjects()) {
+    if (object->IsText()) objects.push_back(object->Clone());
+  }
+  return objects;
+}
+
+bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
+  CJXQPDF_Page& page = *note.GetPDFPage();
+  CJXQPDF_Annot& annot = note.GetPDFAnnot();
+  ShownText shown(page);
+  const pdf::PlacedAppearance placed =
+      AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
+  if (placed.form && ContainsTextObject(*placed.form)) {
+    shown.Collect(*placed.form, placed.matrix);
+  } else {
+    for (auto& object : ConvertToTextObjects(*page.GetDocument(), annot))
+      shown.AppendObject(std::move(object));
+  }
+
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&shown, pdf::merge_mode::kSimpleLines);
+  std::vector<TextBoxBlock>& blocks = merge.GetBlocks();
+  std::erase_if(blocks, [](const TextBoxBlock& block) {
+    return std::ranges::all_of(block.lines, [](const TextBoxLine& line) { return line.objects.empty(); });
+  });
+  if (blocks.size() > 1) return false;
+
+  const bool has_text = !blocks.empty();
+  note.SetAngle(has_text ? blocks[0].lines[0].objects[0]->angle : annot.GetDict().GetNumberFor("Rotate"));
+  if (annot.GetPrivateData<bool>(GetFillInMarkerKey())) {
+    note.SetFillIn(true);
+    note.GetEdit().SetVerticalAlignment(CJXQ_Edit::VerticalAlignment::Middle);
+  }
+  const CJXQ_FloatRect box =
+      TurnedBox({}, note.GetAngle(), page).FromPage().TransformRect(AnnotGetInnerRect(annot));
+  note.SetRect(box, /*notify=*/false);
+  if (!has_text) {
+    note.SetBox(box);
+    SetLookOfEmptyNote(note);
+    note.SetFlag(section_flag::kEmpty, true);
+    return true;
+  }
+  SectionContent content;
+  if (!converter.BuildFreeTextContent(blocks[0], note, content) ||
+      !note.SetRichText(content.words, content.paragraphs, content.lines)) {
+    return false;
+  }
+  note.SetBoxAroundText(box);
+  return true;
+}

@@ -1,0 +1,281 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "base/utf8.h"
+#include "editors/free_text/free_text_controller.h"
+#include "host/session/scripted_host.h"
+#include "pdf/annot/annotation_entries.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/form.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using editors::note_tool::kCallout;
+using editors::note_tool::kTextBox;
+using editors::note_tool::kTypewriter;
+
+// A page of 400 by 600, turned or not, and somebody who writes notes on it.
+struct NoteSession {
+  explicit NoteSession(int rotate = 0, const std::string& annotations = "",
+                       const std::vector<std::string>& objects = {})
+      : document(Build(rotate, annotations, objects)), host(*document) {
+    host.now = {.year = 2026, .month = 1, .day = 2};
+  }
+  static std::string Build(int rotate, const std::string& annotations,
+                           const std::vector<std::string>& objects) {
+    test::PdfBuilder pdf;
+    pdf.AddStream(
+        "/Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+        "/Encoding/WinAnsiEncoding>>>>>>",
+        "q 1 1 0 rg 0 0 100 40 re f Q BT /F 10 Tf 0 0 1 rg 4 28 Td (Old words) Tj ET");
+    for (const std::string& object : objects) pdf.Add(object);
+    pdf.AddPage("",
+                "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) + "/Annots[" + annotations + "]");
+    return pdf.Build();
+  }
+
+  CPDFSDK_ViewPage& view() { return host.OpenPage(0); }
+  CPDFSDK_Annot* Last() { return view().GetAnnots().empty() ? nullptr : view().GetAnnots().back().get(); }
+  CJXQPDF_Dictionary& Entries() { return *Last()->GetAnnotDict(); }
+  std::u16string Contents() { return Entries().GetUnicodeTextFor("Contents"); }
+  std::vector<float> Numbers(const char* key) {
+    std::vector<float> numbers;
+    const CJXQPDF_Array* const array = Entries().GetArrayFor(key);
+    for (size_t i = 0; array && i < array->size(); ++i) numbers.push_back(array->GetNumberAt(i));
+    return numbers;
+  }
+  // The text of the stored appearance.
+  std::vector<const CJXQPDF_TextObject*> ShownText() {
+    form = AnnotGetAppearanceForm(*Last()->GetPDFAnnot(), *view().PageViewGetPDFPage());
+    std::vector<const CJXQPDF_TextObject*> texts;
+    for (const auto& object : form->GetObjects()) {
+      if (object->IsText()) texts.push_back(object->AsText());
+    }
+    return texts;
+  }
+  void Write(int tool, CJXQ_PointF at, std::u16string_view text) {
+    host.ChooseNoteTool(tool);
+    host.Click(0, at);
+    host.Type(text);
+    host.Commit();
+  }
+  void UndoAll() {
+    while (host.Undo()) {
+    }
+  }
+  void RedoAll() {
+    while (host.Redo()) {
+    }
+  }
+
+  test::TestDocument document;
+  host::ScriptedHost host;
+  std::shared_ptr<CJXQPDF_Form> form;
+};
+
+void ExpectNear(const std::vector<float>& found, const std::vector<float>& wanted) {
+  ASSERT_EQ(found.size(), wanted.size());
+  for (size_t i = 0; i < wanted.size(); ++i) EXPECT_NEAR(found[i], wanted[i], 0.05) << "number " << i;
+}
+
+TEST(FreeText, IsWrittenMovedReopenedAndUndoneOnTurnedPages) {
+  for (const int rotate : {0, 90, 180, 270}) {
+    for (const int tool : {kTextBox, kCallout, kTypewriter}) {
+      SCOPED_TRACE(std::to_string(rotate) + " tool " + std::to_string(tool));
+      NoteSession session(rotate);
+      session.Write(tool, {200, 300}, u"Zebu\u00E9");
+      ASSERT_TRUE(session.Last());
+      EXPECT_EQ(session.Contents(), u"Zebu\u00E9");
+      ASSERT_EQ(session.ShownText().size(), 1);
+      const CJXQPDF_TextObject& text = *session.ShownText()[0];
+      const CJXQ_Matrix matrix = text.GetTextMatrix();
+      EXPECT_NEAR(VectorAngleDegrees({matrix.a, matrix.b}), rotate, 0.1);
+      const CJXQ_FloatRect rect = session.Last()->GetRect();
+      EXPECT_TRUE(rect.ContainsPoint(text.bbox.Center().x, text.bbox.Center().y));
+      EXPECT_EQ(session.Entries().GetIntegerFor("Rotate"), rotate);
+
+      // Its frame lies beside the text.
+      CJXQ_FloatRect box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+      const CJXQ_PointF grip{box.left + box.Width() * 0.3f, box.bottom - 4};
+      session.host.Drag(0, grip, grip + CJXQ_PointF{20, -50});
+      session.host.Commit();
+      const CJXQ_FloatRect moved = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+      EXPECT_NEAR(moved.left, box.left + 20, 0.1);
+      EXPECT_NEAR(moved.top, box.top - 50, 0.1);
+      EXPECT_TRUE(moved.ContainsPoint(session.ShownText()[0]->bbox.Center().x,
+                                      session.ShownText()[0]->bbox.Center().y));
+
+      session.UndoAll();
+      EXPECT_FALSE(session.Last());
+      session.RedoAll();
+      ASSERT_TRUE(session.Last());
+      EXPECT_EQ(session.Contents(), u"Zebu\u00E9");
+      EXPECT_NEAR(AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).left, moved.left, 0.1);
+
+      session.host.ClosePage(0);
+      session.host.Click(0, session.ShownText()[0]->bbox.Center());
+      session.host.Press(pdf::key::kEnd);
+      session.host.Type(u"!");
+      session.host.Commit();
+      EXPECT_EQ(session.Contents(), u"Zebu\u00E9!");
+      EXPECT_EQ(session.ShownText().size(), 1);
+      EXPECT_NEAR(AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).left, moved.left, 5);
+    }
+  }
+}
+
+TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
+  // The appearance has coordinates of its own, and the colour of "DA" is grey.
+  NoteSession session(
+      0,
+      "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 1 0]/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(Old words)"
+      "/M(D:2020)/AP<</N 3 0 R>>>>");
+  const CJXQPDF_Stream* const first = AnnotGetAppearanceStream(session.Entries());
+  ASSERT_TRUE(first);
+  session.host.Click(0, {70, 132});
+  session.host.Commit();
+  EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
+  EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+
+  session.host.Click(0, {70, 132});
+  session.host.Press(pdf::key::kEnd);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"Old words!");
+  const auto texts = session.ShownText();
+  ASSERT_FALSE(texts.empty());
+  EXPECT_NEAR(texts[0]->GetPosition().x, 54, 0.1);
+  EXPECT_NEAR(texts[0]->GetPosition().y, 128, 0.1);
+  EXPECT_EQ(texts[0]->colour_state->fill_colour.GetRGB()->AsRgbWord(), 0x0000FF);
+  EXPECT_EQ(session.form->GetObjects().size(), texts.size() + 1);  // the ground is still there
+  ExpectNear(session.Numbers("Rect"), {50, 100, 150, 140});
+
+  session.UndoAll();
+  EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
+  EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+  EXPECT_FALSE(session.Entries().KeyExist("RC"));
+}
+
+TEST(FreeText, LockedNotesAreLeftAlone) {
+  for (const char* flags : {"/F 64", "/F 128", "/F 512", "/F 2"}) {
+    NoteSession session(
+        0, std::string("<</Subtype/FreeText/Rect[50 100 150 140]/Contents(Old words)") + flags + ">>");
+    session.host.Click(0, {70, 132});
+    session.host.Type(u"!");
+    EXPECT_EQ(session.Contents(), u"Old words") << flags;
+  }
+}
+
+TEST(FreeText, DisappearsWithItsLastCharacterUntilThatComesBack) {
+  NoteSession session;
+  session.Write(kTypewriter, {50, 300}, u"ab");
+  session.host.Click(0, session.ShownText()[0]->bbox.Center());
+  session.host.Press(pdf::key::kEnd);
+  session.host.Press(pdf::key::kBackSpace);
+  session.host.Press(pdf::key::kBackSpace);
+  session.host.Commit();
+  EXPECT_FALSE(session.Last());
+  session.host.Undo();
+  ASSERT_TRUE(session.Last());
+  EXPECT_EQ(session.Contents(), u"a");
+
+  session.host.ChooseNoteTool(kTypewriter);
+  session.host.Click(0, {50, 500});  // and nothing is typed
+  session.host.Commit();
+  EXPECT_EQ(session.view().GetAnnots().size(), 1);
+}
+
+TEST(Callout, HasItsLineWhereItIsDragged) {
+  NoteSession session;
+  session.Write(kCallout, {100, 500}, u"Here");
+  ExpectNear(session.Numbers("CL"), {100, 500, 125, 460, 135, 460});
+  const std::vector<float> first_rect = session.Numbers("Rect"), first_differences = session.Numbers("RD");
+
+  // The tip goes to the other side of the box. Dropped inside it, it stays.
+  session.host.Click(0, {180, 445});  // its frame
+  session.host.Drag(0, {100, 500}, {300, 480});
+  ExpectNear(session.Numbers("CL"), {300, 480, 245, 460, 235, 460});
+  const std::vector<float> moved = session.Numbers("CL");
+  session.host.Drag(0, {300, 480}, {180, 460});
+  ExpectNear(session.Numbers("CL"), moved);
+
+  // The line takes the box along.
+  session.host.Drag(0, {270, 469}, {260, 409});
+  ExpectNear(session.Numbers("CL"), {290, 420, 235, 400, 225, 400});
+
+  for (int i = 0; i < 2; ++i) session.host.Undo();
+  ExpectNear(session.Numbers("CL"), {100, 500, 125, 460, 135, 460});
+  ExpectNear(session.Numbers("Rect"), first_rect);
+  ExpectNear(session.Numbers("RD"), first_differences);
+}
+
+TEST(Callout, StaysWholeUnderRandomDrags) {
+  for (const int rotate : {0, 270}) {
+    SCOPED_TRACE(rotate);
+    NoteSession session(rotate);
+    session.Write(kCallout, {100, 500}, u"Here");
+    const std::vector<float> first_line = session.Numbers("CL"), first_rect = session.Numbers("Rect");
+    std::mt19937 random(7);
+    const auto number = [&](float low, float high) {
+      return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    int undone = 0;
+    for (int i = 0; i < 400; ++i) {
+      const CJXQ_FloatRect rect = session.Last()->GetRect();
+      const CJXQ_PointF from{number(rect.left - 4, rect.right + 4), number(rect.bottom - 4, rect.top + 4)};
+      const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(*session.Last()->GetPDFAnnot());
+      session.host.Drag(0, i % 3 == 0 ? line[i % 2] : from, {number(0, 400), number(0, 600)});
+      if (i % 7 == 0) undone += session.host.Undo();
+
+      const CJXQ_FloatRect outer = session.Last()->GetRect(),
+                           box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+      ASSERT_TRUE(outer.ContainsRect(box)) << i;
+      for (const CJXQ_PointF point : AnnotGetCalloutLine(*session.Last()->GetPDFAnnot()))
+        ASSERT_TRUE(outer.ContainsPoint(point.x, point.y)) << i;
+      const CJXQ_PointF tip = AnnotGetCalloutLine(*session.Last()->GetPDFAnnot())[0];
+      ASSERT_FALSE(tip.x > box.left + 1 && tip.x < box.right - 1 && tip.y > box.bottom + 1 &&
+                   tip.y < box.top - 1)
+          << i;
+    }
+    EXPECT_GT(undone, 20);
+    while (session.Numbers("CL") != first_line && session.host.Undo()) {
+    }
+    ExpectNear(session.Numbers("Rect"), first_rect);
+  }
+}
+
+TEST(Callout, TakesItsRepliesAlongAndBringsThemBack) {
+  // Two replies with their windows, and a note of somebody else between them. The callout is object 4.
+  NoteSession session(
+      0,
+      "4 0 R<</Subtype/Text/Rect[0 0 9 9]/IRT 4 0 R/NM(a)/Popup 5 0 R>>5 0 R<</Subtype/Square/Rect[0 0 9 "
+      "9]/NM(b)>>"
+      "<</Subtype/Text/Rect[0 0 9 9]/IRT 4 0 R/NM(c)>>",
+      {"<</Subtype/FreeText/IT/FreeTextCallout/Rect[50 400 250 440]/RD[100 0 0 0]/CL[50 400 140 420 150 420]"
+       "/Contents(Here)/DA(/Helv 10 Tf 0 g)>>",
+       "<</Subtype/Popup/Rect[0 0 9 9]/Open true/NM(d)>>"});
+  const auto names = [&] {
+    std::string all;
+    for (const auto& annot : session.view().GetAnnotList()->GetAnnots())
+      all += annot->GetDict().GetStringFor("NM") + "|";
+    return all;
+  };
+  const std::string before = names();
+  ASSERT_EQ(before, "|a|d|b|c|");
+  session.host.Click(0, {200, 396});  // its frame
+  session.host.Press(pdf::key::kDelete);
+  EXPECT_EQ(names(), "b|");
+  EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 1);
+  session.host.Undo();
+  EXPECT_EQ(names(), before);
+  EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 5);
+}
+
+}  // namespace
