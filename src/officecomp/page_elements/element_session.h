@@ -13,6 +13,7 @@
 #include "officecomp/page_elements/page_source.h"
 #include "officecomp/page_elements/placement.h"
 #include "officecomp/page_range.h"
+#include "pdf/api/document_helpers.h"
 #include "pdf/interaction/change.h"
 
 namespace officecomp {
@@ -34,13 +35,15 @@ class ChangeSequence final : public IJXQPDF_EditUndoRedo {
 
 }  // namespace officecomp
 
-class CVQZ_PdfPageFormEditor {
+class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
  public:
   CVQZ_PdfPageFormEditor(std::shared_ptr<officecomp::PageSource> source, const officecomp::ElementKind& kind)
       : source_(std::move(source)), kind_(kind) {}
   CVQZ_PdfPageFormEditor(const CVQZ_PdfPageFormEditor&) = delete;
   CVQZ_PdfPageFormEditor& operator=(const CVQZ_PdfPageFormEditor&) = delete;
-  virtual ~CVQZ_PdfPageFormEditor() = default;
+
+  // Pages come with their elements, so there is nothing to add.
+  void OnPageLoaded(CVQZ_PDFPage&) override {}
 
   // Also those that the document brought with it. Always true.
   bool RemoveAllPageElements();

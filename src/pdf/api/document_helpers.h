@@ -5,6 +5,8 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -12,6 +14,7 @@
 #include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/api/fwd.h"
 #include "pdf/page/fwd.h"
+#include "pdf/sdk/form_host.h"
 #include "pdf/sdk/fwd.h"
 
 namespace pdf {
@@ -76,6 +79,14 @@ struct HostCallbacks {
   std::function<void(int page_index, CJXQ_Matrix& matrix)> get_page_matrix{};  // given the identity
   std::function<void(int page_index)> on_content_changed{};
   std::function<void(const ObjectEvent& event)> on_object_event{};
+
+  // For forms; see FormHost, whose entries of the same sense they serve.
+  std::function<std::optional<int>(int milliseconds, std::function<void()> on_tick)> start_timer{};
+  std::function<void(int id)> stop_timer{};
+  std::function<void(int page_index, int annotation_index, AnnotationEvent event)> on_annotation_changed{};
+  std::function<void(int page_index, int annotation_index)> on_field_value_changed{};
+  std::function<void(int page_index, ZoomMode mode, std::span<const float> parameters)> go_to_destination{};
+  std::function<void(const PrintJob& job)> print{};
 };
 
 }  // namespace pdf

@@ -51,6 +51,11 @@ void CVQZ_PDFDocument::FreeHostCallbacks() {
   callbacks_.reset();
 }
 
+std::shared_ptr<const pdf::HostCallbacks> CVQZ_PDFDocument::ShareHostCallbacks() {
+  const std::scoped_lock lock(callback_mutex_);
+  return callbacks_;
+}
+
 template <class Callback, class... Arguments>
 bool CVQZ_PDFDocument::CallHost(Callback pdf::HostCallbacks::*entry, Arguments&... arguments) {
   const std::scoped_lock lock(callback_mutex_);

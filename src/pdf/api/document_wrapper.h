@@ -107,6 +107,8 @@ class CVQZ_PDFDocument {
   // Each answers false or nothing if the host has no such callback.
   void SetHostCallbacks(pdf::HostCallbacks callbacks);
   void FreeHostCallbacks();
+  // Null without any.
+  std::shared_ptr<const pdf::HostCallbacks> ShareHostCallbacks();
   std::optional<CJXQ_Matrix> GetPageMatrix(int page_index);
   bool NotifyPageAreaChanged(int page_index, const CJXQ_FloatRect& area);
   bool NotifyPageContentChanged(int page_index);

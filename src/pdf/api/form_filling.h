@@ -12,6 +12,7 @@ class FormFilling final : public FormFillHolder {
   // The host must outlive the document.
   FormFilling(CVQZ_PDFDocument& document, FormHost& host);
 
+  CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
   std::shared_ptr<FormEnvironment> ShareEnvironment() override { return environment_; }
   void OnPageInUse(CVQZ_PDFPage& page) override;
   void OnPageUnloading(CVQZ_PDFPage& page) override;

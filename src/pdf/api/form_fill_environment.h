@@ -1,0 +1,75 @@
+#pragma once
+
+// The form of a document that is open in a wrapper, for applications that have given the wrapper their
+// callbacks. It is the application that the form sees: what it can tell from the document it answers itself,
+// what the callbacks serve goes there, and what nobody serves leaves a line in the log.
+
+#include <memory>
+
+#include "pdf/api/document_helpers.h"
+#include "pdf/api/form_filling.h"
+#include "pdf/interaction/change.h"
+#include "pdf/sdk/environment.h"
+
+class CPWL_FontMap;
+
+class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormHost {
+ public:
+  explicit FormFillEnvironment(CVQZ_PDFDocument& document);
+
+  CPWL_FontMap& GetWidgetFontMap() const;
+  // Whether the page has a view afterwards. It must be loaded.
+  bool EnsurePageView(CVQZ_PDFPage& page, bool create) const;
+  // Null if the annotation takes no part in forms and editing.
+  CPDFSDK_Annot* PageViewQuery(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) { return GetSdkAnnot(page, annot); }
+  void ForgetPage(CVQZ_PDFPage& page) { OnPageUnloading(page); }
+
+  // Borrowed; null again when it goes.
+  void SetUndoRecorder(pdf::UndoRecorder* recorder) { recorder_ = recorder; }
+  // False without a recorder. Then nothing has happened.
+  bool RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
+
+  std::shared_ptr<pdf::FormEnvironment> ShareEnvironment() override { return filling_.ShareEnvironment(); }
+  void OnPageInUse(CVQZ_PDFPage& page) override { filling_.OnPageInUse(page); }
+  void OnPageUnloading(CVQZ_PDFPage& page) override;
+  CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) override {
+    return filling_.GetSdkAnnot(page, annot);
+  }
+
+ private:
+  CPDFDoc_Environment& GetEnvironment() const;
+  int IndexOf(IJXQ_Page& page) const;
+
+  // ---- What the form asks ----
+  void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
+  std::optional<int> SetTimer(int milliseconds, std::function<void()> on_tick) override;
+  void KillTimer(int id) override;
+  pdf::LocalTime GetLocalTime() override;
+  pdf::UndoRecorder* GetUndoRecorder() override { return recorder_; }
+  std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page& page) override;
+  IJXQ_Page* GetShownPage(int index) override;
+  IJXQ_Page* GetCurrentPage() override { return current_page_; }
+  void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }
+  void OnAnnotationChanged(int page_index, int annotation_index, pdf::AnnotationEvent event) override;
+  void OnFieldValueChanged(int page_index, int annotation_index) override;
+  void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override;
+  void GoToPage(int index) override;
+
+  bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
+  int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons buttons,
+            pdf::MessageIcon icon) override;
+  void Beep(int type) override;
+  std::u16string Ask(const pdf::Question& question) override;
+  std::vector<std::u16string> ChooseFiles(const pdf::FileDialog& dialog) override;
+  void Print(const pdf::PrintJob& job) override;
+  void SendMail(const pdf::MailRequest& mail) override;
+  void ExecuteNamedAction(std::string_view name) override;
+  void OpenUri(std::string_view uri) override;
+  void LaunchFile(std::u16string_view path, pdf::NewWindow window) override;
+  void SubmitForm(base::ByteSpan data, std::u16string_view url) override;
+
+  CVQZ_PDFDocument& document_;
+  pdf::UndoRecorder* recorder_ = nullptr;
+  IJXQ_Page* current_page_ = nullptr;
+  pdf::FormFilling filling_;  // it asks this host, so it goes first
+};
