@@ -33,7 +33,7 @@
 //   {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
 //                                                        on all pages; also "background", "header", "footer";
 //   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
-//   pages, "replace": true, or "remove": true in place of a text
+//   pages, "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
 
 #include <algorithm>
 #include <charconv>
@@ -376,9 +376,12 @@ struct StampLook {
   std::u16string text = {};
   officecomp::TextStyle style = {};
   float margin = 36, turn = 0, opacity = 1;
+  int rows = 0;              // of copies that fill the page
+  std::optional<float> gap;  // between copies that do so in a grid
 };
 
 void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look, bool replace) {
+  if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
   Stamps& stamps = host.GetStamps();
   const auto add = [&](auto& editor, const auto& settings) {
     const bool is_done = replace ? editor.ReplacePageElements(settings) : editor.AddPageElements(settings);
@@ -387,6 +390,8 @@ void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look
   if (kind == "watermark") {
     officecomp::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
     settings.rotation = look.turn;
+    if (look.rows > 0) settings.tiling = officecomp::Tiling::Rows, settings.rows = look.rows;
+    if (look.gap) settings.tiling = officecomp::Tiling::Grid, settings.interval = {*look.gap, *look.gap};
     settings.opacity = look.opacity;
     add(stamps.watermarks, settings);
   } else if (kind == "background") {
@@ -409,6 +414,7 @@ Step ReadStamp(EventReader& event) {
     throw Failure("there is no kind \"" + kind + "\"");
   if (event.Flag("remove")) {
     return [kind](ScriptedHost& host) {
+      if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
       Stamps& stamps = host.GetStamps();
       if (kind == "watermark") stamps.watermarks.RemoveAllPageElements();
       if (kind == "background") stamps.backgrounds.RemoveAllPageElements();
@@ -427,6 +433,8 @@ Step ReadStamp(EventReader& event) {
   if (event.Has("margin")) look.margin = event.Fraction("margin");
   if (event.Has("turn")) look.turn = event.Fraction("turn");
   if (event.Has("opacity")) look.opacity = event.Fraction("opacity");
+  look.rows = event.Number("rows", 0);
+  if (event.Has("gap")) look.gap = event.Fraction("gap");
   if (event.Has("first")) look.pages.first_number = event.Number("first");
   if (event.Has("last")) look.pages.last_number = event.Number("last");
   return [=, replace = event.Flag("replace")](ScriptedHost& host) { AddStamp(host, kind, look, replace); };

@@ -6,6 +6,7 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "officecomp/page_elements/element_forms.h"
+#include "officecomp/page_elements/layer_change.h"
 #include "officecomp/page_elements/settings_xml.h"
 #include "pdf/writing/content_text.h"
 
@@ -70,7 +71,7 @@ officecomp::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSetting
                                                              .on_screen = settings.on_screen},
                                   .opacity = settings.opacity});
   std::map<std::pair<float, float>, const CJXQPDF_Stream*> by_size;
-  return MakeChange(
+  officecomp::UndoItem change = MakeChange(
       settings.pages,
       [&](const officecomp::PageFrame& page) -> std::vector<officecomp::PlacedForm> {
         const CJXQ_PointF size = settings.picture
@@ -89,6 +90,7 @@ officecomp::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSetting
         return {{form->second, PlaceBackground(size, page, settings)}};
       },
       old_elements);
+  return officecomp::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
 }
 
 std::string CVQZ_PdfPageBackgroundEditor::WriteSettingsXml(const BackgroundSettings& settings) const {

@@ -1,5 +1,6 @@
 #include "officecomp/page_elements/element_change.h"
 
+#include "officecomp/page_elements/element_writer.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -11,6 +12,10 @@ namespace {
 CJXQPDF_Dictionary* FindPage(CJXQPDF_Document& document, uint32_t number, int& index) {
   index = document.GetPageIndex(number);
   return index < 0 ? nullptr : document.GetPage(index);
+}
+
+CJXQPDF_Dictionary* ResourcesOf(CJXQPDF_Dictionary& page) {
+  return pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(&page, "Resources"));
 }
 
 bool IsFormElement(const CJXQPDF_PageObject& object, const ElementKind& kind) {
@@ -59,8 +64,7 @@ void ElementChange::ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF
   if (PageEntries::Of(page).HasSameContent(from)) {
     to.StoreIn(page);
     if (!page_in_use) return;
-    page_in_use->SetResources(
-        pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(&page, "Resources")));
+    page_in_use->SetResources(ResourcesOf(page));
     if (has_objects) ExchangeElements(source, *page_in_use, to);
     return;
   }
@@ -72,7 +76,14 @@ void ElementChange::ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF
   }
   CJXQPDF_Page& shown = has_objects ? *page_in_use : own_page;
   ExchangeElements(source, shown, to);
-  CJXQPDF_ContentGenerator(&shown).GenerateContent();
+  if (CJXQPDF_ContentGenerator(&shown).GenerateContent()) return;
+  // Of an overlong page the objects are not all of its content.
+  std::vector<PlacedForm> elements;
+  for (const auto& object : shown.GetObjects()) {
+    if (IsFormElement(*object, kind_)) elements.push_back({object->GetSourceStream(), *object->GetMatrix()});
+  }
+  ElementWriter(source.GetDocument(), kind_).Write(page, elements, /*keeps_old=*/false).StoreIn(page);
+  shown.SetResources(ResourcesOf(page));
 }
 
 // Elements that lay before all other content come there again, and so on.

@@ -14,32 +14,6 @@ std::unique_ptr<CJXQPDF_Dictionary> Usage(std::string_view key, bool on) {
   return usage;
 }
 
-// Viewers heed the states of a group only if the catalog tells them when to.
-void RegisterGroup(CJXQPDF_Document& document, const CJXQPDF_Dictionary& group, bool on_screen) {
-  CJXQPDF_Dictionary& root = *document.GetRoot();
-  CJXQPDF_Dictionary* const properties = root.GetOrCreateDictFor("OCProperties");
-  CJXQPDF_Array* const groups = properties ? properties->GetOrCreateArrayFor("OCGs") : nullptr;
-  CJXQPDF_Dictionary* const usual = properties ? properties->GetOrCreateDictFor("D") : nullptr;
-  CJXQPDF_Array* const automatic = usual ? usual->GetOrCreateArrayFor("AS") : nullptr;
-  if (!groups || !automatic) return;
-  groups->AddReference(&document, group.GetObjNum());
-  for (const char* const event : {"View", "Print", "Export"}) {
-    std::unique_ptr<CJXQPDF_Dictionary> rule = NewPdfDictionary();
-    rule->SetNameFor("Event", event);
-    rule->GetOrCreateArrayFor("Category")->AddName(event);
-    rule->GetOrCreateArrayFor("OCGs")->AddReference(&document, group.GetObjNum());
-    automatic->Add(std::move(rule));
-  }
-  if (!on_screen) {
-    if (CJXQPDF_Array* const hidden = usual->GetOrCreateArrayFor("OFF"))
-      hidden->AddReference(&document, group.GetObjNum());
-  }
-  for (CJXQPDF_Object* const changed :
-       {static_cast<CJXQPDF_Object*>(&root), static_cast<CJXQPDF_Object*>(properties),
-        static_cast<CJXQPDF_Object*>(usual)})
-    changed->MarkChanged();
-}
-
 }  // namespace
 
 void ElementForms::PutOnLayer(CJXQPDF_Dictionary& dictionary, const Layer& layer) {
@@ -55,7 +29,7 @@ void ElementForms::PutOnLayer(CJXQPDF_Dictionary& dictionary, const Layer& layer
     }
     if (layer.on_screen) usage.SetFor("View", Usage("ViewState", *layer.on_screen));
     const bool shows_always = layer.on_print.value_or(true) && layer.on_screen.value_or(true);
-    if (!shows_always) RegisterGroup(document_, group, layer.on_screen.value_or(true));
+    if (!shows_always) registered_group_ = group.GetObjNum();
 
     CJXQPDF_Dictionary& membership = *document_.AddIndirectObject(NewPdfDictionary());
     membership.SetNameFor("Type", "OCMD");

@@ -41,6 +41,8 @@ class ElementForms {
 
   // "OC" for what is to belong to the layer.
   void PutOnLayer(CJXQPDF_Dictionary& dictionary, const Layer& layer);
+  // The object number of a group that the catalog must list; 0 if there is none.
+  uint32_t GetGroupToList() const { return registered_group_; }
 
  private:
   void AddPieceInfo(CJXQPDF_Dictionary& form);
@@ -48,6 +50,7 @@ class ElementForms {
   CJXQPDF_Document& document_;
   const ElementKind& kind_;
   const Options options_;
+  uint32_t registered_group_ = 0;
   const CJXQPDF_Object* membership_ = nullptr;
   const CJXQPDF_Object* settings_ = nullptr;
 };

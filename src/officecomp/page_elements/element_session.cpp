@@ -35,6 +35,13 @@ bool ChangeSequence::CollectPageIndices(std::set<int>& pages) {
   return true;
 }
 
+UndoItem JoinChanges(std::vector<UndoItem> changes) {
+  std::erase(changes, nullptr);
+  if (changes.empty()) return nullptr;
+  if (changes.size() == 1) return std::move(changes[0]);
+  return std::make_unique<ChangeSequence>(std::move(changes));
+}
+
 }  // namespace officecomp
 
 std::vector<int> CVQZ_PdfPageFormEditor::SelectPages(const officecomp::PageRange& range) const {
@@ -83,27 +90,13 @@ void CVQZ_PdfPageFormEditor::Make(UndoItem change, Undoable undoable) {
   recorder ? recorder->Record(std::move(change)) : change->Redo();
 }
 
-void CVQZ_PdfPageFormEditor::Make(std::vector<UndoItem> changes, Undoable undoable) {
-  std::erase(changes, nullptr);
-  if (changes.empty()) return;
-  Make(changes.size() == 1 ? std::move(changes[0])
-                           : std::make_unique<officecomp::ChangeSequence>(std::move(changes)),
-       undoable);
-}
-
 bool CVQZ_PdfPageFormEditor::RemoveAllPageElements() {
-  std::vector<UndoItem> changes;
-  changes.push_back(MakeChange({}, {}, OldElements::Go));
-  changes.push_back(RemoveOtherElements());
-  Make(std::move(changes), Undoable::Yes);
+  Make(officecomp::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::Yes);
   return true;
 }
 
 bool CVQZ_PdfPageFormEditor::RemoveAllPageElementsWithoutUndo() {
-  std::vector<UndoItem> changes;
-  changes.push_back(MakeChange({}, {}, OldElements::Go));
-  changes.push_back(RemoveOtherElements());
-  Make(std::move(changes), Undoable::No);
+  Make(officecomp::JoinChanges(MakeChange({}, {}, OldElements::Go), RemoveOtherElements()), Undoable::No);
   return true;
 }
 

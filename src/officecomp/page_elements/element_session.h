@@ -33,6 +33,16 @@ class ChangeSequence final : public IJXQPDF_EditUndoRedo {
   const std::vector<UndoItem> changes_;
 };
 
+// Null if all are.
+UndoItem JoinChanges(std::vector<UndoItem> changes);
+template <class... Items>
+UndoItem JoinChanges(UndoItem first, Items... more) {
+  std::vector<UndoItem> changes;
+  changes.push_back(std::move(first));
+  (changes.push_back(std::move(more)), ...);
+  return JoinChanges(std::move(changes));
+}
+
 }  // namespace officecomp
 
 class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
@@ -70,7 +80,6 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   virtual officecomp::UndoItem RemoveOtherElements() { return nullptr; }
   // Without an undo stack the change is made all the same.
   void Make(officecomp::UndoItem change, Undoable undoable);
-  void Make(std::vector<officecomp::UndoItem> changes, Undoable undoable);
 
  private:
   const std::shared_ptr<officecomp::PageSource> source_;
@@ -94,10 +103,7 @@ class ElementEditor : public CVQZ_PdfPageFormEditor {
   // In place of all present ones; false also if there would be none.
   bool ReplacePageElements(const Settings& settings) {
     if (CheckSettings(settings) != 0 || SelectPages(settings.pages).empty()) return false;
-    std::vector<UndoItem> changes;
-    changes.push_back(Build(settings, OldElements::Go));
-    changes.push_back(RemoveOtherElements());
-    Make(std::move(changes), Undoable::Yes);
+    Make(JoinChanges(Build(settings, OldElements::Go), RemoveOtherElements()), Undoable::Yes);
     return true;
   }
   // As AddPageElements, but for good.

@@ -4,7 +4,8 @@
 
 #include "officecomp/page_elements/content_survey.h"
 #include "pdf/core/file/char_type.h"
-#include "pdf/core/filters/flate_writer.h"
+#include "pdf/core/filters/decode_stream.h"
+#include "pdf/core/filters/flate.h"
 #include "pdf/core/objects/object_writer.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/page/page.h"
@@ -58,13 +59,32 @@ std::string Repeat(std::string_view word, int times) {
 
 }  // namespace
 
+// Viewers stop at data that they cannot inflate, so nothing behind it would show. What can be read takes its
+// place.
+void ElementWriter::Mend(CJXQPDF_Stream& stream, base::ByteSpan readable) {
+  const CJXQPDF_Dictionary& dictionary = *stream.GetDict();
+  if (dictionary.GetConstStringFor("Filter") != "FlateDecode" || dictionary.KeyExist("DecodeParms")) return;
+  CJXQPDF_StreamReader stored;
+  if (!stored.LoadAllData(&stream, {.raw = true})) return;
+  // Too much to be inflated, or nothing to be had.
+  if (readable.empty() || std::ranges::equal(readable, stored.GetData())) return;
+  base::Bytes output(readable.size() + 1);
+  const auto inflated = pdf::InflateAtOnce(stored.GetData(), output);
+  if (inflated && inflated->produced == readable.size()) return;
+  stream.SetData(FlateEncode(readable));
+  stream.GetDict()->SetNameFor("Filter", "FlateDecode");
+  stream.MarkChanged();
+}
+
 ElementWriter::Content ElementWriter::ReadContent(const CJXQPDF_Object* contents) const {
   Content content;
   const auto add = [&](const CJXQPDF_Object& entry) {
-    const CJXQPDF_Stream* const stream = pdf::As<CJXQPDF_Stream>(entry.GetDirect());
+    CJXQPDF_Stream* const stream = pdf::As<CJXQPDF_Stream>(entry.GetDirect());
     if (!stream) return;
     const size_t start = content.text.size();
-    content.text += CJXQPDF_StreamReader(stream).GetText();
+    const std::string text(CJXQPDF_StreamReader(stream).GetText());
+    content.text += text;
+    Mend(*stream, base::AsBytes(text));
     content.parts.push_back({NewPdfReference(&document_, stream->GetObjNum()), start, content.text.size()});
     content.text += '\n';
   };
@@ -82,10 +102,9 @@ pdf::ObjectPtr ElementWriter::StreamOf(const std::string& text) {
   const auto [entry, is_new] = streams_.try_emplace(text);
   if (is_new) {
     CJXQPDF_Stream* const stream = document_.AddIndirectObject(NewPdfStream());
-    CJXQPDF_FlateWriter flate;
     const base::ByteSpan bytes = base::AsBytes(text);
-    if (text.size() > kWorthCompressing && flate.Init() && flate.Write(bytes) && flate.Finish()) {
-      stream->SetData(flate.TakeOutput());
+    if (text.size() > kWorthCompressing) {
+      stream->SetData(FlateEncode(bytes));
       stream->GetDict()->SetNameFor("Filter", "FlateDecode");
     } else {
       stream->SetData(base::ToBytes(bytes));

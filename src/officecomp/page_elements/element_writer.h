@@ -37,6 +37,7 @@ class ElementWriter {
  private:
   struct Content;
 
+  static void Mend(CJXQPDF_Stream& stream, base::ByteSpan readable);
   Content ReadContent(const CJXQPDF_Object* contents) const;
   void CutOut(Content& content, const std::vector<TextRange>& cuts, bool stays_parted);
   pdf::ObjectPtr StreamOf(const std::string& text);

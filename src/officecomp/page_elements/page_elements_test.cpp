@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "graphics/bitmap/bitmap.h"
 #include "host/session/undo_stack.h"
 #include "officecomp/page_elements/background_editor.h"
 #include "officecomp/page_elements/content_survey.h"
@@ -249,6 +250,37 @@ TEST(PageElements, FixedPrintIsAnAnnotation) {
             "Watermark");
   office.undo.Undo();
   EXPECT_EQ(count(0), 0u);
+}
+
+// Two pixels wide, one high: red and half transparent blue.
+TEST(PageElements, PicturesAndHiddenLayers) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(kSquare, "/MediaBox[0 0 300 100]");
+  Office office(pdf.Build());
+  auto picture = std::make_shared<CJXQ_DIBitmap>();
+  ASSERT_TRUE(picture->Create(2, 1, DIB_Argb32));
+  picture->SetPixel(0, 0, 0xFFFF0000);
+  picture->SetPixel(1, 0, 0x800000FF);
+  WatermarkSettings settings{.picture = picture, .scale = 0.5f, .is_relative = true, .on_screen = false};
+  ASSERT_TRUE(office.watermarks.AddPageElements(settings));
+  const CJXQPDF_PageObject& watermark = *office.Show(0).GetObjects().back();
+  EXPECT_NEAR(watermark.bbox.Width(), 100, 0.1) << "half the height of the page counts";
+  EXPECT_NEAR(watermark.bbox.Center().x, 150, 0.1);
+  const CJXQPDF_Dictionary& root = *office.document().GetRoot();
+  ASSERT_TRUE(root.GetDictFor("OCProperties"));
+  EXPECT_EQ(root.GetDictFor("OCProperties")->GetDictFor("D")->GetArrayFor("OFF")->size(), 1u);
+  office.undo.Undo();
+  EXPECT_FALSE(root.KeyExist("OCProperties"));
+
+  settings.tiling = officecomp::Tiling::Grid;
+  settings.is_relative = false;
+  settings.scale = 10;
+  settings.interval = {30, 40};
+  ASSERT_TRUE(office.watermarks.AddPageElements(settings));
+  EXPECT_EQ(office.Show(0).CountObjects(), 1 + 7 * 3);
+  settings.interval = {-1000, -1000};
+  ASSERT_TRUE(office.watermarks.ReplacePageElements(settings))
+      << "copies on top of each other come to an end";
 }
 
 TEST(PageElements, SettingsTravelAsXml) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "officecomp/page_elements/fixed_print.h"
+#include "officecomp/page_elements/layer_change.h"
 #include "officecomp/page_elements/settings_xml.h"
 #include "officecomp/page_elements/watermark_look.h"
 #include "pdf/page/page.h"
@@ -55,7 +56,7 @@ officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings&
                                                         OldElements old_elements) {
   ElementForms forms(GetSource().GetDocument(), GetKind(), OptionsFor(settings, WriteSettingsXml(settings)));
   WatermarkForms by_page(settings, forms, GetSource().GetWidgetFontMap());
-  return MakeChange(
+  officecomp::UndoItem change = MakeChange(
       settings.pages,
       [&](const officecomp::PageFrame& page) {
         std::vector<officecomp::PlacedForm> elements;
@@ -66,6 +67,7 @@ officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings&
         return elements;
       },
       old_elements);
+  return officecomp::JoinChanges(std::move(change), ListLayer(ShareSource(), forms.GetGroupToList()));
 }
 
 bool CVQZ_PdfPageWatermarkEditor::AddPageElements(const WatermarkSettings& settings) {
@@ -87,7 +89,9 @@ bool CVQZ_PdfPageWatermarkEditor::AddPageElements(const WatermarkSettings& setti
         {dictionary.GetObjNum(), CreateFixedPrintAnnotation(form, placement, settings, forms)->GetObjNum()});
   }
   using officecomp::AnnotationChange;
-  Make(std::make_unique<AnnotationChange>(ShareSource(), AnnotationChange::Kind::Adds, std::move(added)),
+  Make(officecomp::JoinChanges(
+           std::make_unique<AnnotationChange>(ShareSource(), AnnotationChange::Kind::Adds, std::move(added)),
+           ListLayer(ShareSource(), forms.GetGroupToList())),
        Undoable::Yes);
   return true;
 }
