@@ -17,40 +17,20 @@ class TableSession : public EditSession {
   using Texts = std::vector<std::vector<std::string>>;
   static constexpr float kLeft = 50, kTop = 700, kWidth = 100, kHeight = 30;
 
+  struct Drawn {
+    std::string_view content;  // with a table; its font is F1
+  };
+
   // An empty text stands for a cell without one.
-  explicit TableSession(const Texts& texts)
-      : EditSession(Draw(texts),
-                    "/Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
+  explicit TableSession(const Texts& texts) : TableSession(Drawn{Draw(texts)}) {}
+  explicit TableSession(Drawn drawn)
+      : EditSession(drawn.content,
+                    "/MediaBox[0 0 595 842] /Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
                     "/BaseFont /Helvetica >> >> >>"),
         editor(dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table))) {
-    EditHandleRegistry& registry = manager().GetRegistry();
-    const EditHandleRegistry::Handles handles = registry.GetPageHandles(&view);
-    const auto new_table = std::make_shared<CJXQPDF_TableEditHandle>(&view);
-    for (size_t row = 0; row < texts.size(); ++row) {
-      for (size_t column = 0; column < texts[row].size(); ++column) {
-        const auto cell = std::make_shared<CJXQPDF_TableDataCell>();
-        cell->row = static_cast<int>(row);
-        cell->column = static_cast<int>(column);
-        const float left = kLeft + kWidth * static_cast<float>(column);
-        const float top = kTop - kHeight * static_cast<float>(row);
-        cell->SetRect({left, left + kWidth, top - kHeight, top});
-        for (const base::Side side : base::kSides) cell->sides[side] = {.width = 1, .shown = true};
-        for (const auto& handle : handles) {
-          const CJXQ_PointF centre = handle->GetObjectRect().Center();
-          if (handle->IsTextHandle() && cell->GetRect().ContainsPoint(centre.x, centre.y))
-            editor.AddContent(*new_table, *cell, *handle);
-        }
-        new_table->AddCell(cell);
-      }
+    for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
+      if (handle->IsTableHandle()) table_ = std::static_pointer_cast<CJXQPDF_TableEditHandle>(handle);
     }
-    std::vector<CJXQPDF_PageObject*> rulings;
-    for (const auto& object : page().GetObjects()) {
-      if (object->AsPath()) rulings.push_back(object.get());
-    }
-    new_table->drawing.SetOriginals(rulings);
-    new_table->BuildGrid();
-    registry.AddHandle(new_table);
-    table_ = new_table;
     Focus();
   }
 

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <cstdlib>
+#include <random>
+#include <set>
 #include <sstream>
 
-#include "editors/table/table_change.h"
-#include "editors/text/text_editor.h"
-#include "pdf/page/path_object.h"
-#include "pdf/page/text_object.h"
-#include "testing/edit_session.h"
+#include "testing/table_session.h"
 
 namespace {
 
@@ -18,95 +18,148 @@ namespace command = editors::table_command;
 // Three columns by three rows of 60 by 20 units. The first two cells are one, and coloured.
 constexpr std::string_view kTable = R"(
 1 0.8 0.4 rg 20 140 120 20 re f
-0 g BT /F 9 Tf 25 146 Td (Region and place) Tj ET BT /F 9 Tf 145 146 Td (Year) Tj ET
-BT /F 9 Tf 25 126 Td (North) Tj ET BT /F 9 Tf 85 126 Td (Kiel) Tj ET BT /F 9 Tf 145 126 Td (2021) Tj ET
-BT /F 9 Tf 25 106 Td (South) Tj ET BT /F 9 Tf 85 106 Td (Rome) Tj ET BT /F 9 Tf 145 106 Td (2022) Tj ET
+0 g BT /F1 9 Tf 25 146 Td (Region and place) Tj ET BT /F1 9 Tf 145 146 Td (Year) Tj ET
+BT /F1 9 Tf 25 126 Td (North) Tj ET BT /F1 9 Tf 85 126 Td (Kiel) Tj ET BT /F1 9 Tf 145 126 Td (2021) Tj ET
+BT /F1 9 Tf 25 106 Td (South) Tj ET BT /F1 9 Tf 85 106 Td (Rome) Tj ET BT /F1 9 Tf 145 106 Td (2022) Tj ET
 1 w 20 160 m 200 160 l S 20 140 m 200 140 l S 20 120 m 200 120 l S 20 100 m 200 100 l S
 20 100 m 20 160 l S 80 100 m 80 140 l S 140 100 m 140 160 l S 200 100 m 200 160 l S
-BT /F 9 Tf 20 50 Td (Text below) Tj ET)";
+BT /F1 9 Tf 20 50 Td (Text below) Tj ET)";
 
-class TableSession : public test::FormSession {
- public:
-  explicit TableSession(std::string_view content = kTable)
-      : test::FormSession(Build(content)), view(Open(0)) {
-    sdk().SetEditMode(pdf::EditMode::Content);
-    manager().OpenPage(view);
-    for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
-      if (auto* const found = CJXQPDF_TableEditor::AsTableHandle(handle.get())) table = found;
-    }
-  }
-  static std::string Build(std::string_view content) {
-    test::PdfBuilder pdf;
-    const std::string font =
-        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
-    pdf.AddPage(content, "/MediaBox[0 0 300 300]/Resources<</Font<</F " + font + ">>>>");
-    return pdf.Build();
-  }
+using test::TableSession;
 
-  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
-  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
-  CJXQPDF_TableEditor& editor() {
-    return dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table));
-  }
-  CJXQPDF_Page& page() { return *view.PageViewGetPDFPage(); }
-  std::vector<const CJXQPDF_PageObject*> Objects() {
-    std::vector<const CJXQPDF_PageObject*> objects;
-    for (const auto& object : page().GetObjects()) objects.push_back(object.get());
-    return objects;
-  }
-  // Each cell with its place, spans and text.
-  std::string Cells() const {
-    std::ostringstream text;
-    table->ForEachCell([&](const TableCellPtr& cell) {
-      text << cell->row << cell->column << cell->row_span << cell->column_span << '=';
-      for (const auto& content : cell->GetContents()) {
-        const auto* const block = CJXQPDF_TextEditor::AsTextHandle(content.get());
-        if (!block) continue;
-        for (const TextBoxLine& line : block->GetTextBoxRecord().lines) {
-          for (const auto& object : line.objects) {
-            for (const char16_t unit : std::u16string(object->object->GetUnicodeText()))
-              text << static_cast<char>(unit);
-          }
-        }
-      }
-      text << ' ';
-    });
-    return text.str();
-  }
-
-  host::UndoStack undo;
-  CPDFSDK_ViewPage& view;
-  CJXQPDF_TableEditHandle* table = nullptr;
-};
+// Each cell with its place, spans and text.
+std::string CellsOf(TableSession& session) {
+  std::ostringstream text;
+  session.table().ForEachCell([&](const TableCellPtr& cell) {
+    text << cell->row << cell->column << cell->row_span << cell->column_span << '='
+         << session.TextAt(cell->row, cell->column) << ' ';
+  });
+  return text.str();
+}
 
 TEST(TableEditor, ARecognisedTableHasItsCells) {
-  TableSession session;
-  ASSERT_TRUE(session.table);
-  EXPECT_EQ(session.Cells(),
-            "0012=Region and place 0211=Year 1011=North 1111=Kiel 1211=2021 2011=South 2111=Rome 2211=2022 ");
-  EXPECT_TRUE(session.table->IsWhole());
-  EXPECT_EQ(session.table->CellAt(0, 0)->background, 0xFFCC66);
-  EXPECT_EQ(session.table->CellAt(1, 1)->background, -1);
-  const CJXQ_FloatRect rect = session.table->CellAt(1, 1)->GetRect();
+  TableSession session(TableSession::Drawn{kTable});
+  EXPECT_EQ(CellsOf(session),
+            "0012=Region and place| 0211=Year| 1011=North| 1111=Kiel| 1211=2021| 2011=South| 2111=Rome| "
+            "2211=2022| ");
+  EXPECT_TRUE(session.table().IsWhole());
+  EXPECT_EQ(session.table().CellAt(0, 0)->background, 0xFFCC66);
+  EXPECT_EQ(session.table().CellAt(1, 1)->background, -1);
+  const CJXQ_FloatRect rect = session.table().CellAt(1, 1)->GetRect();
   EXPECT_NEAR(rect.left, 80, 0.6);
   EXPECT_NEAR(rect.top, 140, 0.6);
   for (const base::Side side : base::kSides) {
-    const TableBorderSide& border = session.table->CellAt(1, 1)->sides[side];
+    const TableBorderSide& border = session.table().CellAt(1, 1)->sides[side];
     EXPECT_TRUE(border.IsPresent());
     EXPECT_NEAR(border.width, 1, 0.01);
   }
 }
 
 TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
-  TableSession session;
-  ASSERT_TRUE(session.table);
-  const auto before = session.Objects();
-  session.editor().SelectHandle(session.table, true);
-  session.editor().NotifyChanged(session.table);
-  session.editor().SelectCells(session.table, TableSelect::All);
+  TableSession session(TableSession::Drawn{kTable});
+  const std::string before = session.Content();
+  session.editor.SelectHandle(&session.table(), true);
+  session.editor.NotifyChanged(&session.table());
+  session.editor.SelectCells(&session.table(), TableSelect::All);
   session.manager().DeselectAllOnPage(&session.view);
-  EXPECT_EQ(session.Objects(), before);
+  EXPECT_EQ(session.Content(), before);
   EXPECT_EQ(session.page().edited_kinds, 0u);
+}
+
+// The same operators, and numbers that differ by rounding only.
+bool IsSameContent(const std::string& a, const std::string& b) {
+  std::istringstream words_a(a), words_b(b);
+  std::string word_a, word_b;
+  while (words_a >> word_a) {
+    if (!(words_b >> word_b)) return false;
+    if (word_a == word_b) continue;
+    char *end_a = nullptr, *end_b = nullptr;
+    const double number_a = std::strtod(word_a.c_str(), &end_a),
+                 number_b = std::strtod(word_b.c_str(), &end_b);
+    if (*end_a || *end_b || std::abs(number_a - number_b) > 0.01) return false;
+  }
+  return !(words_b >> word_b);
+}
+
+// Whatever is done, in whatever order: each unit has one cell, each content one owner, and each step can be
+// taken back and done again.
+TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
+  constexpr uint32_t kCommands[] = {
+      command::kBackground,        command::kBorders,        command::kAlignment,
+      command::kMergeCells,        command::kSplitCells,     command::kPadding,
+      command::kInsertRowAbove,    command::kInsertRowBelow, command::kInsertColumnLeft,
+      command::kInsertColumnRight, command::kDeleteRows,     command::kDeleteColumns,
+      command::kRowHeight,         command::kColumnWidth,    command::kClearContent,
+      command::kTextStyle,
+  };
+  constexpr int kBorderKinds[] = {0, 1, 2, 4, 8, 16, 32, 64, 128, 255};
+  TableSession session(TableSession::Drawn{kTable});
+  std::mt19937 random(7);
+  const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+  std::vector<std::string> contents = {session.ContentAtRest()};
+  std::vector<std::string> cells = {CellsOf(session)};
+  std::vector<uint32_t> done = {0};
+  for (int i = 0; i < 300 && session.table().CellCount() > 0; ++i) {
+    const int row = pick(session.table().GetRowCount()), column = pick(session.table().GetColumnCount());
+    session.Select(row, column, row + pick(3), column + pick(3));
+    TableCommandRecord record(kCommands[pick(std::size(kCommands))]);
+    record.background = pick(3) == 0 ? -1 : pick(0xFFFFFF);
+    record.border_kind = kBorderKinds[pick(std::size(kBorderKinds))];
+    record.alignment = (8 << pick(3)) | (1 << pick(3));
+    record.padding = {float(pick(5)), float(pick(5)), float(pick(5)), float(pick(5))};
+    record.row_height = 15 + float(pick(20));
+    record.column_width = 40 + float(pick(40));
+    record.text_format.mask = pdf::text_format::kFontSize;
+    record.text_format.font_size = 7 + float(pick(6));
+    SCOPED_TRACE(testing::Message() << "step " << i << ", command " << std::hex << record.mask);
+    const bool succeeded = session.editor.ExecuteCommand(&session.table(), record, &session.view);
+    ASSERT_TRUE(session.table().IsWhole());
+    std::set<const CJXQPDF_EditHandle*> owned;
+    session.table().ForEachCell([&](const TableCellPtr& cell) {
+      for (const auto& content : cell->GetContents()) {
+        EXPECT_TRUE(owned.insert(content.get()).second);
+        EXPECT_EQ(session.table().CellOf(*content), cell);
+      }
+    });
+    std::string content = session.ContentAtRest();
+    if (!succeeded) {
+      ASSERT_TRUE(IsSameContent(content, contents.back()));
+      continue;
+    }
+    contents.push_back(std::move(content));
+    done.push_back(record.mask);
+    cells.push_back(CellsOf(session));
+  }
+  ASSERT_GT(contents.size(), 50u);
+  size_t at = contents.size() - 1;
+  const auto expect_state = [&](const char* what, bool is_back) {
+    SCOPED_TRACE(testing::Message() << what << " to step " << at << ", by command " << std::hex
+                                    << done[std::min(at + is_back, done.size() - 1)]);
+    ASSERT_EQ(CellsOf(session), cells[at]);
+    const std::string content = session.ContentAtRest();
+    ASSERT_TRUE(IsSameContent(content, contents[at])) << content << "\ninstead of\n" << contents[at];
+  };
+  while (at > 0 && !HasFatalFailure()) {
+    ASSERT_TRUE(session.undo.Undo());
+    --at;
+    expect_state("back", true);
+  }
+  while (at + 1 < contents.size() && !HasFatalFailure()) {
+    ASSERT_TRUE(session.undo.Redo());
+    ++at;
+    expect_state("again", false);
+  }
+}
+
+TEST(TableEditor, NothingIsTakenBackOnceThePageWasClosed) {
+  TableSession session(TableSession::Drawn{kTable});
+  session.Select(0, 0, 2, 2);
+  TableCommandRecord record(command::kBackground);
+  record.background = 0xFF;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  session.manager().ReleasePage(&session.view);
+  EXPECT_FALSE(session.undo.Undo());
+  EXPECT_FALSE(session.undo.Redo());
 }
 
 }  // namespace

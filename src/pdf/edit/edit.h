@@ -398,9 +398,10 @@ class CJXQ_Edit {
   Place NextCharacter(const Place& place) const;
   void Report(Notification notification, const Place& a, const Place& b);
   void FinishSetText();
-  // Puts one piece of text where undo or redo expects another; leaves the text alone if it is not there.
-  void ReplayText(Place begin, const pdf::TextSlice& expected, const pdf::TextSlice& replacement,
-                  const pdf::CaretState& state);
+  // Puts one piece of text where undo or redo expects another, and answers what stood there; leaves the text
+  // alone if it is not there.
+  std::optional<pdf::TextSlice> ReplayText(Place begin, const pdf::TextSlice& expected,
+                                           const pdf::TextSlice& replacement, const pdf::CaretState& state);
 
   // ---- Fitting ----
   bool TextOverflows() const;

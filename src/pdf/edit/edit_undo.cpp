@@ -81,32 +81,51 @@ void CJXQ_Edit::EndGroupUndo() {
 
 namespace pdf {
 
+namespace {
+
+TextSlice MarkedAsPutBack(TextSlice slice) {
+  for (TextSlice::Paragraph& paragraph : slice.paragraphs) {
+    for (CJXQPVT_WordInfo& word : paragraph.words) word.laid_out.line = CJXQPVT_WordInfo::kPutBack;
+  }
+  return slice;
+}
+
+}  // namespace
+
 TextChange::TextChange(CJXQ_Edit& edit, CJXQPVT_WordPlace begin, TextSlice removed, TextSlice inserted,
                        CaretState before, CaretState after)
     : edit_(edit),
       begin_(begin),
-      removed_(std::move(removed)),
+      removed_(MarkedAsPutBack(std::move(removed))),
       inserted_(std::move(inserted)),
       before_(before),
       after_(after),
       plate_(edit.GetPlateRect()) {}
 
+// What is replaced is kept as it stands: typesetting may have moved its words since the change.
 void TextChange::Undo() {
   if (!inserted_.IsEmpty() && edit_.GetPlateRect() != plate_) edit_.SetPlateRect(plate_);
-  edit_.ReplayText(begin_, inserted_, removed_, before_);
+  if (auto replaced = edit_.ReplayText(begin_, inserted_, removed_, before_))
+    inserted_ = MarkedAsPutBack(std::move(*replaced));
 }
 
-void TextChange::Redo() { edit_.ReplayText(begin_, removed_, inserted_, after_); }
+void TextChange::Redo() {
+  if (auto replaced = edit_.ReplayText(begin_, removed_, inserted_, after_))
+    removed_ = MarkedAsPutBack(std::move(*replaced));
+}
 
 }  // namespace pdf
 
-void CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected, const pdf::TextSlice& replacement,
-                           const pdf::CaretState& state) {
-  if (!IsReady()) return;
+std::optional<pdf::TextSlice> CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected,
+                                                    const pdf::TextSlice& replacement,
+                                                    const pdf::CaretState& state) {
+  std::optional<pdf::TextSlice> replaced;
+  if (!IsReady()) return replaced;
   text_.UpdateWordPlace(begin);
   if (!expected.IsEmpty()) {
     const Range range{begin, expected.EndFrom(begin)};
-    if (!text_.CopyText(range).HasSameText(expected)) return;
+    replaced = text_.CopyText(range);
+    if (!replaced->HasSameText(expected)) return {};
     text_.DeleteWords(range);
   }
   const Place end = text_.PutText(begin, replacement);
@@ -115,6 +134,7 @@ void CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected, const pd
   if (Shape({begin, end})) RelayoutAll();
   ShowChange();
   AutoFit(replacement.GetLength() < expected.GetLength() ? Fit::Grow : Fit::Shrink);
+  return replaced;
 }
 
 // ---- Paragraphs ----

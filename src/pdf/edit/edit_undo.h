@@ -77,7 +77,7 @@ class TextChange final : public IJXQ_Edit_UndoItem {
  private:
   CJXQ_Edit& edit_;
   const CJXQPVT_WordPlace begin_;
-  const TextSlice removed_, inserted_;
+  TextSlice removed_, inserted_;
   const CaretState before_, after_;
   const CJXQ_FloatRect plate_;  // which may have grown with the text
 };

@@ -43,7 +43,8 @@ struct CJXQPVT_WordInfo {
   float x = 0, y = 0;
   float justify_space = 0;
   int display_index = -1;
-  CJXQPVT_WordPlace laid_out{};
+  CJXQPVT_WordPlace laid_out{};        // see CJXQPVT_WordProps
+  static constexpr int kPutBack = -2;  // its line, when a change was undone: its baseline offset is right
 
   bool IsLigaturePart() const { return props && props->HasStyle(pdf::word_style::kLigaturePart); }
   float BaselineOffset() const { return props ? props->baseline_offset : 0; }

@@ -135,8 +135,8 @@ void CTypeset::AdjustBaselineOffsets() {
     bool has_newcomers = false, has_set_words = false;
     for (int i = std::max(line.begin_word, 0); i <= line.end_word && !has_newcomers; ++i) {
       const int from = section_.words[i].laid_out.line;
-      has_newcomers = from != k && from != -1;
-      has_set_words = has_set_words || from != -1;
+      has_newcomers = from != k && from >= 0;
+      has_set_words = has_set_words || from >= 0;
     }
     if (!has_set_words) continue;  // the whole line is new, and was measured as it is
     if (has_newcomers || std::abs(growth - 1) >= 0.01f) AdjustLineOffsets(k, growth);
@@ -156,7 +156,7 @@ void CTypeset::AdjustLineOffsets(int line_index, float growth) {
   const CJXQPVT_WordInfo* before = nullptr;
   for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
     CJXQPVT_WordInfo& word = section_.words[i];
-    if (!word.props) continue;
+    if (!word.props || word.laid_out.line == CJXQPVT_WordInfo::kPutBack) continue;
     const bool is_script = word.props->script_kind != pdf::ScriptKind::Normal;
     if (word.laid_out.line != line_index && !is_script) {
       newcomers.push_back(i);
