@@ -17,7 +17,8 @@ struct TableBox {
   CJXQDFLR_Rect box;
   TextTable::Kind kind = TextTable::Kind::kDetected;
 };
-// Those in a region. Whoever recognises tables by their looks adds them before the region is divided.
+// Those in a region. Whoever recognises tables by their looks adds them before the region is divided. Else
+// the text itself is searched for tables, see table_search.h.
 struct TableBoxes {
   std::vector<TableBox> boxes;
 };
