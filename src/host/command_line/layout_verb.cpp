@@ -138,6 +138,13 @@ std::string AttributeFields(const layout::CJXQDFLR_StructureElement& element) {
     fields += JsonField("key", std::to_string(key));
     if (repeated_rows > 0) fields += JsonField("repeated_rows", std::to_string(repeated_rows));
   }
+  if (const layout::FormType form = element.GetAttr(layout::attr::kFormType);
+      form != layout::FormType::kNone) {
+    fields += JsonField("field", form == layout::FormType::kCheckBox ? "\"tick\"" : "\"text\"");
+    if (const auto* box = element.FindAttr(layout::attr::kFormBBox)) {
+      fields += JsonField("field_box", RoundedBox({box->left, box->right, box->bottom, box->top}));
+    }
+  }
   const layout::Script script = element.GetAttr(layout::attr::kScriptValue);
   if (script != layout::Script::kNone) {
     fields += JsonField("script", script == layout::Script::kSuperscript ? "\"raised\"" : "\"lowered\"");
@@ -302,6 +309,7 @@ void RunLayout(const Arguments& arguments) {
   layout::CJXQDFLR_RecognizeOptions options;
   options.version = arguments.Has("--lite") ? layout::Edition::Lite : layout::Edition::Full;
   options.lite_mode = LiteMode(arguments);
+  options.find_form_fields = arguments.Has("--fields");
   options.optional_content = &optional_content;
   options.memory = &memory;
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));

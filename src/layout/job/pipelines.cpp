@@ -18,6 +18,7 @@
 #include "layout/processors/event_report.h"
 #include "layout/processors/figures/cell_graphics.h"
 #include "layout/processors/figures/figure_processor.h"
+#include "layout/processors/forms/form_processor.h"
 #include "layout/processors/headings/document_heading_processor.h"
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
@@ -56,6 +57,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"TOCOutlinesProcessor", Make<CJXQDFLR_TOCOutlinesProcessor>},
     {"TitleProcessor", Make<CJXQDFLR_TitleProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
+    {"FormProcessor", Make<CJXQDFLR_FormProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
     {"DocHeadingProcessor", Make<CJXQDFLR_DocHeadingProcessor>},
     {"CrossPageTableProcessor", Make<CJXQDFLR_CrossPageTableProcessor>},

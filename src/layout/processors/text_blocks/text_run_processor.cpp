@@ -4,6 +4,7 @@
 #include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/decorations/decoration_organizer.h"
 #include "layout/textrun/emphasis_organizer.h"
+#include "layout/textrun/formulas/formula_organizer.h"
 #include "layout/textrun/links/link_organizer.h"
 #include "layout/textrun/marks/artifact_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
@@ -40,6 +41,8 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"WarichuOrganizer", CJXQDFLR_TextRun_WarichuOrganizer::Process, kStackedRows},
     {"RowOrderOrganizer", CJXQDFLR_TextRun_RowOrderOrganizer::Process, kStackedRows},
     {"HyphenOrganizer", CJXQDFLR_TextRun_HyphenOrganizer::Process, kHyphenAtEnd},
+    {"FormulaOrganizer", CJXQDFLR_TextRun_FormulaOrganizer::Process,
+     kOperators | kStackedRows | kDecorations | kGraphics, Organizes::kLines, kFullOnly},
     {"LinkOrganizer", CJXQDFLR_TextRun_LinkOrganizer::Process},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},

@@ -2,6 +2,7 @@
 
 #include "layout/elements/layers/element_groups.h"
 #include "layout/generators/text/line_merging.h"
+#include "layout/generators/text/marks/formula_lines.h"
 #include "layout/generators/text/marks/mark_types.h"
 #include "layout/generators/text/row_merging.h"
 
@@ -221,6 +222,7 @@ void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionConte
       MergeOverlappingLines(new_lines);
       std::ranges::move(new_lines, std::back_inserter(section.lines));
     }
+    RunFormulaPass(section);
   }
 }
 

@@ -1,0 +1,145 @@
+#include "layout/generators/text/marks/formula_lines.h"
+
+#include "base/text/unicode_classes.h"
+#include "layout/elements/text/font_size.h"
+#include "layout/generators/text/marks/mark.h"
+
+namespace layout {
+namespace {
+
+using Line = CJXQDFLR_TextLine;
+
+bool ConsistsOf(const CJXQDFLR_ContentElement& element, bool (*test)(char16_t, Edition)) {
+  const CJXQ_WideString text = element.IsText() ? element.GetText() : CJXQ_WideString();
+  const Edition edition = element.GetVersion();
+  return !text.empty() && std::ranges::all_of(text, [&](char16_t c) { return test(c, edition); });
+}
+
+bool IsSumSign(char16_t c, Edition) { return c == u'Ʃ' || c == u'Σ' || c == u'∑'; }
+
+bool IsFormulaText(char16_t c, Edition edition) {
+  constexpr Editions kTakesDashes = kFullOnly;
+  return c <= 0x3FF || base::InRange(c, 0x2200, 0x22FF) || base::InRange(c, 0x3014, 0x3015) ||
+         (kTakesDashes[edition] && base::InRange(c, 0x2012, 0x2015));
+}
+
+// ---- What other lines are gathered around
+
+struct Anchors {
+  explicit Anchors(const Line& line) {
+    const auto bars = line.decorations().find(static_cast<int>(MarkKind::kUnderline));
+    if (bars != line.decorations().end()) {
+      for (const ElementList& bar : bars->second) {
+        const CJXQDFLR_Rect box = line.frame().Turn(BoxOf(bar, line.frame()));
+        if (IsFractionBar(line.text_box(), box)) fraction_bars.push_back(box.Horizontal());
+      }
+    }
+    for (const CJXQDFLR_ContentElement* element : line.text()) {
+      const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
+      if (ConsistsOf(*element, IsSumSign)) sum_signs.push_back(box.Horizontal());
+      if (element->GetKind() == ElementKind::kFormula || element->GetKind() == ElementKind::kChemFormula)
+        formulas.push_back(box);
+    }
+  }
+
+  // It stands at the middle of the line's height, beside its text.
+  static bool IsFractionBar(const CJXQDFLR_Rect& text, const CJXQDFLR_Rect& bar) {
+    const CJXQDFLR_FloatRange middle = text.Vertical().Deflate(0.15f * text.Height(), 0.15f * text.Height());
+    return 2 * text.Horizontal().Intersection(bar.Horizontal()).Length() <
+               std::max(text.Width(), bar.Width()) &&
+           middle.Contains(bar.Vertical());
+  }
+
+  std::vector<CJXQDFLR_FloatRange> fraction_bars, sum_signs;
+  std::vector<CJXQDFLR_Rect> formulas;
+};
+
+// Whether each stretch of the line's text belongs to one of the anchors.
+template <class Test>
+bool AllBelong(const Line& line, const std::vector<CJXQDFLR_FloatRange>& anchors, Test belongs) {
+  return std::ranges::all_of(line.GetReadingRanges().Stored(), [&](const CJXQDFLR_FloatRange& stretch) {
+    return std::ranges::any_of(anchors,
+                               [&](const CJXQDFLR_FloatRange& anchor) { return belongs(anchor, stretch); });
+  });
+}
+
+bool AcceptsAtBars(const Line& line, const std::vector<CJXQDFLR_FloatRange>& bars, const Line& other) {
+  constexpr Editions kComparesHeights = kFullOnly;
+  if (bars.empty()) return false;
+  if (other.GetReadingRanges().IsEmpty()) return true;
+  const CJXQDFLR_Rect &own = line.full_box(), &box = other.full_box();
+  const Edition edition = other.text().empty() ? Edition::Full : other.text()[0]->GetVersion();
+  const float reach = std::max(2.5f, 0.05f * box.Height());
+  const bool is_beside =
+      kComparesHeights[edition] ? SameRow(own, box, 0.7f) : own.Inflated(reach, reach).Meets(box);
+  return is_beside && box.Height() <= own.Height() &&
+         AllBelong(other, bars, [](const CJXQDFLR_FloatRange& bar, const CJXQDFLR_FloatRange& stretch) {
+           return stretch.United(bar).Length() <= 1.5f * bar.Length() &&
+                  0.8f * stretch.Length() <= stretch.Intersection(bar).Length();
+         });
+}
+
+bool AcceptsAtSums(const Line& line, const std::vector<CJXQDFLR_FloatRange>& signs, const Line& other) {
+  if (signs.empty()) return false;
+  if (other.GetReadingRanges().IsEmpty()) return true;
+  const CJXQDFLR_FloatRange own = line.full_box().Vertical(), height = other.full_box().Vertical();
+  return std::ranges::all_of(other.text(),
+                             [](const auto* element) { return ConsistsOf(*element, IsFormulaText); }) &&
+         -own.Intersection(height).Length() <= 0.2f * own.United(height).Length() &&
+         AllBelong(other, signs, [](const CJXQDFLR_FloatRange& sign, const CJXQDFLR_FloatRange& stretch) {
+           const float slack = std::max(0.1f * stretch.Length(), 2.5f);
+           const CJXQDFLR_FloatRange common = sign.Intersection(stretch);
+           return common.HasLength() && common.lo - stretch.lo <= slack && stretch.hi - common.hi <= slack;
+         });
+}
+
+bool AnyAccepts(const Line& line, const Line& other) {
+  const Anchors anchors(line);
+  return AcceptsAtBars(line, anchors.fraction_bars, other) || AcceptsAtSums(line, anchors.sum_signs, other) ||
+         std::ranges::any_of(anchors.formulas, [&](const CJXQDFLR_Rect& formula) {
+           return SameRow(formula, other.text_box(), 1);
+         });
+}
+
+// Seven tenths of its text are no larger.
+float LargeSizeOf(const Line& line) {
+  std::vector<float> sizes = CollectElementFontSizes(line.text());
+  if (sizes.empty()) return kNaN;
+  std::ranges::sort(sizes);
+  return sizes[(sizes.size() - 1) * 7 / 10];
+}
+
+// A line of lowered letters under the line that has the letters they belong to.
+bool IsSubscriptLine(const Line& line, const Line& other) {
+  const CJXQDFLR_Rect &box = line.text_box(), &lower = other.text_box();
+  return box.Intersects(lower) && box.top > lower.top && LargeSizeOf(line) > 1.6f * LargeSizeOf(other) &&
+         SameRow(box, lower, 0.7f) && box.left < lower.left;
+}
+
+// Asks each line about the next one. A line that has taken one in is not asked about a further one.
+void MergeForwards(std::vector<Line>& lines, bool (*accepts)(const Line&, const Line&)) {
+  for (size_t i = 0; i + 1 < lines.size(); ++i) {
+    if (!accepts(lines[i], lines[i + 1])) continue;
+    MergeLineInto(lines[i], lines[i + 1]);
+    lines.erase(lines.begin() + static_cast<ptrdiff_t>(i) + 1);
+  }
+}
+
+void MergeBackwards(std::vector<Line>& lines) {
+  for (size_t i = lines.size(); i-- > 1;) {
+    if (!AnyAccepts(lines[i], lines[i - 1])) continue;
+    MergeLineInto(lines[i], lines[i - 1]);
+    lines.erase(lines.begin() + static_cast<ptrdiff_t>(i) - 1);
+    if (--i == 0) break;
+  }
+}
+
+}  // namespace
+
+void RunFormulaPass(CJXQDFLR_TextSection& section) {
+  MergeForwards(section.lines, IsSubscriptLine);
+  MergeForwards(section.lines, AnyAccepts);
+  MergeBackwards(section.lines);
+}
+
+}  // namespace layout

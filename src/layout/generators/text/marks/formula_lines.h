@@ -1,0 +1,11 @@
+#pragma once
+
+#include "layout/generators/text/text_line.h"
+
+namespace layout {
+
+// A formula often falls apart into lines: what stands above and below a fraction's bar, the limits of a sum,
+// lowered letters. These come back into the line that they belong to.
+void RunFormulaPass(CJXQDFLR_TextSection& section);
+
+}  // namespace layout

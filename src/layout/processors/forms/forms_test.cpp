@@ -1,0 +1,62 @@
+#include <gmock/gmock.h>
+
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/forms/form_field.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+
+// Such as "text 100 200 50 60, tick": in the order of the tree, with left, right, bottom and top.
+std::string FieldsOf(TestPage& page) {
+  page.options.find_form_fields = true;
+  std::string fields;
+  const auto add = [&](auto& self, const CJXQDFLR_StructureElement& element) -> void {
+    if (element.HasAttr(attr::kFormType)) {
+      fields += fields.empty() ? "" : ", ";
+      fields += IsField(element, FormType::kCheckBox) ? "tick" : "text";
+      if (const PerSide<float>* box = element.FindAttr(attr::kFormBBox)) {
+        for (const float edge : {box->left, box->right, box->bottom, box->top})
+          fields += ' ' + std::to_string(std::lround(edge));
+      }
+    }
+    for (const CJXQDFLR_StructureElement* child : Children(element)) self(self, *child);
+  };
+  add(add, *page.Recognize().root);
+  return fields;
+}
+
+TEST(FormFields, InLines) {
+  const struct {
+    std::u16string_view text;  // each character is 10 wide, from 50 on
+    std::string_view fields;
+  } cases[] = {
+      {u"申请人电话号码甲乙丙丁", ""},
+      {u"甲　乙　丙：　　　　　　　　丁", "text 103 191 499 509"},
+      {u"甲乙（　　　　　）丙丁", "text 82 128 499 509"},
+      {u"甲乙（丙丁　　）丙丁", ""},
+      {u"甲乙　　　年　　　月　　　日", "text 70 100 499 509, text 110 140 499 509, text 150 182 499 509"},
+      {u"□甲乙丙□丁", "tick 51 60 499 509, tick 91 100 499 509"},
+  };
+  for (const auto& each : cases) {
+    TestPage page(595, 842);
+    page.Ideographs(each.text, {.x = 50, .y = 500});
+    SCOPED_TRACE(std::string(CJXQ_WideString(each.text).UTF8Encode()));
+    EXPECT_EQ(FieldsOf(page), each.fields);
+  }
+}
+
+TEST(FormFields, InTables) {
+  TestPage page(595, 842);
+  for (const float y : {500, 530, 560}) page.Line({50, y}, {450, y});
+  for (const float x : {50, 250, 450}) page.Line({x, 500}, {x, 560});
+  page.Text("Name", {.x = 60, .y = 540});
+  page.Text("Town", {.x = 60, .y = 510});
+  page.Text("London", {.x = 260, .y = 510});
+  EXPECT_EQ(FieldsOf(page), "text 251 450 531 560");
+}
+
+}  // namespace
+}  // namespace layout

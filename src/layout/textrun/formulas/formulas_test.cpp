@@ -1,0 +1,97 @@
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/textrun/formulas/formula_organizer.h"
+#include "layout/textrun/formulas/formula_passes.h"
+#include "testing/test_line.h"
+
+namespace layout {
+namespace {
+
+using test::TestLine;
+
+size_t CountFormulas(const CJXQDFLR_StructureElement& line) {
+  return CollectChildrenOfKind(line, StructureType::kFormula).size();
+}
+
+// Every object is a run of its own; a bar is a decoration.
+void SetRunsOf(TestLine& line) {
+  std::vector<ElementList> runs;
+  ElementList bars;
+  for (CJXQDFLR_ContentElement* element : line.page().Elements()) {
+    if (element->IsText()) {
+      runs.push_back({element});
+    } else {
+      bars.push_back(element);
+    }
+  }
+  line.SetRuns(runs);
+  line.After([](LineEdit& edit) { edit.Sort(); });
+  if (bars.empty()) return;
+  CJXQDFLR_StructureElement& bar = NewLeaf(line.page().context(), StructureType::kDecoration, bars);
+  LineEdit(*line).marks.push_back(&bar);
+}
+
+TEST(Formulas, AreToldFromText) {
+  const struct {
+    const char* what;
+    void (*draw)(test::TestPage&);
+    size_t formulas;
+  } cases[] = {
+      {"a fraction",
+       [](test::TestPage& page) {
+         page.Text("so", {.x = 20, .y = 96});
+         page.Text("a+b", {.x = 60, .y = 104});
+         page.Text("c-d", {.x = 60, .y = 88});
+         page.Line({58, 99.5f}, {80, 99.5f}, 0.5f);
+       },
+       1},
+      {"an underline",
+       [](test::TestPage& page) {
+         page.Text("so", {.x = 20, .y = 96});
+         page.Text("a+b", {.x = 60, .y = 96});
+         page.Line({58, 93.5f}, {80, 93.5f}, 0.5f);
+       },
+       0},
+      {"a sum with a limit",
+       [](test::TestPage& page) {
+         page.Ideographs(u"∑", {.x = 60, .y = 96, .size = 16});
+         page.Text("i=1", {.x = 60, .y = 86, .size = 6});
+         page.Text("and then", {.x = 90, .y = 96});
+       },
+       1},
+      {"a sum alone",
+       [](test::TestPage& page) {
+         page.Ideographs(u"∑", {.x = 60, .y = 96, .size = 16});
+         page.Text("and then", {.x = 90, .y = 96});
+       },
+       0},
+      {"plain text",
+       [](test::TestPage& page) {
+         page.Text("one", {.x = 20, .y = 96});
+         page.Text("two", {.x = 50, .y = 96});
+       },
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestLine line;
+    c.draw(line.page());
+    SetRunsOf(line);
+    const size_t content = GetContentElementsDeep(*line).size();
+    line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+    EXPECT_EQ(CountFormulas(*line), c.formulas);
+    EXPECT_EQ(GetContentElementsDeep(*line).size(), content);
+  }
+}
+
+TEST(Formulas, LinesWithoutTextAreOneDrawing) {
+  TestLine line;
+  line.page().Line({20, 50}, {40, 50});
+  line.page().Line({60, 50}, {80, 60});
+  line.SetRuns({{&line.page().Element(0)}, {&line.page().Element(1)}});
+  line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+  ASSERT_EQ(Children(*line).size(), 1);
+  EXPECT_TRUE(Children(*line)[0]->Is(StructureType::kDecoration));
+}
+
+}  // namespace
+}  // namespace layout
