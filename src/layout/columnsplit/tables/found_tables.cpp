@@ -5,7 +5,6 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
-#include "layout/columnsplit/tables/table_search.h"
 #include "layout/columnsplit/tables/whole_region.h"
 
 namespace layout::ColumnSplit {
@@ -29,10 +28,7 @@ std::span<const TextTable> FindTablesOnce(std::optional<std::vector<TextTable>>&
 std::vector<TextTable> BuildTablesInBoxes(ColumnContext& context) {
   std::vector<TextTable> tables;
   if (context.lines.size() < 3 || !IsContextHorizontal(context)) return tables;
-  const std::span<const TableBox> given = GetAcceptedTableBoxes(context);
-  const std::vector<TableBox> searched =
-      given.empty() ? SearchTextForTables(context) : std::vector<TableBox>();
-  for (const TableBox& found : given.empty() ? std::span(searched) : given) {
+  for (const TableBox& found : GetAcceptedTableBoxes(context)) {
     std::optional<TextTable> table = BuildBorderlessTable(context, Along(found.box, Axis::Y));
     if (!table) continue;
     table->kind = found.kind;

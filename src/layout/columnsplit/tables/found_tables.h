@@ -17,8 +17,7 @@ struct TableBox {
   CJXQDFLR_Rect box;
   TextTable::Kind kind = TextTable::Kind::kDetected;
 };
-// Those in a region. Whoever recognises tables by their looks adds them before the region is divided. Else
-// the text itself is searched for tables, see table_search.h.
+// Those in a region. Whoever recognises tables by their looks adds them before the region is divided.
 struct TableBoxes {
   std::vector<TableBox> boxes;
 };
