@@ -38,7 +38,11 @@ class CXFA_FieldData {
   CJXQ_WideString RemoveBindPicture(CJXQ_WideView value);
   bool IsNull() const { return is_null_; }
   bool WasNull() const { return was_null_; }  // before the last SetValue
-  int GetRotation() const;                    // 0, 90, 180 or 270
+  void MarkNull(bool is_null) {               // for values that are written past SetValue
+    was_null_ = is_null_;
+    is_null_ = is_null;
+  }
+  int GetRotation() const;  // 0, 90, 180 or 270
 
   // ---- Lists ----
 

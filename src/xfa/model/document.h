@@ -77,6 +77,12 @@ class XfaDocument {
   // Rises with every change of the tree, of names and of attributes: what was found before may then be wrong.
   uint64_t GetEditCount() const { return edit_count_; }
   void CountEdit() { ++edit_count_; }
+  // Only with those of the tree and of names, which decide what a SOM expression finds.
+  uint64_t GetTreeEditCount() const { return tree_edit_count_; }
+  void CountTreeEdit() {
+    ++tree_edit_count_;
+    ++edit_count_;
+  }
 
   // What merges keep from one to the next: the data of fields that bind "global", and the form's page sets,
   // which the layout has taken out.
@@ -100,7 +106,7 @@ class XfaDocument {
   std::unique_ptr<IXFA_ScriptContext> scripts_;
   // Elements of data that gave way to a text while a node's value was written.
   std::unordered_map<const CXFA_Node*, std::vector<CFDE_XMLNode*>> replaced_xml_;
-  uint64_t edit_count_ = 0;
+  uint64_t edit_count_ = 0, tree_edit_count_ = 0;
   int template_version_ = 0;
   unsigned flags_ = 0;
 };

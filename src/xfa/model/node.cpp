@@ -173,7 +173,7 @@ void CXFA_Node::LinkBefore(CXFA_Node& node, CXFA_Node* before) {
   (node.previous_ ? node.previous_->next_ : first_child_) = &node;
   (before ? before->previous_ : last_child_) = &node;
   node.flags_ &= ~kNodeDetached;
-  GetDocument().CountEdit();
+  GetDocument().CountTreeEdit();
   GetDocument().GetFormNotify()->OnChildAdded(*this, node);
 
   if (!MirrorsXml() || !node.xml_) return;
@@ -204,7 +204,7 @@ bool CXFA_Node::UnlinkChild(CXFA_Node& node, bool notify) {
   (node.previous_ ? node.previous_->next_ : first_child_) = node.next_;
   (node.next_ ? node.next_->previous_ : last_child_) = node.previous_;
   node.parent_ = node.previous_ = node.next_ = nullptr;
-  GetDocument().CountEdit();
+  GetDocument().CountTreeEdit();
   if (notify) GetDocument().GetFormNotify()->OnChildRemoved(*this, node);
   node.flags_ |= kNodeDetached;
 

@@ -290,6 +290,7 @@ void CXFA_Node::CopyStoredDataTo(CXFA_Node& target, bool overwrite) const {
 void CXFA_Node::RefreshNameHash() {
   const CJXQ_WideString name = GetName();
   name_hash_ = name.empty() ? 0 : HashWideString(name);
+  GetDocument().CountTreeEdit();
 }
 
 bool CXFA_Node::ValueIsXmlAttribute() const {

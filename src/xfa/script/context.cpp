@@ -291,10 +291,11 @@ CJS_ScriptValue FormObject::CallMethod(const xfa::Member& member, const scriptin
 std::optional<CJS_ScriptValue> CXFA_ScriptContext::ResolveName(CXFA_Node* reference, CJXQ_WideView name,
                                                                unsigned style) {
   SomResult found;
-  if (script_type_ == ScriptType::kFormCalc) {  // its next search may go on from here
+  const bool has_condition = name.find_first_of(u"[(") != name.npos;
+  if (script_type_ == ScriptType::kFormCalc || has_condition) {  // FormCalc's next search goes on from here
     found = ResolveSomExpression(reference, name, style);
   } else {
-    if (std::exchange(known_at_edit_, document_.GetEditCount()) != document_.GetEditCount())
+    if (std::exchange(known_at_edit_, document_.GetTreeEditCount()) != document_.GetTreeEditCount())
       known_names_.clear();
     const NameKey key = {.reference = reference, .style = style, .name = CJXQ_WideString(name)};
     const auto known = known_names_.find(key);

@@ -3,11 +3,14 @@
 #include "base/utf8.h"
 #include "pdf/sdk/form_environment.h"
 #include "pdf/sdk/xfa_application.h"
+#include "pdf/sdk/xfa_document.h"
 #include "scripting/engine/engine_loader.h"
 #include "scripting/engine/runtime.h"
+#include "testing/test_document.h"
 #include "testing/test_form.h"
 #include "xfa/data/merge.h"
 #include "xfa/locale/locale_manager.h"
+#include "xfa/pages/layout_processor.h"
 #include "xfa/script/form_scripts.h"
 #include "xfa/script/property_table.h"
 
@@ -22,7 +25,23 @@ struct Host : pdf::FormHost {
     shown.push_back(Utf16ToUtf8String(message));
     return 4;
   }
-  std::vector<std::string> shown;
+  // Whatever would reach a file or an address.
+  void OpenUrl(std::u16string_view, bool) override { ++accesses; }
+  std::optional<HostFileHandler> OpenFile(std::u16string_view) override { return ++accesses, std::nullopt; }
+  std::optional<HostFileHandler> Download(std::u16string_view) override { return ++accesses, std::nullopt; }
+  std::u16string Post(const pdf::WebRequest&) override { return ++accesses, u""; }
+  bool Put(const pdf::WebRequest&) override { return ++accesses; }
+  bool Permits(pdf::OutsideAccess, std::u16string_view target) override {
+    asked.push_back(Utf16ToUtf8String(target));
+    return false;
+  }
+  std::vector<std::u16string> ChooseFiles(const pdf::FileDialog& dialog) override {
+    asked.push_back(dialog.opens ? "file to open" : "file to save");
+    return {};
+  }
+
+  std::vector<std::string> shown, asked;
+  int accesses = 0;
 };
 
 // A form with fields, rows and a script of variables.
@@ -247,6 +266,72 @@ TEST_F(FormScripts, AskTheApplication) {
   form_.document.GetScriptContext()->SetRunAt(XfaEnum::kServer);
   EXPECT_EQ(Run(ScriptType::kJavaScript, u"xfa.host.messageBox()", field), "undefined");
   EXPECT_THAT(host_.shown, ElementsAre("hi"));
+}
+
+TEST_F(FormScripts, ReachNoFileOrAddressWithoutTheUser) {
+  test::TestDocument pdf;
+  CPDFXFA_Document provider(*pdf, application_);
+  provider.AttachSDKDocument(environment_);
+  form_.host.provider = &provider;
+  const Case javascript[] = {
+      {u"xfa.host.gotoURL('file:///etc/passwd')", "undefined"},
+      {u"xfa.host.exportData('/tmp/x.xdp')", "undefined"},
+      {u"xfa.host.importData('/etc/passwd')", "undefined"},
+  };
+  ExpectResults(ScriptType::kJavaScript, javascript);
+  for (const CJXQ_WideView script :
+       {u"Get(\"file:///etc/passwd\")", u"Post(\"http://c.d/\", \"x\")", u"Put(\"http://e.f/\", \"x\")"})
+    Run(ScriptType::kFormCalc, script, nullptr);
+  EXPECT_EQ(host_.accesses, 0);
+  EXPECT_THAT(host_.asked, ElementsAre("file to save", "http://c.d/", "http://e.f/"));
+}
+
+TEST(FormScriptsAndPages, TellWhereThingsStand) {
+  ASSERT_TRUE(scripting::InitJSEngine());
+  pdf::FormHost host;
+  pdf::FormEnvironment environment(host);
+  CJS_Runtime runtime(environment, {});
+  test::TestForm form(
+      R"(
+      <subform name='f' layout='tb'>
+        <pageSet><pageArea name='P'><contentArea w='100pt' h='100pt'/><medium short='100pt' long='100pt'/>
+        </pageArea></pageSet>
+        <subform name='Row' layout='tb' w='90pt'><occur max='-1' initial='3'/><keep intact='contentArea'/><field name='A' w='1in' h='60pt'/></subform>
+      </subform>)",
+      "<f/>",
+      {.scripts = [&](XfaDocument& document) { return CreateScriptContext(document, runtime); },
+       .layout = MakeLayoutProcessor,
+       .merge = MakeDataMerge,
+       .locales = MakeLocaleMgr});
+  form.document.GetMerge()->MergeFormData();
+  IXFA_DocLayout& layout = *form.document.EnsureLayoutProcessor();
+  const auto lay_out = [&] {
+    layout.BeginLayout(false);
+    while (const int percent = layout.ContinueLayout(nullptr)) {
+      if (percent < 0 || percent == 100) return;
+    }
+  };
+  const auto run = [&](CJXQ_WideView script) {
+    const xfa::ScriptOutcome outcome = form.document.GetScriptContext()->RunScript(
+        ScriptType::kJavaScript, script, form.Find(u"form", {u"f"}));
+    return outcome.ran ? xfa::FromValue<CJXQ_WideString>(outcome.value).UTF8Encode()
+                       : CJXQ_WideString(outcome.error).UTF8Encode();
+  };
+  lay_out();
+  EXPECT_EQ(
+      run(u"var l = xfa.layout, last = resolveNode('Row[2]').A;"
+          u"[l.ready, l.pageCount(), l.absPageCount(), l.page(last), l.absPage(last), l.pageSpan(f)].join()"),
+      "true,3,3,3,2,3");
+  EXPECT_EQ(run(u"var a = Row.A; [l = xfa.layout, l.w(a), l.w(a, 'in'), l.h(a, 'pt', 1)].slice(1).join()"),
+            "72,1,0");
+  EXPECT_EQ(run(u"var l = xfa.layout; [l.pageContent(1, 'field').item(0).parent.index,"
+                u"l.pageContent(0, 'pageArea').length, l.pageContent(0, 'field', 1).length,"
+                u"l.pageContent(9).length].join()"),
+            "1,1,0,0");
+  // A row that a script adds gets its place with the next layout.
+  EXPECT_EQ(run(u"_Row.addInstance(); xfa.layout.ready"), "false");
+  lay_out();
+  EXPECT_EQ(run(u"xfa.layout.page(resolveNode('Row[3]').A)"), "4");
 }
 
 // The document's own scripts may keep an object of the form, and either may end first.

@@ -45,10 +45,15 @@ bool SomName::Fits(const CXFA_Node& node) const {
 
 bool IsTransparentNode(const CXFA_Node& node) {
   return node.Is(XfaElement::kSubformSet) || node.Is(XfaElement::kArea) || node.Is(XfaElement::kProto) ||
-         (node.IsContainer() && node.GetName().empty());
+         (node.IsContainer() && node.GetNameHash() == 0);
 }
 
 bool IsPropertyNode(const CXFA_Node& node) {
+  using enum XfaElement;
+  // Most nodes of a form, which are no element's properties.
+  for (const XfaElement content : {kField, kSubform, kDraw, kDataValue, kDataGroup}) {
+    if (node.Is(content)) return false;
+  }
   const CXFA_Node* const parent = node.GetParent();
   return parent && XfaGetElementChild(parent->GetElementId(), node.GetElementId());
 }

@@ -28,7 +28,8 @@ struct SomResolver::Creation {
 class SomResolver::Resolution {
  public:
   Resolution(SomResolver& resolver, const xfa::SomPath& path, CXFA_Object* reference, unsigned style)
-      : document_(resolver.document_),
+      : resolver_(resolver),
+        document_(resolver.document_),
         scripts_(resolver.scripts_),
         up_nodes_(resolver.up_nodes_),
         path_(path),
@@ -67,6 +68,7 @@ class SomResolver::Resolution {
   Found SearchProperties(CXFA_Node& current, const Query& query, unsigned style);
   Found SearchSiblings(CXFA_Node& current, const Query& query, unsigned style, int level);
   Found FindAttribute(CXFA_Object& object, CJXQ_WideView name, unsigned style);
+  std::vector<Child> ChildrenFor(const CXFA_Node& container, const SomName& name);
 
   Found Finish(CXFA_Node& current, Found found, const Query& query, unsigned style) {
     if (query.has_condition) ApplyCondition(current, found.objects, query.step, style);
@@ -80,6 +82,7 @@ class SomResolver::Resolution {
   void ApplyPredicate(Objects& objects, const SomStep& step);
   void WantMissing(CXFA_Node& parent, int64_t count);
 
+  SomResolver& resolver_;
   XfaDocument& document_;
   xfa::SomScripts& scripts_;
   std::vector<CXFA_Node*>& up_nodes_;
@@ -318,7 +321,10 @@ SomResolver::Resolution::Found SomResolver::Resolution::ResolveByName(CXFA_Node&
   if (level > kMaxLevel) return {};
   const unsigned kept = style & (xfa::kSomByClass | xfa::kSomKeepAll);
   if (style & xfa::kSomProperties) {
-    if (CXFA_Node* const variables = current.FindChildByElement(XfaElement::kVariables)) {
+    const std::vector<Child> children = ChildrenFor(current, query.name);
+    const auto is_variables = [](const Child& child) { return child.node->Is(XfaElement::kVariables); };
+    if (const auto first = std::ranges::find_if(children, is_variables); first != children.end()) {
+      CXFA_Node* const variables = first->node;
       Found found;
       if (query.name.text == variables->GetElementName()) {
         found.objects = {variables};
@@ -356,17 +362,40 @@ SomResolver::Resolution::Found SomResolver::Resolution::ResolveByName(CXFA_Node&
                        level + 1);
 }
 
+// Those that have the name, and those that are looked into.
+std::vector<SomResolver::Child> SomResolver::Resolution::ChildrenFor(const CXFA_Node& container,
+                                                                     const SomName& name) {
+  if (std::exchange(resolver_.listed_at_edit_, document_.GetTreeEditCount()) != document_.GetTreeEditCount())
+    resolver_.long_lists_.clear();
+  const ChildKey key = {.container = &container, .by_class = name.by_class, .name = name.text};
+  const auto known = resolver_.long_lists_.find(key);
+  if (known != resolver_.long_lists_.end()) return known->second;
+
+  constexpr int kManyChildren = 50;
+  std::vector<Child> children;
+  int count = 0;
+  for (CXFA_Node& child : container.Children()) {
+    ++count;
+    const bool fits = name.Fits(child);
+    if (fits || xfa::IsPropertyNode(child) || xfa::IsTransparentNode(child))
+      children.push_back({&child, fits});
+  }
+  if (count > kManyChildren) resolver_.long_lists_.emplace(key, children);
+  return children;
+}
+
 SomResolver::Resolution::Found SomResolver::Resolution::SearchChildren(CXFA_Node& current, const Query& query,
                                                                        unsigned style, int level) {
   const Query inner{.step = query.step, .name = query.name, .has_condition = false};
   const unsigned inner_style = xfa::kSomChildren | xfa::kSomKeepAll | (style & xfa::kSomByClass);
   Found found;
-  for (CXFA_Node& child : current.Children()) {
+  for (const auto& [next, fits_name] : ChildrenFor(current, query.name)) {
+    CXFA_Node& child = *next;
     const bool is_page_set = child.Is(XfaElement::kPageSet);
     if (child.Is(XfaElement::kVariables) ||
         (is_page_set ? !(style & xfa::kSomProperties) : xfa::IsPropertyNode(child)))
       continue;
-    if (query.name.Fits(child)) found.objects.push_back(&child);
+    if (fits_name) found.objects.push_back(&child);
     if (!is_page_set && xfa::IsTransparentNode(child))
       found.Add(ResolveByName(child, inner, inner_style, level + 1));
   }
@@ -389,7 +418,8 @@ void SomResolver::Resolution::TakeLikeSiblings(const CXFA_Node& container, Found
 SomResolver::Resolution::Found SomResolver::Resolution::SearchProperties(CXFA_Node& current,
                                                                          const Query& query, unsigned style) {
   Found found;
-  for (CXFA_Node& child : current.Children()) {
+  for (const Child& candidate : ChildrenFor(current, query.name)) {
+    CXFA_Node& child = *candidate.node;
     if (child.Is(XfaElement::kVariables) || child.Is(XfaElement::kPageSet) || !xfa::IsPropertyNode(child))
       continue;
     const CJXQ_WideString name = child.GetName();
@@ -424,8 +454,9 @@ SomResolver::Resolution::Found SomResolver::Resolution::SearchSiblings(CXFA_Node
   const unsigned inner_style =
       xfa::kSomChildren | xfa::kSomProperties | xfa::kSomKeepAll | (style & xfa::kSomByClass);
   Found found;
-  for (CXFA_Node& sibling : parent.Children()) {
-    if (query.name.Fits(sibling)) found.objects.push_back(&sibling);
+  for (const auto& [next, fits_name] : ChildrenFor(parent, query.name)) {
+    CXFA_Node& sibling = *next;
+    if (fits_name) found.objects.push_back(&sibling);
     if (&sibling == &current) continue;
     const bool is_open = xfa::IsPropertyNode(sibling)
                              ? sibling.Is(XfaElement::kVariables) || sibling.Is(XfaElement::kPageSet)

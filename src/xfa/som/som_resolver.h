@@ -1,8 +1,10 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <vector>
 
+#include "base/wide_string.h"
 #include "xfa/fwd.h"
 #include "xfa/model/schema_ids.h"
 #include "xfa/som/som_path.h"
@@ -82,6 +84,21 @@ class SomResolver {
 
   XfaDocument& document_;
   xfa::SomScripts& scripts_;
+  // Of containers with many children, those that matter to a name, until the tree changes: scripts ask for
+  // one row of a long table after the other.
+  struct ChildKey {
+    const CXFA_Node* container;
+    bool by_class;
+    CJXQ_WideString name;
+    auto operator<=>(const ChildKey&) const = default;
+  };
+  struct Child {
+    CXFA_Node* node;
+    bool fits;  // else it is looked into
+  };
+  std::map<ChildKey, std::vector<Child>> long_lists_;
+  uint64_t listed_at_edit_ = 0;
+
   // The nodes through which the search has gone up, and not yet down again.
   std::vector<CXFA_Node*> up_nodes_;
 };

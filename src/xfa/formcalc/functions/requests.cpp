@@ -1,19 +1,14 @@
 // Get, Post and Put. They only hand on what a script asks; the application asks its user.
 
-#include "base/ascii.h"
 #include "xfa/formcalc/functions/groups.h"
+#include "xfa/script/web_address.h"
 
 namespace {
 
+using xfa::IsWebAddress;
 using xfa::Value;
 
 constexpr int kMessageNotPermitted = 73;
-
-bool IsWebAddress(CJXQ_WideView url) {
-  const CJXQ_ByteString text = CJXQ_WideString(url.substr(0, 8)).UTF8Encode();
-  return base::EqualsNoCase(text, "https://") ||
-         base::EqualsNoCase(std::string_view(text).substr(0, 7), "http://");
-}
 
 xfa::FormCalcHost::Upload ReadUpload(FormCalcRuntime& runtime, FormCalcArguments arguments) {
   const auto text = [&](size_t index) {

@@ -30,6 +30,7 @@ void SetFieldValue(CXFA_Node& field, Value value) {
     if (!limited) return;  // more digits than the field takes: it keeps its value
     text = *limited;
   }
+  data->MarkNull(value.IsNull());
   field.WriteContent(text, data->ApplyBindPicture(text), kByScript);
 }
 

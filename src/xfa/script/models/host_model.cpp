@@ -8,6 +8,7 @@
 #include "xfa/locale/time_zone.h"
 #include "xfa/model/document.h"
 #include "xfa/script/models/models.h"
+#include "xfa/script/web_address.h"
 #include "xfa/som/som_resolver.h"
 
 namespace xfa {
@@ -160,7 +161,8 @@ void ExportData(CXFA_Object& model, std::optional<CJXQ_WideString> /*path*/, std
 }
 void ImportData(CXFA_Object&, std::optional<CJXQ_WideString> /*path*/) {}  // not offered to scripts
 void GoToUrl(CXFA_Object& model, CJXQ_WideString url) {
-  if (IXFA_DocProvider* const doc = DocOf(model)) doc->OpenURL(url, true);
+  IXFA_DocProvider* const doc = IsWebAddress(url) ? DocOf(model) : nullptr;
+  if (doc) doc->OpenURL(url, true);
 }
 
 // ---- Fields ----
