@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/table/cells/content_moves.h"
 #include "editors/table/table_editor.h"
 #include "editors/table/table_undo.h"
 #include "editors/text/text_editor.h"
@@ -75,7 +76,7 @@ bool CJXQPDF_TableEditor::UpdateTableBinding(Handle* handle, Handle* object) {
   if ((object->IsTextHandle() && !editors::IsNearZero(object->GetRotation())) || !handle) return true;
   Table* const table = AsTableHandle(handle);
   if (!table) return false;
-  const CJXQ_FloatRect rect = object->GetBoundingRect(/*with_owner=*/false);
+  const CJXQ_FloatRect rect = editors::RectOfContent(*object);
   const TableCellPtr cell = table->CellAtPoint({rect.left, rect.top});
   if (!cell) return true;
   AddContent(*table, *cell, *object);

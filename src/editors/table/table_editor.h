@@ -21,6 +21,7 @@ class CJXQPDF_TableCellFormatOperator;
 class CJXQPDF_TableCellMergeOperator;
 class CJXQPDF_TextEditor;
 class TableOperationContext;
+struct CJXQPVT_Word;
 struct CJXQPVT_WordProps;
 
 class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
@@ -121,6 +122,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // An empty one, on the page and in the registry. It looks as usual without a style.
   HandlePtr CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,
                            const CJXQPVT_WordProps* style = nullptr);
+  // The text of any content, and how its words look; empty for a picture. Leaves it as it was.
+  std::u16string GetContentText(Handle& content, std::vector<CJXQPVT_Word>* words = nullptr) const;
   // Of the nearest text in the cell's row, to the left first.
   std::optional<CJXQPVT_WordProps> GetNeighbourTextStyle(Table& table, const Cell& cell);
   bool InsertText(Handle* text, std::u16string_view characters) override;

@@ -12,6 +12,7 @@
 using editors::IsNearZero;
 using editors::IsUprightText;
 using editors::kTolerance;
+using editors::RectOfContent;
 using editors::SetTextWidth;
 using editors::ShiftForAlignment;
 namespace alignment = editors::cell_alignment;
@@ -52,21 +53,21 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
       SetTextWidth(*editor, *handle, area.left, area.right, record);
-      const bool is_beside = FitsInto(room, handle->GetObjectRect(false));
+      const bool is_beside = FitsInto(room, RectOfContent(*handle));
       if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, record);
-      const CJXQ_FloatRect rect = WithTopAt(handle->GetObjectRect(false), is_beside ? room.top : top);
+      const CJXQ_FloatRect rect = WithTopAt(RectOfContent(*handle), is_beside ? room.top : top);
       room.top = rect.bottom;
       if (!is_beside) room = {};
       top = std::min(top, rect.bottom);
       placed.push_back({handle, rect, /*fills_width=*/!is_beside});
       continue;
     }
-    CJXQ_FloatRect rect = handle->GetBoundingRect(/*with_owner=*/false);
+    CJXQ_FloatRect rect = RectOfContent(*handle);
     if (!handle->IsTextHandle() && rect.Width() - area.Width() >= kTolerance) {
       const float height = rect.Height() * area.Width() / rect.Width();
       editor->Resize(handle.get(), rect, {area.left, area.right, top - height, top}, /*bind_to_table=*/false,
                      record);
-      rect = handle->GetBoundingRect(/*with_owner=*/false);
+      rect = RectOfContent(*handle);
     }
     rect = WithTopAt(rect, top);
     rect.Translate(area.left - rect.left, 0);
@@ -85,7 +86,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
       ShiftForAlignment(all, area, overflows ? alignment::kTop : cell.GetVerticalAlignment()).y;
   const float across = ShiftForAlignment(group, area, cell.GetHorizontalAlignment()).x;
   for (const PlacedContent& content : placed) {
-    const CJXQ_FloatRect now = content.handle->GetBoundingRect(/*with_owner=*/false);
+    const CJXQ_FloatRect now = RectOfContent(*content.handle);
     const CJXQ_PointF by = {content.rect.left - now.left + (content.fills_width ? 0 : across),
                             content.rect.top - now.top + down};
     MoveHandleBy(*content.handle, by, record);

@@ -96,9 +96,18 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
 
 // ---- New texts ----
 
-std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
+std::u16string CJXQPDF_TableEditor::GetContentText(Handle& content, std::vector<CJXQPVT_Word>* words) const {
   CJXQPDF_TextEditor* const text_editor = GetTextEditor();
-  if (!text_editor) return {};
+  if (!text_editor || !content.IsTextHandle()) return {};
+  const bool was_idle = !SectionOfContent(content);
+  std::vector<CJXQPVT_Word> found;
+  std::u16string text;
+  text_editor->GetText(&content, words ? *words : found, text);
+  if (was_idle) text_editor->DeselectHandle(&content, true);
+  return text;
+}
+
+std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
   Cells neighbours;  // the nearest first: those to the left, then those to the right
   table.ForEachCell([&](const TableCellPtr& other) {
     if (other->row == cell.row) neighbours.push_back(other);
@@ -109,10 +118,7 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Tabl
   for (const TableCellPtr& neighbour : neighbours) {
     for (const HandlePtr& content : neighbour->GetContents()) {
       std::vector<CJXQPVT_Word> words;
-      std::u16string text;
-      const bool was_idle = !SectionOfContent(*content);
-      if (!content->IsTextHandle() || !text_editor->GetText(content.get(), words, text)) continue;
-      if (was_idle) text_editor->DeselectHandle(content.get(), true);
+      GetContentText(*content, &words);
       if (!words.empty()) return editors::TypingProps(words.front().props);
     }
   }
@@ -141,7 +147,7 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, 
   if (cell.CountLiveContentObjects() == 1) {
     PlaceCellContent(cell, area, /*record=*/false);
   } else {
-    const CJXQ_FloatRect rect = text->GetObjectRect(false);
+    const CJXQ_FloatRect rect = editors::RectOfContent(*text);
     const float up = std::max(area.bottom - rect.bottom, 0.0f);
     MoveHandleBy(*text, {0, std::min(up, area.top - rect.top)}, /*record=*/false);
   }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editors/table/table_commands.h"
+#include "pdf/form/controls/keys.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -42,6 +43,29 @@ TEST(TableCells, CommandsCanBeUndoneAndRedone) {
     session.RedoAll();
     EXPECT_EQ(session.ContentAtRest(), changed);
   }
+}
+
+TEST(TableCells, TextIsTypedWhereItIsClicked) {
+  test::TableSession session(kTexts);
+  const std::string first = session.ContentAtRest();
+  const auto click_and_type = [&](int row, int column, std::u16string_view text) {
+    session.Focus();
+    session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(row, column, true).Center());
+    session.manager().OnText(&session.view, text);
+  };
+  click_and_type(1, 1, u"E");
+  EXPECT_EQ(session.TextAt(1, 1), "E|");
+  click_and_type(0, 0, u"x");
+  session.manager().OnText(&session.view, u"y");
+  EXPECT_EQ(session.TextAt(0, 0).size(), 4u);
+  session.manager().OnKeyDown(&session.view, pdf::key::kBackSpace, 0);
+  const std::string typed = session.TextAt(0, 0);
+  EXPECT_NE(session.ContentAtRest(), first);
+  session.UndoAll();
+  EXPECT_EQ(session.ContentAtRest(), first);
+  session.RedoAll();
+  EXPECT_EQ(session.TextAt(0, 0), typed);
+  EXPECT_EQ(session.TextAt(1, 1), "E|");
 }
 
 }  // namespace

@@ -15,6 +15,14 @@ bool IsUprightText(const CJXQPDF_EditHandle& handle) {
   return SectionOfContent(handle) && IsNearZero(handle.GetRotation());
 }
 
+CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
+  const CJXQPDF_PageSectionEdit* const section = SectionOfContent(handle);
+  if (!section || !handle.IsEmpty()) return handle.GetBoundingRect(/*with_owner=*/false);
+  CJXQ_FloatRect rect = section->GetEdit().GetPlateRect();
+  rect.bottom = rect.top - section->GetEdit().GetFontSize();
+  return rect;
+}
+
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   bool record) {
   const CJXQ_Edit& edit = SectionOfContent(text)->GetEdit();

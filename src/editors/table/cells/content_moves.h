@@ -12,6 +12,8 @@ namespace editors {
 CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle);
 // Such a text breaks its lines by the width of the cell. Turned ones are moved like pictures.
 bool IsUprightText(const CJXQPDF_EditHandle& handle);
+// Where the content lies on the page. An empty text has the height of a line.
+CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text anew, unless they have this width already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   bool record);

@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "editors/table/table_commands.h"
+#include "testing/table_session.h"
+
+namespace {
+
+TEST(TableCalculation, WritesResultsBesideTheSelection) {
+  struct Case {
+    int kind;
+    int last_row, last_column;
+    std::vector<std::array<int, 2>> places;
+    std::vector<std::string> results;
+  };
+  const Case cases[] = {
+      {1, 1, 1, {{0, 2}, {1, 2}}, {"1203.5|", "40%|"}},
+      {5, 0, 1, {{0, 2}, {1, 2}}, {"1201|", ""}},
+      {4, 1, 1, {{2, 0}, {2, 1}}, {"600.55|", "1.4|"}},
+      {8, 1, 0, {{2, 0}, {2, 1}}, {"0.1|", ""}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.kind);
+    test::TableSession session({{"1,201", "2.5 kg", ""}, {"10%", "30%", ""}, {"", "", ""}});
+    const std::string first = session.ContentAtRest();
+    session.Select(0, 0, c.last_row, c.last_column);
+    TableCommandRecord record(editors::table_command::kCalculate);
+    record.calculation = c.kind;
+    EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    const auto expect_results = [&] {
+      for (size_t i = 0; i < c.places.size(); ++i)
+        EXPECT_EQ(session.TextAt(c.places[i][0], c.places[i][1]), c.results[i]);
+    };
+    expect_results();
+    session.UndoAll();
+    EXPECT_EQ(session.ContentAtRest(), first);
+    session.RedoAll();
+    expect_results();
+  }
+}
+
+}  // namespace
