@@ -45,6 +45,8 @@
 #include <string>
 #include <vector>
 
+#include "base/base64.h"
+#include "base/memory_stream.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/png_writer.h"
@@ -282,6 +284,13 @@ Step ReadClose(EventReader& event) {
   return [page = event.Page()](ScriptedHost& host) { host.ClosePage(page); };
 }
 
+std::string PngAsBase64(const CJXQ_DIBitmap& picture) {
+  const std::unique_ptr<CJXQ_DIBitmap> opaque = picture.CloneAsFormat(DIB_Rgb32);
+  CJXQ_MemoryStream file;
+  if (!opaque || !WritePng(std::move(*opaque), file)) return {};
+  return Base64Encode(base::AsText(file.GetBuffer()));
+}
+
 Step ReadDraw(EventReader& event) {
   const int page = event.Page(), scale = event.Number("scale", 1);
   if (scale < 1) throw Failure("\"scale\" must be above 0");
@@ -501,6 +510,7 @@ void RunPlay(const Arguments& arguments) {
   CJXQPDF_Document& document = opened.Document();
   {
     ScriptedHost host(document, PrintCall);
+    host.write_png = PngAsBase64;
     AllowScripts(host);
     host.OpenDocument();
     for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);

@@ -115,4 +115,6 @@ bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path) {
   return PngWriter(file.Stream()).Write(bitmap) && file.Commit();
 }
 
+bool WritePng(CJXQ_DIBitmap bitmap, IJXQ_FileWrite& file) { return PngWriter(file).Write(bitmap); }
+
 }  // namespace host

@@ -4,10 +4,13 @@
 
 #include "graphics/bitmap/fwd.h"
 
+class IJXQ_FileWrite;
+
 namespace host {
 
 // Writes a DIB_Rgb32 whole or not at all; in grey if it has no colours. Uses the bitmap up, since a large one
 // hardly fits into memory twice.
 bool WritePng(CJXQ_DIBitmap bitmap, const std::string& path);
+bool WritePng(CJXQ_DIBitmap bitmap, IJXQ_FileWrite& file);
 
 }  // namespace host

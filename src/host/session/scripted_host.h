@@ -49,6 +49,9 @@ class ScriptedHost final : public pdf::FormHost {
   // Who runs the document's scripts, if anybody shall. To be set before anything happens to the document.
   std::function<std::unique_ptr<pdf::ScriptRuntime>(pdf::FormEnvironment&)> make_scripts;
 
+  // Writes pictures for the clipboard, if anybody can: a PNG file in Base64.
+  std::function<std::string(const CJXQ_DIBitmap&)> write_png;
+
   CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
   const std::shared_ptr<CPDFDoc_Environment>& ShareEnvironment() const { return environment_; }
   // Runs what the document wants done when it is opened.
@@ -110,6 +113,9 @@ class ScriptedHost final : public pdf::FormHost {
   pdf::LocalTime GetLocalTime() override { return now; }
   int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF point) override;
   std::u16string GetClipboardText() override { return clipboard; }
+  std::string GetPngAsBase64(const CJXQ_DIBitmap& picture) override {
+    return write_png ? write_png(picture) : std::string();
+  }
   bool SetClipboardText(std::u16string_view text) override;
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo_; }
   std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) override { return CJXQ_Matrix{}; }

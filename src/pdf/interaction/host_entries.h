@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "graphics/bitmap/fwd.h"
 #include "pdf/interaction/edit_events.h"
 
 namespace pdf {
@@ -78,6 +79,8 @@ class HostEntries : public EditEvents {
   virtual float GetViewZoom() { return 1; }
   virtual bool IsEditLocked() { return false; }  // while a longer command runs, input has no effect
   virtual int GetDrawMode() { return 0; }
+  // A picture for copied HTML: a PNG file, written in Base64. Empty if the application writes none.
+  virtual std::string GetPngAsBase64(const CJXQ_DIBitmap&) { return {}; }
   // For text in a font that was made from a scan; see font_request.h.
   virtual std::optional<SuppliedFont> RequestFont(const FontRequest&);
 };
