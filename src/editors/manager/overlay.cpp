@@ -1,11 +1,19 @@
 #include "editors/manager/overlay.h"
 
+#include <algorithm>
+
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/page_view.h"
 
 using pdf::EditNotice;
+
+namespace {
+
+constexpr uint32_t kGripColours[] = {0xFFFFFFFF, 0x780D0D0D, 0x1B000000, 0xFF404040, 0x80FFFFFF, 0x40000000};
+
+}  // namespace
 
 pdf::EditFrameRecord editors::MakeFrameRecord(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
                                               const CJXQ_Matrix& matrix, uint32_t colour, float line_width,
@@ -25,16 +33,24 @@ void CJXQPDF_EditDrawDevice::DrawSelectionFrame(CPDFSDK_ViewPage* page, float sc
   const std::optional<CJXQ_FloatRect> rotate_grip = RotateGripRect(*page, rect, scale);
   if (!rotate_grip) return;
   Notify({EditNotice::ShowSelection,
-          pdf::SelectionFrameRecord{
-              .rect = rect,
-              .rotate_grip = *rotate_grip,
-              .rotation = rotation,
-              .page_index = page->PageViewGetPageIndex(),
-              .has_grips = !editors::IsNearZero(view_scale_),
-              .line_colour = editors::colour::kOutline,
-              .select_colour = editors::colour::kSelect,
-              .frame_colour = editors::colour::kFrame,
-              .colours = {0xFFFFFFFF, 0x780D0D0D, 0x1B000000, 0xFF404040, 0x80FFFFFF, 0x40000000}}});
+          pdf::SelectionFrameRecord{.rect = rect,
+                                    .rotate_grip = *rotate_grip,
+                                    .rotation = rotation,
+                                    .page_index = page->PageViewGetPageIndex(),
+                                    .has_grips = !editors::IsNearZero(view_scale_),
+                                    .line_colour = editors::colour::kOutline,
+                                    .select_colour = editors::colour::kSelect,
+                                    .frame_colour = editors::colour::kFrame,
+                                    .colours = {kGripColours[0], kGripColours[1], kGripColours[2],
+                                                kGripColours[3], kGripColours[4], kGripColours[5]}}});
+}
+
+void CJXQPDF_EditDrawDevice::PostTable(pdf::TableOverlayRecord record, bool is_edited) const {
+  record.line_colour = editors::colour::kOutline;
+  record.select_colour = editors::colour::kSelect;
+  record.frame_colour = editors::colour::kFrame;
+  std::ranges::copy(kGripColours, record.colours);
+  Notify({is_edited ? EditNotice::ShowTable : EditNotice::ShowTableControls, std::move(record)});
 }
 
 void CJXQPDF_EditDrawDevice::PostNotice(EditNotice notice) const { Notify({notice}); }

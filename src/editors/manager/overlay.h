@@ -25,6 +25,7 @@ inline constexpr uint32_t kSelect = 0xFF1E5FC7;
 inline constexpr uint32_t kOutline = 0xFF1E5FC7;
 inline constexpr uint32_t kHoverFill = 0x331F69E0;
 inline constexpr uint32_t kHoverFillAlternative = 0x4AFFFFFF;
+inline constexpr uint32_t kSelectedCell = 0x96C8C8C8;
 inline constexpr uint32_t kScannedText = 0xFF0A6CFF;
 inline constexpr uint32_t kScannedTextSelect = 0xFF3B89FF;
 }  // namespace colour
@@ -58,6 +59,8 @@ class CJXQPDF_EditDrawDevice {
                     uint32_t colour) const;
   void PostEvent1(std::vector<pdf::EditGuideLine> guides) const;
   void PostEvent5(const pdf::RotationAngleRecord& angle) const;
+  // Sets its colours. A table that is being edited, or else the one under the pointer.
+  void PostTable(pdf::TableOverlayRecord record, bool is_edited) const;
   int QueryHostDrawMode() const;
   void SetCursor(int cursor) const;
 

@@ -138,6 +138,20 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   }
   bool DeleteCellSelection(Handle* handle, bool backwards);
 
+  // ---- The controls around a table; hit_tests.cpp, insert_markers.cpp, table_overlay.cpp ----
+  bool HitMoveArea(Handle* handle, CJXQ_PointF point) override;  // any of them
+  bool HitMoveAreaAt(Handle* handle, CJXQ_PointF point) override;
+  std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;
+  std::optional<int> HitTableZone(Handle* handle, CJXQ_PointF point, editors::TableZone zone) override;
+  std::optional<CellPlace> HitTableCell(Handle* handle, CJXQ_PointF point) override;
+  // `first` and `second` are the cell's row and column, `direction` is the side.
+  std::optional<editors::TableBorderHit> HitTableBorder(Handle* handle, CJXQ_PointF point) override;
+  // Inserts a row or column where the marker under the point says, else beside the working cells.
+  bool SelectTableLines(Handle* handle, CJXQ_PointF point, bool rows, bool first) override;
+  bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) override;
+  void AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) override;
+  bool ShowTableHover(Handle* handle) override;
+
   // ---- lines/: rows and columns; whole tables ----
   bool InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner, int rows, int columns, float column_width,
                    float row_height);

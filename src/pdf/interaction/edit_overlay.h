@@ -31,8 +31,9 @@ enum class EditNotice {
   HideSelection = 13,
   ShowOutlines = 14,  // of what is dragged, and the selection band
   HideOutlines = 15,
+  ShowTable = 16,  // that is being edited
   FocusOverlayGone = 17,
-  ShowTableControls = 18,
+  ShowTableControls = 18,  // of the table under the pointer
   TableHoverGone = 19,
 };
 
@@ -87,11 +88,46 @@ struct PathEditInfo {
   std::vector<CJXQ_PathPoint> points;
 };
 
+// What lies under the pointer.
+enum class TableControl {
+  None = -1,
+  Frame = 0,
+  BottomTab = 1,
+  ResizeGrip = 2,
+  RightTab = 3,
+  RowAbove = 4,
+  RowBelow = 5,
+  ColumnLeft = 6,
+  ColumnRight = 7,
+  RowSelector = 8,
+  ColumnSelector = 9,
+  CellBorder = 10,
+};
+
+// The frame of a table and the controls around it; empty rectangles are not there.
+struct TableOverlayRecord {
+  CJXQ_FloatRect frame;
+  float frame_margin = 4;  // by which the frame is drawn larger
+  CJXQ_FloatRect move_grip, resize_grip;
+  CJXQ_FloatRect bottom_tab, right_tab;  // append a row, and a column
+  // Insert one before, and behind, the row or column under the pointer.
+  CJXQ_FloatRect row_markers[2], column_markers[2];
+  CJXQ_FloatRect row_bar, column_bar;
+  std::vector<EditGuideLine> insertion_line;  // one, or none
+  std::vector<EditGuideLine> hidden_borders;
+  TableControl under_pointer = TableControl::None;
+  int page_index = -1;
+  float rotation = 0;  // degrees by which the page is shown turned
+  // Line, selection and frame colours, then those of the grips as the application names them.
+  uint32_t line_colour = 0, select_colour = 0, frame_colour = 0;
+  uint32_t colours[6] = {};
+};
+
 // What the payload is follows from the code; "hide" and "gone" have none.
 struct EditNotifyEvent {
   EditNotice code;
   std::variant<std::monostate, std::vector<EditGuideLine>, std::vector<EditFrameRecord>, SelectionFrameRecord,
-               RotationAngleRecord, PathEditInfo, std::vector<CalloutLineRecord>>
+               RotationAngleRecord, PathEditInfo, std::vector<CalloutLineRecord>, TableOverlayRecord>
       payload = {};
 };
 

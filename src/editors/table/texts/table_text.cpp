@@ -51,10 +51,12 @@ void AppendPicture(std::u16string& html, const CJXQPDF_TableEditor& editor, cons
           FromAscii(editor.GetEnvironment().GetHost().GetPngAsBase64(*picture)) + u"\"/>";
 }
 
-void AppendText(std::u16string& html, const CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle& text, int alignment) {
+void AppendText(std::u16string& html, const CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle& text,
+                int alignment) {
   std::vector<CJXQPVT_Word> words;
   editor.GetContentText(text, &words);
-  std::erase_if(words, [](const CJXQPVT_Word& word) { return word.character == u'\r' || word.character == u'\n'; });
+  std::erase_if(words,
+                [](const CJXQPVT_Word& word) { return word.character == u'\r' || word.character == u'\n'; });
   const std::u16string_view align = alignment & cell_alignment::kRight    ? u"right"
                                     : alignment & cell_alignment::kCentre ? u"center"
                                                                           : u"left";
@@ -73,17 +75,19 @@ void AppendCell(std::u16string& html, const CJXQPDF_TableEditor& editor, const C
                                     : vertical == cell_alignment::kMiddle ? u"middle"
                                                                           : u"top";
   html += u"<td width=" + SizeText(rect.Width()) + u" height=" + SizeText(rect.Height()) + u" rowspan=" +
-          FromAscii(std::to_string(cell.row_span)) + u" colspan=" + FromAscii(std::to_string(cell.column_span)) +
-          u" style='vertical-align:" + std::u16string(align) + u";background:" + HexColour(cell.background) + u";" +
-          BorderStyle(u"left", cell.sides.left) + u";" + BorderStyle(u"bottom", cell.sides.bottom) + u";" +
-          BorderStyle(u"right", cell.sides.right) + u";" + BorderStyle(u"top", cell.sides.top) + u"'>\r\n";
+          FromAscii(std::to_string(cell.row_span)) + u" colspan=" +
+          FromAscii(std::to_string(cell.column_span)) + u" style='vertical-align:" + std::u16string(align) +
+          u";background:" + HexColour(cell.background) + u";" + BorderStyle(u"left", cell.sides.left) + u";" +
+          BorderStyle(u"bottom", cell.sides.bottom) + u";" + BorderStyle(u"right", cell.sides.right) + u";" +
+          BorderStyle(u"top", cell.sides.top) + u"'>\r\n";
   std::vector<CJXQPDF_EditHandle*> paths;
   const auto contents = cell.GetContents();
   for (const auto& content : contents) {
     if (content->IsTextHandle()) {
       AppendText(html, editor, *content, cell.GetHorizontalAlignment());
     } else if (content->IsImageHandle()) {
-      auto* const images = dynamic_cast<CJXQPDF_ImageEditor*>(editor.GetManager()->GetEditorOf(content.get()));
+      auto* const images =
+          dynamic_cast<CJXQPDF_ImageEditor*>(editor.GetManager()->GetEditorOf(content.get()));
       if (images) AppendPicture(html, editor, images->ExportImageBitmap(content.get()).get());
     } else if (content->IsPathHandle()) {
       paths.push_back(content.get());
@@ -115,9 +119,9 @@ std::u16string GetTableHtml(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* han
   const CJXQPDF_TableEditHandle* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
   if (!table || !editor.GetManager()) return {};
   const CJXQ_FloatRect rect = table->GetObjectRect();
-  std::u16string html = u"<table border=0 cellspacing=0 width=" + FixedText(rect.Width() * kPixelsPerPoint, 6) +
-                        u" height=" + FixedText(rect.Height() * kPixelsPerPoint, 6) +
-                        u" style='border-collapse:collapse'>\r\n";
+  std::u16string html =
+      u"<table border=0 cellspacing=0 width=" + FixedText(rect.Width() * kPixelsPerPoint, 6) + u" height=" +
+      FixedText(rect.Height() * kPixelsPerPoint, 6) + u" style='border-collapse:collapse'>\r\n";
   for (const CJXQPDF_TableEditHandle::Row& row : table->rows) {
     html += u"<tr>\r\n";
     for (const TableCellPtr& cell : row) AppendCell(html, editor, *cell);
@@ -126,7 +130,8 @@ std::u16string GetTableHtml(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* han
   return html + u"</table>\r\n";
 }
 
-std::u16string GetTablePlainText(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* handle, bool selected_only) {
+std::u16string GetTablePlainText(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* handle,
+                                 bool selected_only) {
   const CJXQPDF_TableEditHandle* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
   if (!table) return {};
   std::u16string text;

@@ -1,0 +1,86 @@
+// Which control of a table lies under the pointer.
+
+#include <algorithm>
+
+#include "editors/table/table_controls.h"
+#include "editors/table/table_editor.h"
+
+using base::Side;
+using editors::TableControls;
+using editors::TableZone;
+
+bool CJXQPDF_TableEditor::HitMoveArea(Handle* handle, CJXQ_PointF point) {
+  const Table* const table = AsTableHandle(handle);
+  if (!table) return false;
+  const TableControls controls(*table, ViewScale());
+  constexpr TableZone kZones[] = {TableZone::RowSelector, TableZone::ColumnSelector, TableZone::RowStart,
+                                  TableZone::RowEnd,      TableZone::ColumnStart,    TableZone::ColumnEnd,
+                                  TableZone::RowLine,     TableZone::ColumnLine,     TableZone::RowHeader,
+                                  TableZone::ColumnHeader};
+  return controls && (controls.HitsFrame(point) || controls.HitsResizeGrip(point) ||
+                      std::ranges::any_of(
+                          kZones, [&](TableZone zone) { return controls.HitZone(point, zone) != nullptr; }) ||
+                      controls.HitCellStrip(point));
+}
+
+bool CJXQPDF_TableEditor::HitMoveAreaAt(Handle* handle, CJXQ_PointF point) {
+  const Table* const table = AsTableHandle(handle);
+  return table && TableControls(*table, ViewScale()).HitsFrame(point);
+}
+
+std::optional<int> CJXQPDF_TableEditor::HitGrip(Handle* handle, CJXQ_PointF point) {
+  constexpr int kLowerRightCorner = 2;
+  const Table* const table = AsTableHandle(handle);
+  if (!table || !TableControls(*table, ViewScale()).HitsResizeGrip(point)) return {};
+  return kLowerRightCorner;
+}
+
+std::optional<int> CJXQPDF_TableEditor::HitTableZone(Handle* handle, CJXQ_PointF point, TableZone zone) {
+  const Table* const table = AsTableHandle(handle);
+  const TableCellPtr cell = table ? TableControls(*table, ViewScale()).HitZone(point, zone) : nullptr;
+  if (!cell) return {};
+  const bool is_row = zone == TableZone::RowSelector || zone == TableZone::RowStart ||
+                      zone == TableZone::RowEnd || zone == TableZone::RowLine || zone == TableZone::RowHeader;
+  return is_row ? cell->row : cell->column;
+}
+
+std::optional<CJXQPDF_TableEditor::CellPlace> CJXQPDF_TableEditor::HitTableCell(Handle* handle,
+                                                                                CJXQ_PointF point) {
+  const Table* const table = AsTableHandle(handle);
+  const TableCellPtr cell = table ? TableControls(*table, ViewScale()).HitCellStrip(point) : nullptr;
+  if (!cell) return {};
+  return CellPlace{cell->row, cell->column};
+}
+
+// What lies between two cells belongs to the one before it.
+std::optional<editors::TableBorderHit> CJXQPDF_TableEditor::HitTableBorder(Handle* handle,
+                                                                           CJXQ_PointF point) {
+  const Table* const table = AsTableHandle(handle);
+  if (!table || editors::IsNearZero(ViewScale())) return {};
+  const float reach = 2 / ViewScale();
+  for (const Table::Row& row : table->rows) {
+    for (const TableCellPtr& cell : row) {
+      const CJXQ_FloatRect rect = cell->GetRect().Normalized();
+      CJXQ_FloatRect around = rect;
+      around.Inflate(reach, reach);
+      if (!around.ContainsPoint(point.x, point.y)) continue;
+      for (const Side side : base::kSides) {
+        if ((side == Side::Left && cell->column > 0) || (side == Side::Top && cell->row > 0)) continue;
+        const float width = cell->sides[side].width;
+        CJXQ_FloatRect band = rect;
+        base::EdgeOf(band, base::Opposite(side)) =
+            base::EdgeOf(rect, side) + (side == Side::Left || side == Side::Bottom ? width : -width);
+        band.Inflate(reach, reach);
+        if (!band.ContainsPoint(point.x, point.y)) continue;
+        const bool is_upright = base::AxisOf(side) == base::Axis::X;
+        return editors::TableBorderHit{.first = cell->row,
+                                       .second = cell->column,
+                                       .from = is_upright ? rect.bottom : rect.left,
+                                       .to = is_upright ? rect.top : rect.right,
+                                       .direction = static_cast<int>(side),
+                                       .point = point};
+      }
+    }
+  }
+  return {};
+}
