@@ -33,7 +33,8 @@
 //   {"do": "stamp", "kind": "watermark", "text": "DRAFT"}
 //                                                        on all pages; also "background", "header", "footer";
 //   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
-//   pages, "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
+//   pages, "font": "Arial", "bold", "italic" and "underline": true, "fixed": true for an annotation,
+//   "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
 
 #include <algorithm>
 #include <charconv>
@@ -386,6 +387,7 @@ struct StampLook {
   officecomp::TextStyle style = {};
   float margin = 36, turn = 0, opacity = 1;
   int rows = 0;              // of copies that fill the page
+  bool fixed = false;        // printed in one size whatever the paper
   std::optional<float> gap;  // between copies that do so in a grid
 };
 
@@ -399,6 +401,7 @@ void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look
   if (kind == "watermark") {
     officecomp::WatermarkSettings settings{.pages = look.pages, .text = look.text, .style = look.style};
     settings.rotation = look.turn;
+    settings.fixed_print = look.fixed;
     if (look.rows > 0) settings.tiling = officecomp::Tiling::Rows, settings.rows = look.rows;
     if (look.gap) settings.tiling = officecomp::Tiling::Grid, settings.interval = {*look.gap, *look.gap};
     settings.opacity = look.opacity;
@@ -439,6 +442,11 @@ Step ReadStamp(EventReader& event) {
     for (int i = 0; i < 3; ++i)
       look.style.colour[i] = static_cast<uint8_t>(std::clamp(colour[i], 0.0f, 255.0f));
   }
+  look.fixed = event.Flag("fixed");
+  look.style.bold = event.Flag("bold");
+  look.style.italic = event.Flag("italic");
+  look.style.underline = event.Flag("underline");
+  if (event.Has("font")) look.style.font_name = event.WideText("font");
   if (event.Has("margin")) look.margin = event.Fraction("margin");
   if (event.Has("turn")) look.turn = event.Fraction("turn");
   if (event.Has("opacity")) look.opacity = event.Fraction("opacity");

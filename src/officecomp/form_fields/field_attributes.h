@@ -164,13 +164,26 @@ class CVQZ_PDFFormCheckCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
   CheckStyle GetCheckStyle() const { return check_style_; }
   bool IsOnByDefault() const { return is_on_by_default_; }
   const std::u16string& GetExportValue() const { return export_value_; }
-  bool CannotBeToggledOff() const;
-  bool IsInUnison() const;
 
  private:
   CheckStyle check_style_;
   bool is_on_by_default_ = false;
   std::u16string export_value_;
+};
+
+class CVQZ_PDFFormCheckBoxAttribute final : public CVQZ_PDFFormCheckCtrlAttribute {
+ public:
+  explicit CVQZ_PDFFormCheckBoxAttribute(const officecomp::FieldWidget& widget)
+      : CVQZ_PDFFormCheckCtrlAttribute(widget, pdf::FieldType::CheckBox) {}
+};
+
+class CVQZ_PDFFormRadioButtonAttribute final : public CVQZ_PDFFormCheckCtrlAttribute {
+ public:
+  explicit CVQZ_PDFFormRadioButtonAttribute(const officecomp::FieldWidget& widget)
+      : CVQZ_PDFFormCheckCtrlAttribute(widget, pdf::FieldType::RadioButton) {}
+
+  bool CannotBeToggledOff() const;
+  bool IsInUnison() const;
 };
 
 // Of combo boxes and list boxes.
@@ -187,15 +200,29 @@ class CVQZ_PDFFormListCtrlAttribute : public CVQZ_PDFFormBaseAttribute {
   int GetDefaultIndex() const { return default_index_; }  // -1: none
   bool IsSorted() const;
   bool CommitsOnSelection() const;
-  bool IsEditable() const;
-  bool AllowsMultipleSelection() const;
-  bool IsDoNotSpellCheck() const;
-
-  FieldActions actions;  // of combo boxes
 
  private:
   std::vector<Option> options_;
   int default_index_ = -1;
+};
+
+class CVQZ_PDFFormComboBoxAttribute final : public CVQZ_PDFFormListCtrlAttribute {
+ public:
+  explicit CVQZ_PDFFormComboBoxAttribute(const officecomp::FieldWidget& widget)
+      : CVQZ_PDFFormListCtrlAttribute(widget, pdf::FieldType::ComboBox), actions(widget) {}
+
+  bool IsEditable() const;
+  bool IsDoNotSpellCheck() const;
+
+  FieldActions actions;
+};
+
+class CVQZ_PDFFormListBoxAttribute final : public CVQZ_PDFFormListCtrlAttribute {
+ public:
+  explicit CVQZ_PDFFormListBoxAttribute(const officecomp::FieldWidget& widget)
+      : CVQZ_PDFFormListCtrlAttribute(widget, pdf::FieldType::ListBox) {}
+
+  bool AllowsMultipleSelection() const;
 };
 
 class CVQZ_PDFFormPushButtonAttribute final : public CVQZ_PDFFormBaseAttribute {

@@ -121,16 +121,16 @@ CVQZ_PDFFormCheckCtrlAttribute::CVQZ_PDFFormCheckCtrlAttribute(const officecomp:
   export_value_ = control.FormControlGetExportValue();
 }
 
-bool CVQZ_PDFFormCheckCtrlAttribute::CannotBeToggledOff() const {
+bool CVQZ_PDFFormRadioButtonAttribute::CannotBeToggledOff() const {
   return HasFlag(field_flag::kNoToggleToOff);
 }
-bool CVQZ_PDFFormCheckCtrlAttribute::IsInUnison() const { return HasFlag(field_flag::kRadiosInUnison); }
+bool CVQZ_PDFFormRadioButtonAttribute::IsInUnison() const { return HasFlag(field_flag::kRadiosInUnison); }
 
 // ---- Choices ----
 
 CVQZ_PDFFormListCtrlAttribute::CVQZ_PDFFormListCtrlAttribute(const officecomp::FieldWidget& widget,
                                                              FieldType type)
-    : CVQZ_PDFFormBaseAttribute(widget, type), actions(widget) {
+    : CVQZ_PDFFormBaseAttribute(widget, type) {
   const CJXQPDF_Array* const options = IsValid() ? ToArray(widget.GetInherited("Opt")) : nullptr;
   const CJXQPDF_Object* const default_value = widget.GetInherited("DV");
   const auto text_of = [](const CJXQPDF_Object* value) {
@@ -151,11 +151,11 @@ bool CVQZ_PDFFormListCtrlAttribute::IsSorted() const { return HasFlag(kSortFlag)
 bool CVQZ_PDFFormListCtrlAttribute::CommitsOnSelection() const {
   return HasFlag(field_flag::kCommitOnSelection);
 }
-bool CVQZ_PDFFormListCtrlAttribute::IsEditable() const { return HasFlag(field_flag::kEditable); }
-bool CVQZ_PDFFormListCtrlAttribute::AllowsMultipleSelection() const {
+bool CVQZ_PDFFormComboBoxAttribute::IsEditable() const { return HasFlag(field_flag::kEditable); }
+bool CVQZ_PDFFormListBoxAttribute::AllowsMultipleSelection() const {
   return HasFlag(field_flag::kMultiSelect);
 }
-bool CVQZ_PDFFormListCtrlAttribute::IsDoNotSpellCheck() const { return HasFlag(kDoNotSpellCheckFlag); }
+bool CVQZ_PDFFormComboBoxAttribute::IsDoNotSpellCheck() const { return HasFlag(kDoNotSpellCheckFlag); }
 
 // ---- Push buttons ----
 
@@ -189,16 +189,17 @@ bool CVQZ_PDFFormPushButtonAttribute::LoadFaces() {
 }
 
 std::unique_ptr<CVQZ_PDFFormBaseAttribute> officecomp::MakeFieldAttribute(const FieldWidget& widget) {
-  const FieldType type = widget.GetType();
-  switch (type) {
+  switch (widget.GetType()) {
     case FieldType::PushButton:
       return std::make_unique<CVQZ_PDFFormPushButtonAttribute>(widget);
     case FieldType::CheckBox:
+      return std::make_unique<CVQZ_PDFFormCheckBoxAttribute>(widget);
     case FieldType::RadioButton:
-      return std::make_unique<CVQZ_PDFFormCheckCtrlAttribute>(widget, type);
+      return std::make_unique<CVQZ_PDFFormRadioButtonAttribute>(widget);
     case FieldType::ComboBox:
+      return std::make_unique<CVQZ_PDFFormComboBoxAttribute>(widget);
     case FieldType::ListBox:
-      return std::make_unique<CVQZ_PDFFormListCtrlAttribute>(widget, type);
+      return std::make_unique<CVQZ_PDFFormListBoxAttribute>(widget);
     case FieldType::Text:
       return std::make_unique<CVQZ_PDFFormTextFieldAttribute>(widget);
     default:

@@ -120,6 +120,31 @@ TEST(FieldAttributes, RefuseWhatTheFieldCannotHave) {
   EXPECT_EQ(dialog.Field(u"b")->GetDict().GetIntegerFor("Ff"), 1);
 }
 
+TEST(FieldAttributes, ReadWhatOnlyOneTypeHas) {
+  Dialog dialog({"/T(radio)/FT/Btn/Ff 49152/DV/on/MK<</CA(H)>>/AP<</N<</on %A/Off %A>>>>",
+                 "/T(combo)/FT/Ch/Ff 393216/DV(b)/Opt[[(a)(Apple)][(b)(Banana)]]",
+                 "/T(list)/FT/Ch/DV(y)/Opt[(x)(y)]",
+                 "/T(push)/FT/Btn/Ff 65536/H/T/MK<</TP 2/CA(Go)/IF<</A[0 1]/S/A>>>>",
+                 "/T(wide)/FT/Btn/Ff 65536/MK<</IF<</A[1.5 0]>>>>", "/T(bare)/FT/Btn/Ff 65536/MK<</I %A>>"});
+  const CVQZ_PDFFormRadioButtonAttribute radio(dialog.At(u"radio"));
+  EXPECT_EQ(radio.GetCheckStyle(), CheckStyle::Star);
+  EXPECT_TRUE(radio.IsOnByDefault() && radio.CannotBeToggledOff() && !radio.IsInUnison());
+  const CVQZ_PDFFormComboBoxAttribute combo(dialog.At(u"combo"));
+  EXPECT_TRUE(combo.IsEditable());
+  EXPECT_EQ(combo.GetDefaultIndex(), 1);
+  EXPECT_EQ(combo.GetOptions()[1].label, u"Banana");
+  const CVQZ_PDFFormListBoxAttribute list(dialog.At(u"list"));
+  EXPECT_EQ(list.GetDefaultIndex(), 1);
+  EXPECT_EQ(list.GetOptions()[1].export_value, u"");
+  const CVQZ_PDFFormPushButtonAttribute push(dialog.At(u"push"));
+  ASSERT_TRUE(push.IsValid());
+  EXPECT_EQ(push.GetHighlightingMode(), HighlightingMode::Push);
+  EXPECT_FALSE(push.GetIconFit().IconFitIsProportional());
+  EXPECT_EQ(push.GetFaces()[0].caption, u"Go");
+  EXPECT_FALSE(CVQZ_PDFFormPushButtonAttribute(dialog.At(u"wide")).IsValid());
+  EXPECT_FALSE(CVQZ_PDFFormPushButtonAttribute(dialog.At(u"bare")).IsValid()) << "an icon without a picture";
+}
+
 TEST(FieldActions, FormatsReadBackTheSame) {
   Dialog dialog({"/T(a)/FT/Tx", "/T(lines)/FT/Tx/Ff 4096"});
   CVQZ_PDFFormTextFieldAttribute attribute(dialog.At(u"a"));

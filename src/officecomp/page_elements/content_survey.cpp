@@ -33,6 +33,7 @@ class Surveyor {
       const std::string_view name = lexer_.ReadStatement(operands_);
       if (name.empty()) break;
       Read(name);
+      survey_.end = lexer_.GetPosition();
     }
     for (const Group& group : groups_) {
       survey_.open_saves += group.kind == Group::Save;

@@ -28,6 +28,7 @@ struct ContentSurvey {
   int open_saves = 0;
   int open_marks = 0;
   bool in_text = false;
+  size_t end = 0;  // of the last operator: what follows shows nothing, but may swallow what comes behind it
 
   // What to cut out to be rid of the elements: ascending, and apart. As much as shows nothing else.
   std::vector<TextRange> elements;

@@ -200,11 +200,16 @@ PageEntries ElementWriter::Write(CJXQPDF_Dictionary& page, const std::vector<Pla
       pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(&page, "Resources"));
   const ContentSurvey survey = SurveyContent(content.text, resources, kind_);
   std::vector<std::string> dropped;
-  if (!keeps_old && !survey.elements.empty()) {
-    CutOut(content, survey.elements, /*stays_parted=*/!added.empty() && !kind_.lies_behind);
+  std::vector<TextRange> cuts;
+  if (!keeps_old) {
+    cuts = survey.elements;
     std::ranges::set_difference(survey.element_names, survey.other_names, std::back_inserter(dropped));
   }
-  if (added.empty() && dropped.empty() && (keeps_old || survey.elements.empty())) return entries;
+  if (added.empty() && cuts.empty()) return entries;
+  // Such as a string that is never closed.
+  pdf::TextCursor rest(std::string_view(content.text).substr(survey.end));
+  if (pdf::ReadToken(rest).kind != pdf::TokenKind::None) cuts.push_back({survey.end, content.text.size()});
+  if (!cuts.empty()) CutOut(content, cuts, /*stays_parted=*/!added.empty() && !kind_.lies_behind);
 
   const std::vector<std::string> names = ChangeResources(page, entries, dropped, added);
   pdf::ContentText shown(pdf::NumberFormat::Exact);

@@ -34,10 +34,10 @@ SlotForm MakeSlotForm(officecomp::ElementForms& forms, const std::u16string& tex
                            : static_cast<float>(count - 1 - line) * pitch;
   };
   pdf::ContentText content;
-  look.WriteText(content, [&](size_t line) { return CJXQ_PointF{0, baseline(line)}; });
+  const auto start = [&](size_t line) { return CJXQ_PointF{0, baseline(line)}; };
+  look.WriteText(content, start);
+  look.WriteUnderlines(content, start);
   const float width = look.GetWidth();
-  constexpr float kUnderline = 0.07223749f;
-  if (style.underline) look.WriteUnderline(content, {0, style.size * kUnderline}, width);
   const float top = look.IsShaped() ? look.GetHeightBelow(0) + look.GetLines()[0].Height()
                                     : static_cast<float>(count) * pitch + margin;
   const float bottom = look.IsShaped() ? look.GetLines().back().low : -margin;

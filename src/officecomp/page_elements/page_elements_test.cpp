@@ -86,6 +86,7 @@ TEST(PageElements, StandWhereTheReaderSeesThem) {
       "2 0 0 2 30 30 cm q 3 0 0 3 0 0 cm 0 0 9 9 re f",  // a state that nobody takes back
       "Q Q 0.5 0 0 0.5 0 0 cm 0 0 9 9 re f",             // too many
       "/OC /None BDC BT 1 0 0 1 50 50 Tm 0 0 5 5 re f",  // a layer and a text that never end
+      "0 0 5 5 re f [(never closed",
       "BI /W 4 /H 1 /BPC 8 /CS /G ID q Q \nEI q 9 0 0 9 0 0 cm",
   };
   for (const std::string_view content : contents) {

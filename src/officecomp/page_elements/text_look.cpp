@@ -15,6 +15,8 @@ namespace officecomp {
 namespace {
 
 constexpr float kPerEm = 1000;
+// For the font size 1.
+constexpr float kUnderlineDepth = 0.1f, kUnderlineThickness = 0.0206375f;
 
 bool IsLayoutControl(char32_t character) { return character == '\r' || character == '\t' || character < ' '; }
 
@@ -165,22 +167,16 @@ void TextLook::WriteLine(pdf::ContentText& content, const TextLine& line, CJXQ_P
   flush();
 }
 
-void TextLook::WriteUnderline(pdf::ContentText& content, CJXQ_PointF from, float length) const {
-  constexpr float kThickness = 0.0206375f;
+void TextLook::WriteUnderline(pdf::ContentText& content, CJXQ_PointF baseline, float length) const {
+  const CJXQ_PointF from{baseline.x, baseline.y - kUnderlineDepth * style_.size};
   WriteColour(content, "RG");
-  content.Number(style_.size * kThickness, 4).Operator("w");
+  content.Number(style_.size * kUnderlineThickness, 4).Operator("w");
   content.Move(from).Line({from.x + length, from.y}).Operator("S");
 }
 
-float TextLook::GetUnderlineShare() const {
-  constexpr float kUsualUnderline = -0.1f, kHighest = 0.256f;
-  const CJXQ_Font& face = fonts_.GetFontByIndex(font_)->GetFace();
-  const int units = face.GetUnitsPerEm();
-  const float underline = kUsualUnderline * static_cast<float>(units);
-  const auto ascender = static_cast<float>(face.GetFaceAscender());
-  const auto descender = static_cast<float>(face.GetFaceDescender());
-  if (units <= 0 || ascender <= descender) return 0;
-  return std::clamp((underline - descender) / (ascender - descender), 0.0f, kHighest);
+float TextLook::GetDepth() const {
+  const float depth = lines_.empty() ? 0 : -lines_.back().low;
+  return style_.underline ? std::max(depth, (kUnderlineDepth + kUnderlineThickness) * style_.size) : depth;
 }
 
 std::unique_ptr<CJXQPDF_Dictionary> TextLook::MakeFontResources(CJXQPDF_Document& document) const {

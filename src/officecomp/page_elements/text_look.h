@@ -61,9 +61,14 @@ class TextLook {
     for (size_t i = 0; i < lines_.size(); ++i) WriteLine(content, lines_[i], start(i));
     content.Operator("ET");
   }
-  void WriteUnderline(pdf::ContentText& content, CJXQ_PointF from, float length) const;
-  // How far above the bottom of a line its underline is, for the size 1.
-  float GetUnderlineShare() const;
+  // Under each line, if the style asks for that; with the same `start`.
+  template <class StartOf>
+  void WriteUnderlines(pdf::ContentText& content, StartOf start) const {
+    for (size_t i = 0; style_.underline && i < lines_.size(); ++i)
+      WriteUnderline(content, start(i), lines_[i].width);
+  }
+  // Below the baseline of the last line, with its underline.
+  float GetDepth() const;
   // Slants the text.
   CJXQ_Matrix GetTextMatrix() const;
   // "Font" for the resources of the form that shows it.
@@ -73,6 +78,7 @@ class TextLook {
   void LayOut(std::u16string_view line);
   void LayOutShaped(std::u16string_view line);
   void Add(TextLine& line, TextLine::Glyph glyph);
+  void WriteUnderline(pdf::ContentText& content, CJXQ_PointF baseline, float length) const;
   void WriteColour(pdf::ContentText& content, std::string_view operation) const;
   void WriteLine(pdf::ContentText& content, const TextLine& line, CJXQ_PointF start) const;
 

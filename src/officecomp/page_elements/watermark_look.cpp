@@ -58,7 +58,7 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
     return look.IsShaped() ? look.GetHeightBelow(line) - look.GetLines()[line].low
                            : static_cast<float>(count - 1 - line) * pitch;
   };
-  CJXQ_FloatRect box{0, width, look.GetLines().back().low,
+  CJXQ_FloatRect box{0, width, baseline(count - 1) - look.GetDepth(),
                      look.IsShaped() ? look.GetHeightBelow(0) + look.GetLines()[0].Height()
                                      : static_cast<float>(count) * pitch};
   box = look.GetTextMatrix().TransformRect(box);
@@ -83,14 +83,9 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
   for (int column = columns.first; column <= columns.last; ++column) {
     for (int row = rows.first; row <= rows.last; ++row) {
       const CJXQ_PointF corner{static_cast<float>(column) * column_step, static_cast<float>(row) * row_step};
-      look.WriteText(content, [&](size_t line) { return CJXQ_PointF{corner.x, corner.y + baseline(line)}; });
-    }
-  }
-  if (style.underline) {
-    for (size_t line = 0; line < count; ++line) {
-      const float rise = look.GetUnderlineShare() * style.size;
-      const float bottom = baseline(line) + look.GetLines()[line].low;
-      look.WriteUnderline(content, {box.left, bottom + rise}, look.GetLines()[line].width);
+      const auto start = [&](size_t line) { return CJXQ_PointF{corner.x, corner.y + baseline(line)}; };
+      look.WriteText(content, start);
+      look.WriteUnderlines(content, start);
     }
   }
   const auto far = [](int steps, float step) { return static_cast<float>(steps) * step; };
