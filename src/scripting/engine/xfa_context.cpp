@@ -80,24 +80,28 @@ CJS_ScriptValue XFAJSContext::GetFunction(v8::FunctionCallback callback, const v
   return v8::Local<v8::Value>(function.Get(isolate));
 }
 
-XFAJSContext::Outcome XFAJSContext::ExecuteScript(std::u16string_view script,
-                                                  const CJS_ScriptValue& this_value) {
+XFAJSContext::Outcome XFAJSContext::ExecuteScript(
+    std::u16string_view script, const CJS_ScriptValue& this_value,
+    const std::function<void(const CJS_ScriptValue& value)>& use_value) {
   if (!runtime_ || context_.IsEmpty()) return {};
   v8::Isolate* const isolate = runtime_->GetIsolate();
   const v8::Local<v8::Context> context = context_.Get(isolate);
   const v8::Local<v8::Value> text = CJS_ScriptValue(script).GetHandle();
   CJS_EventHandler handler({.type = pdf::ScriptEventType::ExternalExec});
-  v8::Local<v8::Value> value;
   Outcome outcome;
   outcome.result = runtime_->RunWithinLimits(handler, [&] {
+    v8::MaybeLocal<v8::Value> value;
+    v8::Local<v8::Script> compiled;
     if (!this_value.IsUndefined() && !run_for_this_.IsEmpty()) {
       v8::Local<v8::Value> argument = text;
-      return run_for_this_.Get(isolate)->Call(context, this_value.GetHandle(), 1, &argument).ToLocal(&value);
+      value = run_for_this_.Get(isolate)->Call(context, this_value.GetHandle(), 1, &argument);
+    } else if (v8::Script::Compile(context, text.As<v8::String>()).ToLocal(&compiled)) {
+      value = compiled->Run(context);
     }
-    v8::Local<v8::Script> compiled;
-    return v8::Script::Compile(context, text.As<v8::String>()).ToLocal(&compiled) &&
-           compiled->Run(context).ToLocal(&value);
+    if (value.IsEmpty()) return false;
+    outcome.value = value.ToLocalChecked();
+    if (use_value) use_value(outcome.value);
+    return true;
   });
-  outcome.value = value;
   return outcome;
 }

@@ -33,8 +33,10 @@ class XFAJSContext final : public pdf::ScriptContext {
     CJS_ScriptValue value = {};  // of the last statement
   };
   // Both inside a ScriptScope of this context. With a `this_value`, variables that the script declares are
-  // its own; without one they are global.
-  Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {});
+  // its own; without one they are global. What may run further scripts, such as turning the value into a
+  // text, has to be done in `use_value`, to which the limits apply too.
+  Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {},
+                        const std::function<void(const CJS_ScriptValue& value)>& use_value = {});
   CJS_ScriptValue GetGlobalObject() const;
   // The same function each time. The callback gets `data` as a v8::External.
   CJS_ScriptValue GetFunction(v8::FunctionCallback callback, const void* data);

@@ -128,17 +128,11 @@ CXFA_ScriptContext::CXFA_ScriptContext(XfaDocument& document, std::shared_ptr<XF
       context_(std::move(context)),
       resolver_(document, *this),
       values_(document),
-      formcalc_(values_) {
-  const scripting::NativeClass* const classes[] = {&kRootClass, &kObjectClass, &xfa::GetFormCalcClass()};
-  context_->Start(classes);
-  const scripting::ScriptScope scope(*context_);
-  SetUpGlobal(*context_, document.GetRoot(), nullptr);
-  xfa::ConnectFormCalc(context_->GetGlobalObject(), &formcalc_, this);
-}
+      formcalc_(values_) {}
 
 CXFA_ScriptContext::~CXFA_ScriptContext() {
   CJS_Runtime* const runtime = context_->GetRuntime();
-  if (!runtime) return;
+  if (!runtime || !has_started_) return;
   // The document's own scripts may still hold objects of the form.
   const scripting::ScriptScope scope(*context_);
   xfa::ConnectFormCalc(context_->GetGlobalObject(), nullptr, nullptr);
@@ -161,6 +155,15 @@ void CXFA_ScriptContext::SetUpGlobal(XFAJSContext& context, CXFA_Object* object,
   global->scripts = object ? this : nullptr;
   global->object = object;
   global->variables_script = variables_script;
+}
+
+// Many forms are read and shown without any script.
+void CXFA_ScriptContext::StartOnce() {
+  if (std::exchange(has_started_, true)) return;
+  const scripting::NativeClass* const classes[] = {&kRootClass, &kObjectClass, &xfa::GetFormCalcClass()};
+  context_->Start(classes);
+  const scripting::ScriptScope scope(*context_);
+  xfa::ConnectFormCalc(context_->GetGlobalObject(), &formcalc_, this);
 }
 
 // While a script runs, or waits for one that it has started.
@@ -187,13 +190,18 @@ xfa::ScriptOutcome CXFA_ScriptContext::RunScript(ScriptType type, CJXQ_WideView 
   if (type == ScriptType::kFormCalc && !FormCalcToJavaScript(script, javascript, error))
     return {.error = CJXQ_WideString(std::move(error))};
 
+  StartOnce();
   const ThisScope running(*this, type, this_object);
   const scripting::ScriptScope scope(*context_);
+  SetUpGlobal(*context_, document_.GetRoot(), nullptr);
   const CJS_ScriptValue self = this_object ? GetScriptValue(*this_object) : CJS_ScriptValue();
-  const XFAJSContext::Outcome outcome = context_->ExecuteScript(javascript, self);
-  if (!outcome.result.ran) return {.error = CJXQ_WideString(outcome.result.message)};
-  Value value = ValueFrom(outcome.value);
-  if (type == ScriptType::kFormCalc) value = formcalc_.ResolveArgument(value);
+  Value value;
+  const auto take_value = [&](const CJS_ScriptValue& given) {
+    value = ValueFrom(given);
+    if (type == ScriptType::kFormCalc) value = formcalc_.ResolveArgument(value);
+  };
+  const pdf::ScriptResult result = context_->ExecuteScript(javascript, self, take_value).result;
+  if (!result.ran) return {.error = CJXQ_WideString(result.message)};
   return {.ran = true, .value = std::move(value)};
 }
 

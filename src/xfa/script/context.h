@@ -96,6 +96,7 @@ class CXFA_ScriptContext final : public IXFA_ScriptContext,
   CJS_ScriptValue ReadHostGlobal(CJXQ_WideView name);
   bool WriteHostGlobal(CJXQ_WideView name, const CJS_ScriptValue& value);
 
+  void StartOnce();
   void SetUpGlobal(XFAJSContext& context, CXFA_Object* object, CXFA_Node* variables_script);
   // Null unless the node is a script of variables. It runs once, when it is first asked for.
   XFAJSContext* EnsureVariablesScriptRun(CXFA_Node& script);
@@ -119,6 +120,7 @@ class CXFA_ScriptContext final : public IXFA_ScriptContext,
   std::map<NameKey, SomResult> known_names_;
   uint64_t known_at_edit_ = 0;
 
+  bool has_started_ = false;
   xfa::ScriptType script_type_ = xfa::ScriptType::kNone;
   CXFA_Object* this_object_ = nullptr;
   xfa::Event* event_ = nullptr;

@@ -362,7 +362,9 @@ TEST(FormScriptsEnd, WithTheFormOrWithTheEngine) {
 }
 
 TEST_F(FormScripts, EndWhenTheyTakeTooLong) {
-  EXPECT_EQ(Run(ScriptType::kFormCalc, u"while (1) do endwhile", nullptr).empty(), false);
+  // Also when the script is over, and only its value is looked at.
+  const CJXQ_WideView script = u"({toString: function () { for (;;); }})";
+  EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kJavaScript, script, nullptr).ran);
   EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kJavaScript, u"1", nullptr).ran);
 }
 
