@@ -3,6 +3,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "base/number_text.h"
 #include "host/command_line/form_values.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
@@ -12,7 +13,11 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "xfa/application/pdf_packets.h"
+#include "xfa/application/read_form.h"
+#include "xfa/fields/field_data.h"
 #include "xfa/model/packet_parser.h"
+#include "xfa/pages/layout_processor.h"
+#include "xfa/som/som_names.h"
 
 namespace host {
 namespace {
@@ -94,6 +99,46 @@ std::string JsonXfaPackets(CJXQPDF_Document& document, bool with_nodes) {
   return JsonField("xfa_packets", "[" + list + "]");
 }
 
+std::string JsonXfaWidgets(xfa::ReadForm& form, CXFA_Node& field) {
+  std::string list;
+  for (const xfa::ReadForm::Widget& widget : form.GetWidgets(field)) {
+    const float height = form.GetLayout().GetPageAt(widget.page)->GetPageDimensions().y;
+    const CJXQ_FloatRect box = CJXQ_FloatRect::FromCorners(widget.box.x, height - widget.box.Bottom(),
+                                                           widget.box.Right(), height - widget.box.y);
+    list.append(list.empty() ? "" : ", ").append("{\"page\": ").append(std::to_string(widget.page + 1));
+    list.append(JsonField("box", JsonBox(box))).append("}");
+  }
+  return "[" + list + "]";
+}
+
+// The form as its user sees it: pages, and fields with their values and places.
+std::string JsonXfaForm(CJXQPDF_Document& document) {
+  const std::unique_ptr<xfa::ReadForm> form = xfa::ReadForm::Open(document);
+  if (!form) return {};
+  std::string pages, fields;
+  const IXFA_DocLayout& layout = form->GetLayout();
+  for (int i = 0; i < layout.GetPageCount(); ++i) {
+    const CJXQ_PointF size = layout.GetPageAt(i)->GetPageDimensions();
+    pages.append(pages.empty() ? "[" : ", [").append(FloatToChars(size.x)).append(", ");
+    pages.append(FloatToChars(size.y)).append("]");
+  }
+  CXFA_Node* const root = form->GetXfaDocument().GetPacket(u"form");
+  if (!root) return {};
+  xfa::SomNumbers numbers;
+  const size_t prefix = xfa::BuildSomName(*root, true).size() + 1;
+  for (CXFA_Node& node : root->Descendants()) {
+    const bool is_member = node.GetParent()->Is(XfaElement::kExclGroup);
+    if ((!node.Is(XfaElement::kField) || is_member) && !node.Is(XfaElement::kExclGroup)) continue;
+    CXFA_FieldData field(node);
+    fields.append(fields.empty() ? "\n  " : ",\n  ").append("{\"name\": ");
+    fields.append(JsonString(xfa::BuildSomName(node, true, &numbers).MidFrom(prefix)));
+    fields.append(JsonField("value", JsonString(field.GetRawValue())));
+    fields.append(JsonField("shown", JsonString(field.GetValue(xfa::ValueKind::kDisplay))));
+    fields.append(JsonField("widgets", JsonXfaWidgets(*form, node))).append("}");
+  }
+  return JsonField("xfa_pages", "[" + pages + "]") + JsonField("xfa_fields", "[" + fields + "]");
+}
+
 }  // namespace
 
 void RunFields(const Arguments& arguments) {
@@ -111,7 +156,8 @@ void RunFields(const Arguments& arguments) {
     list.append(JsonField("widgets", JsonWidgets(*field, pages))).append("}");
   }
   const std::string packets = JsonXfaPackets(opened.Document(), arguments.Has("--nodes"));
-  std::printf("{\"fields\": [%s]%s}\n", list.c_str(), packets.c_str());
+  const std::string xfa_form = packets.empty() ? std::string() : JsonXfaForm(opened.Document());
+  std::printf("{\"fields\": [%s]%s%s}\n", list.c_str(), packets.c_str(), xfa_form.c_str());
 }
 
 }  // namespace host

@@ -47,6 +47,7 @@ class CXFA_DataMerge final : public IXFA_DataMerge {
 
   XfaDocument& document_;
   xfa::DataLookup lookup_;
-  int bindings_ = 0;         // that were made so far
-  int empty_instances_ = 0;  // made by this merge without any data
+  bool has_prototypes_ = false;  // the template's have been filled in
+  int bindings_ = 0;             // that were made so far
+  int empty_instances_ = 0;      // made by this merge without any data
 };

@@ -7,6 +7,7 @@
 #include "base/limits.h"
 #include "xfa/data/data_description.h"
 #include "xfa/data/data_merge.h"
+#include "xfa/data/prototypes.h"
 #include "xfa/data/value_transfer.h"
 #include "xfa/fields/field_data.h"
 #include "xfa/fields/property_views.h"
@@ -93,6 +94,7 @@ void RemoveUnmerged(CXFA_Node& form) {
 void CXFA_DataMerge::MergeFormData() {
   CXFA_Node* const form_template = document_.GetPacket(u"template");
   if (!form_template || !document_.GetRoot()) return;
+  if (!std::exchange(has_prototypes_, true)) ApplyPrototypes(*form_template);
   CXFA_Node* const data_root = GetOrCreateDataRoot(document_);
   if (!data_root) return;
   CXFA_Node* record = data_root->FindChildByElement(kDataGroup);

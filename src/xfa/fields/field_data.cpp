@@ -1,6 +1,6 @@
 #include "xfa/fields/field_data.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "xfa/fields/field_numbers.h"
 #include "xfa/fields/field_ui.h"
@@ -79,6 +79,9 @@ std::optional<CJXQ_WideString> CXFA_FieldData::FormatValue(CJXQ_WideView value, 
   if (!locale) return std::nullopt;
   IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
   const XfaValueType type = ValueTypeOf(node_, locales);
+  const bool is_number =
+      type == XfaValueType::kInteger || type == XfaValueType::kDecimal || type == XfaValueType::kFloat;
+  if (is_number) value.remove_prefix(std::min(value.find_first_not_of(u' '), value.size()));
   // A date field may hold a moment, of which it shows its part.
   if (type == XfaValueType::kDate || type == XfaValueType::kTime) {
     if (const std::optional<xfa::DateAndTime> parts = xfa::SplitDateTime(value)) {

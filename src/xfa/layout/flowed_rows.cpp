@@ -88,6 +88,18 @@ bool HasOwnPlace(const CXFA_Node& node) {
          node.ReadMeasurementValue(XfaAttribute::kY, false);
 }
 
+bool HoldsContentAbove(const CXFA_ContentLayoutItem& item, float height) {
+  const CXFA_Node& node = item.GetFormNode();
+  if (height <= xfa::kTolerance || !xfa::TakesSpace(node)) return false;
+  if (node.Is(kField) || node.Is(kDraw)) return true;
+  const xfa::Insets insets = xfa::GetInsets(node);
+  for (CXFA_LayoutItem* child = item.GetFirstChild(); child; child = child->GetNextSibling()) {
+    const CXFA_ContentLayoutItem* const content = child->AsContent();
+    if (content && HoldsContentAbove(*content, height - insets.Height() - content->box.y)) return true;
+  }
+  return false;
+}
+
 // A container in a cell of a row that holds further rows is as high as those.
 bool GrowsInItsCell(const CXFA_Node& node) {
   if (!node.GetParent() || !xfa::IsRowLayout(*node.GetParent())) return false;
@@ -385,6 +397,15 @@ void CXFA_NodeLayouter::MakeOverflow(CXFA_NodeLayouter& child, CXFA_Node* inheri
 LayoutResult CXFA_NodeLayouter::PlaceFitting(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result,
                                              Overflow& overflow) {
   const bool takes_space = xfa::TakesSpace(child.node_);
+  if (result == LayoutResult::kAreaFull && takes_space && flow.row_y > xfa::kTolerance &&
+      !HoldsContentAbove(*child.item_, xfa::kNoLimit)) {
+    // All of it goes on the next page: no empty frame stays behind.
+    overflow.Discard();
+    while (child.item_->GetFirstChild()) child.item_->DetachChild(*child.item_->GetFirstChild());
+    child.item_->box = {};
+    child.used_height_ = 0;
+    return result;
+  }
   const bool goes_on = result == LayoutResult::kAreaFull && child.item_->GetFirstChild();
   if (goes_on && overflow.source && !overflow.is_inherited) {
     // The rest of the child goes on under its leader.
@@ -426,7 +447,8 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
   flow.ends_area = true;
   const float room = flow.available_height - flow.row_y;
   const float split_height = room > xfa::kTolerance ? child.FindSplitHeight(room) : 0;
-  if (split_height > xfa::kTolerance) {
+  // A piece that holds nothing but its frame would be followed by the same again.
+  if (split_height > xfa::kTolerance && HoldsContentAbove(*child.item_, split_height)) {
     go_on_at_target();
     if (overflow.trailer_height > 0) {
       child.PlaceTrailerAtSplit(split_height, overflow.trailer_item, overflow.is_inherited);
@@ -444,11 +466,14 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
 
   // The child goes to the next area whole, unless that has no more room either.
   overflow.Discard();
-  if (flow.row_y <= xfa::kTolerance && (!pages_ || !pages_->NextContentAreaFits(height))) {
+  const bool is_on_top = flow.row_y <= xfa::kTolerance;
+  if (is_on_top && (result != LayoutResult::kDone || std::exchange(child.was_moved_, true) || !pages_ ||
+                    !pages_->NextContentAreaFits(height))) {
     flow.Add(child.TakeItem(), true);
     if (result == LayoutResult::kDone) flow.ends_area = false;
     return result;
   }
+  child.was_moved_ = true;
   TakeKeepChain(child, flow);
   go_on_at_target();
   return LayoutResult::kAreaFull;

@@ -108,6 +108,7 @@ class CXFA_NodeLayouter {
   LayoutResult last_result_ = LayoutResult::kDone;
   float used_height_ = 0;  // on earlier pages
   bool has_available_height_ = true;
+  bool was_moved_ = false;  // to another area, whole
 
   // What waits for the next page.
   std::vector<CXFA_Node*> pending_;

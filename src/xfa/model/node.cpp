@@ -57,7 +57,14 @@ CXFA_Node* FindSibling(CXFA_Node* node, auto matches) {
 
 }  // namespace
 
+namespace {
+
+uint64_t ElementBit(XfaElement element) { return uint64_t{1} << (static_cast<unsigned>(element) % 64); }
+
+}  // namespace
+
 CXFA_Node* CXFA_Node::FindChildByElement(XfaElement element) const {
+  if (!(child_elements_ & ElementBit(element))) return nullptr;
   return FindSibling(first_child_, [&](const CXFA_Node& node) { return node.Is(element); });
 }
 CXFA_Node* CXFA_Node::FindNextSiblingByElement(XfaElement element) const {
@@ -168,6 +175,7 @@ void CXFA_Node::LinkBefore(CXFA_Node& node, CXFA_Node* before) {
     ancestor->height_ = ++height;
   }
   node.parent_ = this;
+  child_elements_ |= ElementBit(node.GetElementId());
   node.next_ = before;
   node.previous_ = before ? before->previous_ : last_child_;
   (node.previous_ ? node.previous_->next_ : first_child_) = &node;

@@ -256,6 +256,8 @@ class CXFA_Node final : public CXFA_Object {
   CFDE_XMLNode* xml_ = nullptr;
   CXFA_FieldData* field_data_ = nullptr;
   CXFA_LayoutItem* layout_item_ = nullptr;
+  // A bit for each element that has ever been a child: long tables are not searched for what they lack.
+  uint64_t child_elements_ = 0;
   std::vector<Attribute> attributes_;
   std::vector<std::pair<CJXQ_WideString, CJXQ_WideString>> custom_attributes_;
   std::vector<CXFA_Node*> bound_;  // of a form node: its data node

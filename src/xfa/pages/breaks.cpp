@@ -150,6 +150,7 @@ xfa::BreakResult CXFA_PageManager::ExecuteBreak(CXFA_Node& node, bool before) {
 // ---- Overflows ----
 
 CXFA_Node* CXFA_PageManager::FindOverflowTarget(CXFA_Node& form_node) {
+  if (!form_node.FindChildByElement(kOverflow) && !form_node.FindChildByElement(kBreak)) return nullptr;
   for (CXFA_Node& child : form_node.Children()) {
     if (child.Is(kOverflow)) return &child;
     if (!child.Is(kBreak)) continue;

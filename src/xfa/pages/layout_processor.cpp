@@ -45,6 +45,16 @@ std::unique_ptr<IXFA_DocLayout> MakeLayoutProcessor(XfaDocument& document) {
 
 namespace {
 
+// Frames alone do not count.
+bool ShowsAnything(const CXFA_LayoutItem& item) {
+  const CXFA_Node& node = item.GetFormNode();
+  if (node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw)) return true;
+  for (CXFA_LayoutItem* child = item.GetFirstChild(); child; child = child->GetNextSibling()) {
+    if (ShowsAnything(*child)) return true;
+  }
+  return false;
+}
+
 // Sets a flag for the time of a call.
 class LayoutWorkScope {
  public:
@@ -84,11 +94,12 @@ IXFA_DocLayout::Start CXFA_LayoutProcessor::BeginLayout(bool force) {
 LayoutResult CXFA_LayoutProcessor::LayOutArea() {
   // Content that is higher than every page would go from one to the next for ever.
   constexpr int kMostIdleAreas = 8;
-  const bool is_stuck = idle_areas_ > kMostIdleAreas;
+  constexpr unsigned kMostAreas = 100'000;
+  const bool is_stuck = idle_areas_ > kMostIdleAreas || progress_ > kMostAreas;
   const float height = is_stuck ? xfa::kNoLimit : pages_.GetContentAreaHeight();
   const LayoutResult result = content_->Layout(!is_stuck, height, height);
   CXFA_ContentLayoutItem* const item = content_->TakeItem();
-  idle_areas_ = item && item->GetFirstChild() ? 0 : idle_areas_ + 1;
+  idle_areas_ = item && ShowsAnything(*item) ? 0 : idle_areas_ + 1;
   if (item) {
     item->box.x = root_subform_->GetPointsOrZero(XfaAttribute::kX);
     item->box.y = root_subform_->GetPointsOrZero(XfaAttribute::kY);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/number_text.h"
+#include "xfa/model/document.h"
 
 namespace xfa {
 namespace {
@@ -69,7 +70,9 @@ CXFA_Node* GetLogicalParent(const CXFA_Node& node) {
 std::vector<CXFA_Node*> CollectLikeSiblings(const CXFA_Node& node, bool by_class) {
   std::vector<CXFA_Node*> siblings;
   const bool is_property = IsPropertyNode(node);
-  const CXFA_Node* const parent = is_property ? node.GetParent() : GetLogicalParent(node);
+  // Pages are counted within their set.
+  const bool is_in_page_set = node.GetParent() && node.GetParent()->Is(XfaElement::kPageSet);
+  const CXFA_Node* const parent = is_property || is_in_page_set ? node.GetParent() : GetLogicalParent(node);
   if (!parent) return siblings;
   const CJXQ_WideString name = by_class ? CJXQ_WideString(node.GetElementName()) : node.GetName();
   CollectMatchingChildren(*parent, SomName(name, by_class), is_property, siblings);
@@ -82,7 +85,17 @@ int GetLikeSiblingIndex(const CXFA_Node& node, bool by_class) {
   return found == siblings.end() ? 0 : static_cast<int>(found - siblings.begin());
 }
 
-CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path) {
+int SomNumbers::GetLikeSiblingIndex(const CXFA_Node& node, bool by_class) {
+  const uint64_t edit_count = node.GetDocument().GetEditCount();
+  if (std::exchange(edit_count_, edit_count) != edit_count) known_.clear();
+  const auto known = known_.find({&node, by_class});
+  if (known != known_.end()) return known->second;
+  int index = 0;
+  for (const CXFA_Node* sibling : CollectLikeSiblings(node, by_class)) known_[{sibling, by_class}] = index++;
+  return known_[{&node, by_class}];
+}
+
+CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path, SomNumbers* numbers) {
   std::vector<CJXQ_WideString> names;
   for (const CXFA_Node* part = &node; part; part = full_path ? part->GetParent() : nullptr) {
     const CJXQ_WideString name = part->GetName();
@@ -93,7 +106,8 @@ CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path) {
     } else {
       for (const char16_t c : name) text.append(c == '.' ? u"\\" : u"") += c;
     }
-    text.append(u"[").append(Int64ToWideText(GetLikeSiblingIndex(*part, by_class))) += u']';
+    text.append(u"[").append(Int64ToWideText(numbers ? numbers->GetLikeSiblingIndex(*part, by_class)
+                                                     : GetLikeSiblingIndex(*part, by_class))) += u']';
     names.emplace_back(std::move(text));
   }
   CJXQ_WideString path = names.back();

@@ -3,6 +3,7 @@
 // How nodes are called: which name and number a node has among its likes, and who those are. Containers
 // without a name, such as a subform that only groups fields, are looked through.
 
+#include <map>
 #include <vector>
 
 #include "xfa/model/node.h"
@@ -27,8 +28,19 @@ CXFA_Node* GetLogicalParent(const CXFA_Node& node);  // null if there is none
 std::vector<CXFA_Node*> CollectLikeSiblings(const CXFA_Node& node, bool by_class);
 int GetLikeSiblingIndex(const CXFA_Node& node, bool by_class);
 
+// The numbers of nodes that were asked for, and of all their likes, while the form stays as it is. Whoever
+// names many nodes keeps one.
+class SomNumbers {
+ public:
+  int GetLikeSiblingIndex(const CXFA_Node& node, bool by_class);
+
+ private:
+  std::map<std::pair<const CXFA_Node*, bool>, int> known_;
+  uint64_t edit_count_ = 0;
+};
+
 // "Price[0]", or "#font[0]" for a property or a node without a name. With the full path, from the root on.
-CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path);
+CJXQ_WideString BuildSomName(const CXFA_Node& node, bool full_path, SomNumbers* numbers = nullptr);
 
 // In document order, but the properties of a node before its other children. Null if there is none.
 CXFA_Node* FindDescendantByName(const CXFA_Node& node, const SomName& name);

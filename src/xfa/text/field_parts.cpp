@@ -1,0 +1,193 @@
+#include "xfa/text/field_parts.h"
+
+#include <algorithm>
+
+#include "xfa/fields/field_data.h"
+#include "xfa/model/document.h"
+
+using enum XfaElement;
+
+namespace xfa {
+namespace {
+
+std::optional<float> LengthOf(const CXFA_Node& node, XfaAttribute attribute) {
+  const auto length = node.ReadMeasurementValue(attribute, false);
+  const float points = length ? length->ToPoints() : 0;
+  return points > kTolerance ? std::optional(points) : std::nullopt;
+}
+
+// Lines have a side of no length.
+std::optional<float> GivenSide(const CXFA_Node& node, XfaAttribute attribute) {
+  const bool is_given = node.Is(kDraw) && node.ReadMeasurementValue(attribute, false);
+  return is_given ? std::optional(node.GetPointsOrZero(attribute)) : LengthOf(node, attribute);
+}
+
+float WithinLimits(const CXFA_Node& node, float length, XfaAttribute min, XfaAttribute max) {
+  length = std::max(length, LengthOf(node, min).value_or(0));
+  return std::min(length, std::max(LengthOf(node, max).value_or(kNoLimit), 0.0f));
+}
+
+bool IsShown(const CXFA_Node& part) {
+  const XfaEnum presence = part.GetEnumOrUnknown(XfaAttribute::kPresence);
+  return presence != XfaEnum::kHidden && presence != XfaEnum::kInactive;
+}
+
+// Those of the widget inside the field: a text field has its own.
+Insets WidgetInsets(CXFA_Node& field) {
+  const CXFA_Node* const ui = CXFA_FieldData(field).GetUiNode();
+  return ui ? GetInsets(*ui) : Insets();
+}
+
+Box Inside(const Box& box, const Insets& insets) {
+  return {.x = box.x + insets.left,
+          .y = box.y + insets.top,
+          .width = std::max(box.width - insets.Width(), 0.0f),
+          .height = std::max(box.height - insets.Height(), 0.0f)};
+}
+
+}  // namespace
+
+struct FieldMeasure::CaptionPlace {
+  XfaEnum side = XfaEnum::kLeft;
+  float reserve = 0;  // across the side on which it stands
+  Size size;          // of its text
+
+  bool IsBeside() const { return side == XfaEnum::kLeft || side == XfaEnum::kRight; }
+  bool IsInline() const { return side == XfaEnum::kInline; }
+};
+
+FieldMeasure::CaptionPlace FieldMeasure::PlaceCaption(CXFA_Node& field, std::optional<float> width) {
+  CaptionPlace place;
+  CXFA_Node* const caption = field.Is(kDraw) ? nullptr : field.FindChildByElement(kCaption);
+  if (!caption || !IsShown(*caption)) return place;
+  place.side = caption->GetEnumOrUnknown(XfaAttribute::kPlacement);
+  const float reserve = caption->GetPointsOrZero(XfaAttribute::kReserve);
+  const Insets insets = GetInsets(*caption);
+  const std::optional<float> room = place.IsBeside() ? (reserve > 0 ? std::optional(reserve) : width) : width;
+  const ShownText text = ReadShownText(*caption);
+  if (text.IsEmpty() && reserve <= 0) return place;
+  const TextBox box =
+      text_.Layout(text, room ? std::optional(std::max(*room - insets.Width(), 1.0f)) : std::nullopt);
+  place.size = {box.width + insets.Width(), box.height + insets.Height()};
+  place.reserve = reserve > 0 ? reserve : place.IsBeside() ? place.size.width : place.size.height;
+  return place;
+}
+
+// A check box has its own size and stands next to its caption, or where that would be.
+Box FieldMeasure::PlaceCheckButton(CXFA_Node& field, const Box& room, const CaptionPlace& caption) {
+  const CXFA_Node* const ui = CXFA_FieldData(field).GetUiNode();
+  const CXFA_Node* const para = field.FindChildByElement(kPara);
+  const float size = ui ? ui->GetPointsOrZero(XfaAttribute::kSize) : 10;
+  Box box{
+      .x = room.x, .y = room.y, .width = std::min(size, room.width), .height = std::min(size, room.height)};
+  const float free_width = room.width - box.width, free_height = room.height - box.height;
+  if (caption.side == XfaEnum::kLeft) {
+    box.x += free_width;
+  } else if (!caption.IsBeside() && para) {
+    box.x += ShareBefore(*para, free_width);
+  }
+  const XfaEnum side = para ? para->GetEnumOrUnknown(XfaAttribute::kVAlign) : XfaEnum::kTop;
+  box.y += side == XfaEnum::kBottom ? free_height : side == XfaEnum::kMiddle ? free_height / 2 : 0;
+  return box;
+}
+
+ShownText FieldMeasure::GetShownValue(CXFA_Node& field) {
+  if (field.Is(kDraw)) return ReadShownText(field);
+  CXFA_FieldData data(field);
+  const CXFA_Node* const value = field.FindChildByElement(kValue);
+  const CXFA_Node* const rich = value ? value->FindChildByElement(kExData) : nullptr;
+  if (rich && rich->GetTextOrEmpty(XfaAttribute::kContentType) == u"text/html") return ReadShownText(field);
+  return MakeShownText(field, data.GetValue(ValueKind::kDisplay));
+}
+
+Size FieldMeasure::MeasureValue(CXFA_Node& field, std::optional<float> width) {
+  CXFA_FieldData data(field);
+  const Insets insets = WidgetInsets(field);
+  switch (data.GetUiElement().value_or(kTextEdit)) {
+    case kCheckButton: {
+      const CXFA_Node* const ui = data.GetUiNode();
+      const float size = ui ? ui->GetPointsOrZero(XfaAttribute::kSize) : 10;
+      return {size + insets.Width(), size + insets.Height()};
+    }
+    case kImage:
+    case kImageEdit:
+    case kSignature:
+    case kBarcode:
+    case kButton:
+      return {insets.Width(), insets.Height()};
+    default:
+      break;
+  }
+  const bool wraps =
+      data.GetUiElement() != kTextEdit || field.Is(kDraw) ||
+      (data.GetUiNode() && data.GetUiNode()->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false));
+  ShownText text = GetShownValue(field);
+  // An empty field has room for a line.
+  if (text.IsEmpty() && !field.Is(kDraw)) text = MakeShownText(field, u" ");
+  const TextBox box = text_.Layout(
+      text, width && wraps ? std::optional(std::max(*width - insets.Width(), 1.0f)) : std::nullopt);
+  return {box.width + insets.Width(), box.height + insets.Height()};
+}
+
+Size FieldMeasure::MeasureField(CXFA_Node& field, std::optional<float> width, std::optional<float> height) {
+  if (!width) width = GivenSide(field, XfaAttribute::kW);
+  if (!height) height = GivenSide(field, XfaAttribute::kH);
+  if (width && height) return {*width, *height};
+
+  const Insets insets = GetInsets(field);
+  const std::optional<float> inner = width ? std::optional(std::max(*width - insets.Width(), 0.0f)) : width;
+  const CaptionPlace caption = PlaceCaption(field, inner);
+  std::optional<float> value_width = inner;
+  if (inner && caption.IsBeside()) value_width = std::max(*inner - caption.reserve, 0.0f);
+  const Size value = MeasureValue(field, value_width);
+  Size needed;
+  if (caption.IsBeside()) {
+    needed = {caption.reserve + value.width, std::max(caption.size.height, value.height)};
+  } else {
+    needed = {std::max(caption.size.width, value.width), caption.reserve + value.height};
+  }
+  return {width.value_or(
+              WithinLimits(field, needed.width + insets.Width(), XfaAttribute::kMinW, XfaAttribute::kMaxW)),
+          height.value_or(WithinLimits(field, needed.height + insets.Height(), XfaAttribute::kMinH,
+                                       XfaAttribute::kMaxH))};
+}
+
+FieldParts FieldMeasure::GetParts(CXFA_Node& field, Size size) {
+  const Box inner = Inside({.width = size.width, .height = size.height}, GetInsets(field));
+  FieldParts parts{.caption = {}, .value = inner, .content = {}};
+  const CaptionPlace caption = PlaceCaption(field, inner.width);
+  if (CXFA_FieldData(field).GetUiElement() == kButton) {  // its caption stands on it
+    parts.caption = parts.content = parts.value;
+    return parts;
+  }
+  if (caption.reserve > 0 && !caption.IsInline()) {
+    const float reserve = std::min(caption.reserve, caption.IsBeside() ? inner.width : inner.height);
+    parts.caption = inner;
+    (caption.IsBeside() ? parts.caption.width : parts.caption.height) = reserve;
+    (caption.IsBeside() ? parts.value.width : parts.value.height) -= reserve;
+    if (caption.side == XfaEnum::kLeft) parts.value.x += reserve;
+    if (caption.side == XfaEnum::kTop) parts.value.y += reserve;
+    if (caption.side == XfaEnum::kRight) parts.caption.x = inner.Right() - reserve;
+    if (caption.side == XfaEnum::kBottom) parts.caption.y = inner.Bottom() - reserve;
+  }
+  if (CXFA_FieldData(field).GetUiElement() == kCheckButton)
+    parts.value = PlaceCheckButton(field, parts.value, caption);
+  parts.content = Inside(parts.value, WidgetInsets(field));
+  return parts;
+}
+
+std::optional<float> FieldMeasure::FindSplitPosition(CXFA_Node& field, Size size, float above, float height) {
+  CXFA_FieldData data(field);
+  const XfaElement ui = data.GetUiElement().value_or(kTextEdit);
+  if (ui != kTextEdit && ui != kText && ui != kExData) return 0.0f;
+  const FieldParts parts = GetParts(field, size);
+  const TextBox box = text_.Layout(GetShownValue(field), parts.content.width);
+  const float cut = above + height - parts.content.y;
+  float best = 0;
+  for (const TextLineBox& line : box.lines) {
+    if (line.top + line.height <= cut + kTolerance) best = parts.content.y + line.top + line.height;
+  }
+  return std::max(best - above, 0.0f);
+}
+
+}  // namespace xfa

@@ -1,0 +1,41 @@
+#pragma once
+
+// The parts of a field: its caption and, beside, below or above it, its value; and how large all that is.
+
+#include "xfa/layout/box_sizes.h"
+#include "xfa/model/host.h"
+#include "xfa/text/text_layout.h"
+
+namespace xfa {
+
+struct FieldParts {
+  Box caption;  // of size 0 without one
+  Box value;    // the widget: what the user clicks at
+  Box content;  // within the widget's own margins and border
+};
+
+class FieldMeasure {
+ public:
+  explicit FieldMeasure(IJXQ_Edit_FontMap& fonts) : text_(fonts) {}
+
+  // What is given is kept. The template's own sizes and limits come next, then what the text needs.
+  Size MeasureField(CXFA_Node& field, std::optional<float> width, std::optional<float> height);
+  // In a box of that size, from its upper left corner.
+  FieldParts GetParts(CXFA_Node& field, Size size);
+  // The last place at or above `height` where no line of the text is cut; nothing for fields without lines.
+  std::optional<float> FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
+
+  ShownText GetShownValue(CXFA_Node& field);
+  TextLayout& GetTextLayout() { return text_; }
+
+ private:
+  struct CaptionPlace;
+
+  CaptionPlace PlaceCaption(CXFA_Node& field, std::optional<float> width);
+  static Box PlaceCheckButton(CXFA_Node& field, const Box& room, const CaptionPlace& caption);
+  Size MeasureValue(CXFA_Node& field, std::optional<float> width);
+
+  TextLayout text_;
+};
+
+}  // namespace xfa

@@ -1,0 +1,264 @@
+#include "xfa/text/shown_text.h"
+
+#include <algorithm>
+
+#include "base/number_text.h"
+#include "xfa/fields/field_data.h"
+#include "xfa/model/document.h"
+#include "xfa/xml/xml_tree.h"
+
+namespace xfa {
+namespace {
+
+constexpr CJXQ_WideView kTextBlanks = u" \t\r\n";
+
+CJXQ_WideView TrimText(CJXQ_WideView text) {
+  const size_t start = text.find_first_not_of(kTextBlanks);
+  return start == text.npos ? CJXQ_WideView()
+                            : text.substr(start, text.find_last_not_of(kTextBlanks) + 1 - start);
+}
+
+// "12pt", or a part of the font's size: "1.2em", "120%".
+float ReadLength(CJXQ_WideView text, float font_size) {
+  const XfaMeasurement length = XfaMeasurement::Parse(text);
+  if (length.unit == XfaUnit::kEm) return length.value * font_size;
+  if (length.unit == XfaUnit::kPercent) return length.value / 100 * font_size;
+  return length.ToPoints();
+}
+
+CharLook LookOfFont(const CXFA_Node* font) {
+  CharLook look{.typeface = u"Courier"};
+  if (!font) return look;
+  look.typeface = font->GetTextOrEmpty(XfaAttribute::kTypeface);
+  look.size = font->GetPointsOrZero(XfaAttribute::kSize);
+  look.bold = font->GetEnumOrUnknown(XfaAttribute::kWeight) == XfaEnum::kBold;
+  look.italic = font->GetEnumOrUnknown(XfaAttribute::kPosture) == XfaEnum::kItalic;
+  look.underline = font->GetIntegerOrZero(XfaAttribute::kUnderline) > 0;
+  look.line_through = font->GetIntegerOrZero(XfaAttribute::kLineThrough) > 0;
+  look.letter_spacing = ReadLength(font->GetTextOrEmpty(XfaAttribute::kLetterSpacing), look.size);
+  look.baseline_shift = font->GetPointsOrZero(XfaAttribute::kBaselineShift);
+  const float scale = XfaMeasurement::Parse(font->GetTextOrEmpty(XfaAttribute::kFontHorizontalScale)).value;
+  if (scale > 0) look.horizontal_scale = static_cast<int>(std::clamp(scale, 1.0f, 1000.0f));
+  CXFA_Node* const fill = font->FindChildByElement(XfaElement::kFill);
+  look.color = CXFA_FillData(fill).GetFillColor(true);
+  return look;
+}
+
+TextParagraph ParagraphOf(const CXFA_Node* para) {
+  TextParagraph paragraph;
+  if (!para) return paragraph;
+  paragraph.alignment = para->GetEnumOrUnknown(XfaAttribute::kHAlign);
+  paragraph.line_height = para->GetPointsOrZero(XfaAttribute::kLineHeight);
+  paragraph.space_above = para->GetPointsOrZero(XfaAttribute::kSpaceAbove);
+  paragraph.space_below = para->GetPointsOrZero(XfaAttribute::kSpaceBelow);
+  paragraph.margin_left = para->GetPointsOrZero(XfaAttribute::kMarginLeft);
+  paragraph.margin_right = para->GetPointsOrZero(XfaAttribute::kMarginRight);
+  paragraph.first_indent = para->GetPointsOrZero(XfaAttribute::kTextIndent);
+  return paragraph;
+}
+
+const CXFA_Node* FindOwn(const CXFA_Node& owner, XfaElement element) {
+  return owner.FindChildByElement(element);
+}
+
+// A caption without a font of its own has that of its field.
+const CXFA_Node* FontOf(const CXFA_Node& owner) {
+  const CXFA_Node* const font = FindOwn(owner, XfaElement::kFont);
+  return font || !owner.Is(XfaElement::kCaption) || !owner.GetParent()
+             ? font
+             : FindOwn(*owner.GetParent(), XfaElement::kFont);
+}
+
+// ---- Rich text: the XHTML that forms may hold ----
+
+void ApplyStyle(CJXQ_WideView style, CharLook& look, TextParagraph& paragraph) {
+  while (!style.empty()) {
+    const CJXQ_WideView part = style.substr(0, style.find(u';'));
+    style.remove_prefix(std::min(part.size() + 1, style.size()));
+    const size_t colon = part.find(u':');
+    if (colon == part.npos) continue;
+    const CJXQ_WideView name = TrimText(part.substr(0, colon));
+    const CJXQ_WideView value = TrimText(part.substr(colon + 1));
+    if (name == u"font-family") {
+      CJXQ_WideView family = TrimText(value.substr(0, value.find(u',')));
+      if (family.size() > 1 && (family[0] == u'\'' || family[0] == u'"'))
+        family = family.substr(1, family.size() - 2);
+      look.typeface = family;
+    } else if (name == u"font-size") {
+      if (const float size = ReadLength(value, look.size); size > 0) look.size = size;
+    } else if (name == u"font-weight") {
+      look.bold = value == u"bold" || WideStringToInt(value) >= 600;
+    } else if (name == u"font-style") {
+      look.italic = value == u"italic" || value == u"oblique";
+    } else if (name == u"text-decoration") {
+      look.underline = value.find(u"underline") != value.npos;
+      look.line_through = value.find(u"line-through") != value.npos;
+    } else if (name == u"letter-spacing") {
+      look.letter_spacing = ReadLength(value, look.size);
+    } else if (name == u"vertical-align") {
+      if (value != u"sub" && value != u"super") look.baseline_shift = ReadLength(value, look.size);
+    } else if (name == u"color") {
+      if (value.starts_with(u'#') && value.size() == 7) {
+        look.color = 0xFF;
+        for (const char16_t digit : value.substr(1)) {
+          const char16_t lower = digit | 0x20;
+          look.color = look.color << 4 | ((lower >= u'a' ? lower - u'a' + 10 : digit - u'0') & 0xF);
+        }
+      }
+    } else if (name == u"text-align") {
+      if (const XfaEnumInfo* const alignment = XfaFindEnumInfoByName(value))
+        paragraph.alignment = alignment->value;
+    } else if (name == u"line-height") {
+      paragraph.line_height = ReadLength(value, look.size);
+    } else if (name == u"margin-top") {
+      paragraph.space_above = ReadLength(value, look.size);
+    } else if (name == u"margin-bottom") {
+      paragraph.space_below = ReadLength(value, look.size);
+    } else if (name == u"margin-left") {
+      paragraph.margin_left = ReadLength(value, look.size);
+    } else if (name == u"margin-right") {
+      paragraph.margin_right = ReadLength(value, look.size);
+    } else if (name == u"text-indent") {
+      paragraph.first_indent = ReadLength(value, look.size);
+    }
+  }
+}
+
+class RichTextReader {
+ public:
+  RichTextReader(const CXFA_Node& owner, TextParagraph plain) : owner_(owner), current_(std::move(plain)) {}
+
+  std::vector<TextParagraph> Read(const CFDE_XMLNode& body, const CharLook& look) {
+    ReadChildren(body, look, current_, false);
+    EndParagraph(current_);
+    return std::move(paragraphs_);
+  }
+
+ private:
+  void EndParagraph(const TextParagraph& next) {
+    if (has_text_) paragraphs_.push_back(std::move(current_));
+    current_ = next;
+    current_.spans.clear();
+    has_text_ = false;
+  }
+
+  void AddText(CJXQ_WideView text, const CharLook& look, bool keeps_blanks) {
+    CJXQ_WideString shown;
+    for (const char16_t unit : text) {
+      const bool is_blank = kTextBlanks.find(unit) != kTextBlanks.npos;
+      if (is_blank && !keeps_blanks && (ends_with_blank_ || !has_text_)) continue;
+      shown += is_blank && !keeps_blanks ? u' ' : unit;
+      ends_with_blank_ = is_blank;
+      has_text_ = true;
+    }
+    if (shown.empty()) return;
+    if (!current_.spans.empty() && current_.spans.back().look == look) {
+      current_.spans.back().text.append(shown);
+    } else {
+      current_.spans.push_back({std::move(shown), look});
+    }
+  }
+
+  void ReadChildren(const CFDE_XMLNode& parent, const CharLook& look, const TextParagraph& paragraph,
+                    bool keeps_blanks) {
+    for (CFDE_XMLNode* node = parent.GetFirstChild(); node; node = node->GetNextSibling()) {
+      if (const CFDE_XMLText* const text = node->AsText()) AddText(text->GetText(), look, keeps_blanks);
+      if (const CFDE_XMLElement* const element = node->AsElement())
+        ReadElement(*element, look, paragraph, keeps_blanks);
+    }
+  }
+
+  void ReadElement(const CFDE_XMLElement& element, CharLook look, const TextParagraph& around,
+                   bool keeps_blanks) {
+    const CJXQ_WideView tag = element.GetLocalTagName();
+    const CJXQ_WideString style = element.GetString(u"style");
+    TextParagraph paragraph = around;
+    paragraph.spans.clear();
+    if (tag == u"b") look.bold = true;
+    if (tag == u"i") look.italic = true;
+    if (tag == u"u") look.underline = true;
+    if (tag == u"sub" || tag == u"sup") {
+      look.baseline_shift = look.size * (tag == u"sub" ? -0.15f : 0.3f);
+      look.size *= 0.66f;
+    }
+    ApplyStyle(style, look, paragraph);
+    if (tag == u"br") {
+      AddText(u"\n", look, true);
+      ends_with_blank_ = true;
+      return;
+    }
+    const bool is_block = tag == u"p" || tag == u"div" || tag == u"li";
+    if (is_block) {
+      EndParagraph(paragraph);
+      has_text_ = tag == u"p";  // an empty one is an empty line
+      ends_with_blank_ = true;
+      if (has_text_) current_.spans.push_back({u"", look});
+    }
+    if (const CJXQ_WideString embedded = element.GetString(u"xfa:embed"); !embedded.empty()) {
+      AddText(EmbeddedValue(embedded), look, true);
+    } else {
+      ReadChildren(element, look, paragraph, keeps_blanks || style.find(u"xfa-spacerun:yes") != style.npos);
+    }
+    if (is_block) EndParagraph(around);
+  }
+
+  // A field in the middle of a text.
+  CJXQ_WideString EmbeddedValue(CJXQ_WideView reference) const {
+    if (!reference.starts_with(u'#')) return {};
+    CXFA_Node* const form = owner_.GetDocument().GetPacket(u"form");
+    CXFA_Node* const field = XfaDocument::FindNodeById(form, reference.substr(1));
+    return field && field->Is(XfaElement::kField) ? CXFA_FieldData(*field).GetValue(ValueKind::kDisplay)
+                                                  : CJXQ_WideString();
+  }
+
+  const CXFA_Node& owner_;
+  std::vector<TextParagraph> paragraphs_;
+  TextParagraph current_;
+  bool has_text_ = false;
+  bool ends_with_blank_ = true;
+};
+
+XfaEnum VerticalAlignment(const CXFA_Node* para) {
+  return para ? para->GetEnumOrUnknown(XfaAttribute::kVAlign) : XfaEnum::kTop;
+}
+
+}  // namespace
+
+bool ShownText::IsEmpty() const {
+  return std::ranges::all_of(paragraphs, [](const TextParagraph& paragraph) {
+    return std::ranges::all_of(paragraph.spans, [](const TextSpan& span) { return span.text.empty(); });
+  });
+}
+
+ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text) {
+  const CXFA_Node* const para = FindOwn(owner, XfaElement::kPara);
+  const CharLook look = LookOfFont(FontOf(owner));
+  ShownText shown{.paragraphs = {}, .vertical_alignment = VerticalAlignment(para)};
+  bool goes_on = true;
+  while (goes_on) {
+    const size_t end = std::min(text.find(u'\n'), text.size());
+    TextParagraph paragraph = ParagraphOf(para);
+    CJXQ_WideView line = text.substr(0, end);
+    if (line.ends_with(u'\r')) line.remove_suffix(1);
+    paragraph.spans.push_back({CJXQ_WideString(line), look});
+    shown.paragraphs.push_back(std::move(paragraph));
+    goes_on = end < text.size();
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return shown;
+}
+
+ShownText ReadShownText(const CXFA_Node& owner) {
+  const CXFA_Node* const value = FindOwn(owner, XfaElement::kValue);
+  CXFA_Node* const content = value ? value->GetFirstChild() : nullptr;
+  if (!content) return {};
+  const CXFA_Node* const rich = content->FindChildByElement(XfaElement::kXhtmlNode);
+  const CFDE_XMLNode* xml = rich ? rich->GetXmlNode() : nullptr;
+  if (!xml && rich) xml = content->GetXmlNode();
+  if (!xml) return MakeShownText(owner, content->GetContentText());
+  const CXFA_Node* const para = FindOwn(owner, XfaElement::kPara);
+  return {.paragraphs = RichTextReader(owner, ParagraphOf(para)).Read(*xml, LookOfFont(FontOf(owner))),
+          .vertical_alignment = VerticalAlignment(para)};
+}
+
+}  // namespace xfa

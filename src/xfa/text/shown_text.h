@@ -1,0 +1,51 @@
+#pragma once
+
+// What a field, a drawing or a caption shows, as paragraphs of text in several looks.
+
+#include <vector>
+
+#include "xfa/fields/property_views.h"
+#include "xfa/model/node.h"
+
+namespace xfa {
+
+struct CharLook {
+  CJXQ_WideString typeface;
+  float size = 10;
+  float letter_spacing = 0;
+  float baseline_shift = 0;  // upwards
+  int horizontal_scale = 100;
+  Color color = kBlack;
+  bool bold = false, italic = false, underline = false, line_through = false;
+
+  bool operator==(const CharLook&) const = default;
+};
+
+struct TextSpan {
+  CJXQ_WideString text;
+  CharLook look;
+};
+
+struct TextParagraph {
+  std::vector<TextSpan> spans;
+  XfaEnum alignment = XfaEnum::kLeft;
+  float line_height = 0;  // 0: the font's own
+  float space_above = 0, space_below = 0;
+  float margin_left = 0, margin_right = 0;
+  float first_indent = 0;
+};
+
+struct ShownText {
+  std::vector<TextParagraph> paragraphs;
+  XfaEnum vertical_alignment = XfaEnum::kTop;
+
+  bool IsEmpty() const;
+};
+
+// Of a field or caption, with the given text in its own look.
+ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text);
+
+// What the "value" of a caption or drawing holds, which may be rich text.
+ShownText ReadShownText(const CXFA_Node& owner);
+
+}  // namespace xfa

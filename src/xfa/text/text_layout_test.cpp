@@ -1,0 +1,102 @@
+#include "xfa/text/text_layout.h"
+
+#include <gtest/gtest.h>
+
+#include "pdf/core/objects/document.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "testing/test_form.h"
+#include "xfa/text/field_parts.h"
+
+namespace {
+
+struct TextOfForm {
+  explicit TextOfForm(const std::string& content)
+      : form("<subform name='f'><draw name='d'>" + content + "</draw></subform>"),
+        draw(*form.CopyTemplate().FindChildByName(u"f")->FindChildByName(u"d")) {}
+
+  test::TestForm form;
+  CXFA_Node& draw;
+  CJXQPDF_Document pdf;
+  CPWL_FontMap fonts{pdf};
+};
+
+TEST(ShownText, RichTextKeepsItsLooksAndBlanks) {
+  TextOfForm text(
+      "<font typeface='Arial' size='10pt'/><para hAlign='right' lineHeight='14pt'/><value><exData "
+      "contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'><p>Two  <b>bold\n words</b><span "
+      "style='xfa-spacerun:yes'>  </span></p><p "
+      "style='text-align:center;font-size:50%'>small<br/>lines</p></body>"
+      "</exData></value>");
+  const xfa::ShownText shown = xfa::ReadShownText(text.draw);
+  ASSERT_EQ(shown.paragraphs.size(), 2u);
+  std::string first;
+  for (const xfa::TextSpan& span : shown.paragraphs[0].spans)
+    first += std::string(span.text.UTF8Encode()) + (span.look.bold ? "!" : "|");
+  EXPECT_EQ(first, "Two |bold words!  |");
+  EXPECT_EQ(shown.paragraphs[0].alignment, XfaEnum::kRight);
+  EXPECT_EQ(shown.paragraphs[1].alignment, XfaEnum::kCenter);
+  EXPECT_EQ(shown.paragraphs[1].spans.back().look.size, 5);
+
+  const xfa::TextBox box = xfa::TextLayout(text.fonts).Layout(shown, 500.0f);
+  ASSERT_EQ(box.lines.size(), 3u);
+  EXPECT_EQ(box.height, 42);
+}
+
+TEST(TextLayout, BreaksLinesWhereTheWidthEnds) {
+  TextOfForm text("<font typeface='Arial' size='10pt'/>");
+  xfa::TextLayout layout(text.fonts);
+  const xfa::ShownText shown = xfa::MakeShownText(text.draw, u"The quick brown fox jumps over the lazy dog");
+  const float whole = layout.Layout(shown, std::nullopt).width;
+  EXPECT_NEAR(whole, 200, 20);
+  const xfa::TextBox halves = layout.Layout(shown, whole * 0.6f);
+  ASSERT_EQ(halves.lines.size(), 2u);
+  EXPECT_EQ(halves.height, 24);
+  EXPECT_EQ(halves.lines[1].pieces[0].text.substr(0, 5), u"jumps");
+}
+
+TEST(FieldMeasure, FieldsGrowWithTheirTextAndHaveRoomForTheirCaption) {
+  struct Case {
+    const char* what;
+    std::string field;
+    float height;
+    xfa::Box value;
+  };
+  const std::string font = "<font typeface='Arial' size='10pt'/>";
+  const std::string caption = "<value><text>C</text></value></caption>";
+  const Case cases[] = {
+      {"one line", "<field name='d' w='100pt'>" + font + "</field>", 10, {0, 0, 100, 10}},
+      {"at least so high", "<field name='d' w='100pt' minH='30pt'>" + font + "</field>", 30, {0, 0, 100, 30}},
+      {"caption on the left",
+       "<field name='d' w='100pt' h='20pt'><caption reserve='40pt'>" + caption + "</field>",
+       20,
+       {40, 0, 60, 20}},
+      {"caption on top",
+       "<field name='d' w='100pt'>" + font + "<caption placement='top' reserve='15pt'>" + caption +
+           "</field>",
+       25,
+       {0, 15, 100, 10}},
+      {"a check box next to its caption",
+       "<field name='d' w='100pt' h='20pt'><ui><checkButton size='8pt'/></ui><para vAlign='middle'/><caption "
+       "placement='right' reserve='50pt'>" +
+           caption + "</field>",
+       20,
+       {0, 6, 8, 8}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestForm form("<subform name='f'>" + c.field + "</subform>");
+    CXFA_Node& field = *form.CopyTemplate().FindChildByName(u"f")->FindChildByName(u"d");
+    CJXQPDF_Document pdf;
+    CPWL_FontMap fonts(pdf);
+    xfa::FieldMeasure measure(fonts);
+    const xfa::Size size = measure.MeasureField(field, {}, {});
+    EXPECT_NEAR(size.height, c.height, 0.01);
+    const xfa::Box value = measure.GetParts(field, size).value;
+    EXPECT_NEAR(value.x, c.value.x, 0.01);
+    EXPECT_NEAR(value.y, c.value.y, 0.01);
+    EXPECT_NEAR(value.width, c.value.width, 0.01);
+    EXPECT_NEAR(value.height, c.value.height, 0.01);
+  }
+}
+
+}  // namespace
