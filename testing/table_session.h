@@ -2,7 +2,7 @@
 
 // A page with a ruled table that is open for editing, for tests. Columns are 100 wide, rows 30 high.
 
-#include <initializer_list>
+#include <algorithm>
 #include <sstream>
 #include <vector>
 
@@ -17,16 +17,15 @@ class TableSession : public EditSession {
   using Texts = std::vector<std::vector<std::string>>;
   static constexpr float kLeft = 50, kTop = 700, kWidth = 100, kHeight = 30;
 
-  struct Drawn {
-    std::string_view content;  // with a table; its font is F1
-  };
+  enum class Drawn { Here };
 
   // An empty text stands for a cell without one.
-  explicit TableSession(const Texts& texts) : TableSession(Drawn{Draw(texts)}) {}
-  explicit TableSession(Drawn drawn)
-      : EditSession(drawn.content,
-                    "/MediaBox[0 0 595 842] /Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
-                    "/BaseFont /Helvetica >> >> >>"),
+  explicit TableSession(const Texts& texts) : TableSession(Drawn::Here, Draw(texts), BoxAround(texts)) {}
+  // Content with a table, whose font is F1, on a page of this size.
+  TableSession(Drawn, const std::string& content, const std::string& box = "0 0 595 842")
+      : EditSession(content, "/MediaBox[" + box +
+                                 "] /Resources << /Font << /F1 << /Type /Font /Subtype /Type1 "
+                                 "/BaseFont /Helvetica >> >> >>"),
         editor(dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table))) {
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
       if (handle->IsTableHandle()) table_ = std::static_pointer_cast<CJXQPDF_TableEditHandle>(handle);
@@ -76,6 +75,11 @@ class TableSession : public EditSession {
   CJXQPDF_TableEditor& editor;
 
  private:
+  static std::string BoxAround(const Texts& texts) {
+    const int right = static_cast<int>(2 * kLeft + kWidth * static_cast<float>(texts.front().size()));
+    const int bottom = static_cast<int>(kTop - kLeft - kHeight * static_cast<float>(texts.size()));
+    return "0 " + std::to_string(std::min(bottom, 0)) + " " + std::to_string(std::max(right, 595)) + " 842";
+  }
   static std::string Draw(const Texts& texts) {
     std::ostringstream content;
     for (size_t row = 0; row < texts.size(); ++row) {

@@ -110,9 +110,11 @@ CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetBackgroundRect() const {
   return editors::WidenTextRect(background->bbox.Normalized());
 }
 
-CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetObjectRect(bool) const {
+CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetObjectRect(bool expand) const {
   using namespace editors::handle_flag;
-  const CJXQ_FloatRect text = CJXQPDF_TextEditHandle::GetObjectRect(/*expand=*/true);
+  // A cell lays out its texts by their own size.
+  const bool is_in_table = !owner.expired();
+  const CJXQ_FloatRect text = CJXQPDF_TextEditHandle::GetObjectRect(expand || !is_in_table);
   const CJXQ_FloatRect behind = GetBackgroundRect();
   if (!Has(kWrittenBack) || !Has(kRebuildOnDeselect) || behind.IsEmpty()) return text;
   const CJXQPDF_Page* const pdf_page = GetPDFPage();
@@ -126,8 +128,8 @@ CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetObjectRect(bool) const {
       .TransformRect(upright);
 }
 
-CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetBoundingRect(bool) const {
-  CJXQ_FloatRect rect = CJXQPDF_TextEditHandle::GetBoundingRect(/*with_owner=*/true);
+CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetBoundingRect(bool with_owner) const {
+  CJXQ_FloatRect rect = CJXQPDF_TextEditHandle::GetBoundingRect(with_owner);
   if (!Has(editors::handle_flag::kActive)) rect.UnionNonEmpty(GetBackgroundRect());
   return rect;
 }

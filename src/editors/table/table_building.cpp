@@ -7,6 +7,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 
 namespace {
@@ -25,8 +26,10 @@ void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
   TableBorderGrid& grid = table.grid;
   base::PerSide<float> widest;
   table.ForEachCell([&](const TableCellPtr& cell) {
+    const base::PerSide<bool> is_outer = {cell->column == 0, cell->LastRow() == grid.CountRows() - 1,
+                                          cell->LastColumn() == grid.CountColumns() - 1, cell->row == 0};
     for (const base::Side side : base::kSides) {
-      if (!table.CellBeside(*cell, side) && cell->sides[side].IsPresent())
+      if (is_outer[side] && cell->sides[side].IsPresent())
         widest[side] = std::max(widest[side], cell->sides[side].width);
     }
   });
@@ -81,18 +84,28 @@ void CJXQPDF_TableEditor::FillTableFromDescription(const std::shared_ptr<Table>&
     if (const CJXQPDF_PageObject* const object = handle->GetPageObject())
       handles.emplace(object, handle.get());
   }
+  std::vector<TextBoxBlock> blocks;
+  std::unordered_map<const CJXQPDF_PageObject*, TableCellPtr> cells;  // by the first object of each block
   for (auto& row : record.rows) {
     for (MergeTableCell& description : row) {
       const TableCellPtr cell = table->CellAt(description.row, description.column);
-      const size_t first_new = registry.GetPageHandles(table->page).size();
-      text_editor->AddTextHandles(*table->page, std::move(description.blocks));
-      const EditHandleRegistry::Handles& present = registry.GetPageHandles(table->page);
-      for (size_t i = first_new; i < present.size(); ++i) AddContent(*table, *cell, *present[i]);
+      for (TextBoxBlock& block : description.blocks) {
+        cells.emplace(block.lines.front().objects.front()->object, cell);
+        blocks.push_back(std::move(block));
+      }
       for (const CJXQPDF_PageObject* const object : description.objects) {
         if (const auto found = handles.find(object); found != handles.end())
           AddContent(*table, *cell, *found->second);
       }
     }
+  }
+  const size_t first_new = registry.GetPageHandles(table->page).size();
+  text_editor->AddTextHandles(*table->page, std::move(blocks));
+  const EditHandleRegistry::Handles& present = registry.GetPageHandles(table->page);
+  for (size_t i = first_new; i < present.size(); ++i) {
+    const TextBoxBlock& block = static_cast<const CJXQPDF_TextEditHandle&>(*present[i]).GetTextBoxRecord();
+    const auto found = cells.find(block.lines.front().objects.front()->object);
+    if (found != cells.end()) AddContent(*table, *found->second, *present[i]);
   }
   registry.AddHandle(table);
 }

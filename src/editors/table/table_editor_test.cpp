@@ -16,7 +16,7 @@ using editors::TableSelect;
 namespace command = editors::table_command;
 
 // Three columns by three rows of 60 by 20 units. The first two cells are one, and coloured.
-constexpr std::string_view kTable = R"(
+constexpr const char* kTable = R"(
 1 0.8 0.4 rg 20 140 120 20 re f
 0 g BT /F1 9 Tf 25 146 Td (Region and place) Tj ET BT /F1 9 Tf 145 146 Td (Year) Tj ET
 BT /F1 9 Tf 25 126 Td (North) Tj ET BT /F1 9 Tf 85 126 Td (Kiel) Tj ET BT /F1 9 Tf 145 126 Td (2021) Tj ET
@@ -38,7 +38,7 @@ std::string CellsOf(TableSession& session) {
 }
 
 TEST(TableEditor, ARecognisedTableHasItsCells) {
-  TableSession session(TableSession::Drawn{kTable});
+  TableSession session(TableSession::Drawn::Here, kTable);
   EXPECT_EQ(CellsOf(session),
             "0012=Region and place| 0211=Year| 1011=North| 1111=Kiel| 1211=2021| 2011=South| 2111=Rome| "
             "2211=2022| ");
@@ -56,7 +56,7 @@ TEST(TableEditor, ARecognisedTableHasItsCells) {
 }
 
 TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
-  TableSession session(TableSession::Drawn{kTable});
+  TableSession session(TableSession::Drawn::Here, kTable);
   const std::string before = session.Content();
   session.editor.SelectHandle(&session.table(), true);
   session.editor.NotifyChanged(&session.table());
@@ -93,7 +93,7 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
       command::kTextStyle,
   };
   constexpr int kBorderKinds[] = {0, 1, 2, 4, 8, 16, 32, 64, 128, 255};
-  TableSession session(TableSession::Drawn{kTable});
+  TableSession session(TableSession::Drawn::Here, kTable);
   std::mt19937 random(7);
   const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
   std::vector<std::string> contents = {session.ContentAtRest()};
@@ -152,7 +152,7 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
 }
 
 TEST(TableEditor, NothingIsTakenBackOnceThePageWasClosed) {
-  TableSession session(TableSession::Drawn{kTable});
+  TableSession session(TableSession::Drawn::Here, kTable);
   session.Select(0, 0, 2, 2);
   TableCommandRecord record(command::kBackground);
   record.background = 0xFF;

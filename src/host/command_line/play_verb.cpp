@@ -26,6 +26,10 @@
 //                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
 //                                                        "#rrggbb", "line": 2, "delete": true, "order":
 //                                                        "front", "back", "forward" or "backward"
+//   {"do": "table", "page": 1, "table": 2, "cells": [1, 1, 2, 3], "merge": true}
+//                                                        selects the cells from one row and column to others;
+//                                                        then one of the commands in kTableCommands
+//   {"do": "tables", "page": 1}                          prints the cells of the tables
 //   {"do": "field", "field": "order.total", "tip": "In euros"}
 //                                                        also "widget", "required" and "readonly": true,
 //   "fill", "border" and "ink": "#rrggbb", "line": 2,    "font": "Arial", "size": 10, "turn": degrees,
@@ -37,6 +41,7 @@
 //   "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cstdio>
 #include <fstream>
@@ -57,6 +62,7 @@
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
+#include "host/session/table_edits.h"
 #include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
@@ -457,6 +463,114 @@ Step ReadStamp(EventReader& event) {
   return [=, replace = event.Flag("replace")](ScriptedHost& host) { AddStamp(host, kind, look, replace); };
 }
 
+// What a command wants to know goes into its record.
+constexpr struct {
+  const char* name;
+  uint32_t bit;
+  void (*read)(EventReader& event, const char* name, TableCommandRecord& record);
+} kTableCommands[] = {
+    {"delete-table", editors::table_command::kDeleteTable, nullptr},
+    {"delete-rows", editors::table_command::kDeleteRows, nullptr},
+    {"delete-columns", editors::table_command::kDeleteColumns, nullptr},
+    {"row-above", editors::table_command::kInsertRowAbove, nullptr},
+    {"row-below", editors::table_command::kInsertRowBelow, nullptr},
+    {"column-left", editors::table_command::kInsertColumnLeft, nullptr},
+    {"column-right", editors::table_command::kInsertColumnRight, nullptr},
+    {"merge", editors::table_command::kMergeCells, nullptr},
+    {"split", editors::table_command::kSplitCells, nullptr},
+    {"clear", editors::table_command::kClearContent, nullptr},
+    {"clear-format", editors::table_command::kClearFormat, nullptr},
+    {"colour", editors::table_command::kBackground,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.background = event.Text(name) == "none" ? -1 : static_cast<int>(event.Colour(name));
+     }},
+    {"borders", editors::table_command::kBorders,  // 0 none, 1 left, 2 bottom, 4 right, 8 top, 255 all ...
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.border_kind = event.Number(name);
+     }},
+    {"align", editors::table_command::kAlignment,  // 1 top, 2 middle, 4 bottom; 8 left, 16 centre, 32 right
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.alignment = event.Number(name);
+     }},
+    {"padding", editors::table_command::kPadding,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       const std::vector<float> sides = event.Numbers(name, 4, "paddings, [left, bottom, right, top]");
+       record.padding = {sides[0], sides[1], sides[2], sides[3]};
+     }},
+    {"row-height", editors::table_command::kRowHeight,  // 0: all the same
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.row_height = event.Fraction(name);
+       record.distribute_rows = record.row_height == 0;
+     }},
+    {"column-width", editors::table_command::kColumnWidth,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.column_width = event.Fraction(name);
+       record.distribute_columns = record.column_width == 0;
+     }},
+    {"calculate", editors::table_command::kCalculate,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.calculation = event.Number(name);
+     }},
+    {"font-size", editors::table_command::kTextStyle,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       record.text_format.mask = pdf::text_format::kFontSize;
+       record.text_format.font_size = event.Fraction(name);
+     }},
+    {"new", editors::table_command::kInsertTable,
+     [](EventReader& event, const char* name, TableCommandRecord& record) {
+       const std::vector<float> place = event.Numbers(name, 4, "[left, top, rows, columns]");
+       record.position = {place[0], place[1]};
+       record.row_count = static_cast<int>(std::clamp(place[2], 0.0f, 1000.0f));
+       record.column_count = static_cast<int>(std::clamp(place[3], 0.0f, 1000.0f));
+     }},
+};
+
+Step ReadTableCommand(EventReader& event) {
+  const int page = event.Page(), table = event.Number("table", 1) - 1;
+  std::optional<std::array<int, 4>> cells;
+  if (event.Has("cells")) {
+    const std::vector<float> numbers = event.Numbers("cells", 4, "[row, column, last row, last column]");
+    cells.emplace();
+    std::ranges::transform(numbers, cells->begin(),
+                           [](float number) { return static_cast<int>(std::clamp(number, 0.0f, 1e6f)); });
+  }
+  const auto* const known =
+      std::ranges::find_if(kTableCommands, [&](const auto& entry) { return event.Has(entry.name); });
+  if (known == std::end(kTableCommands)) throw Failure("it names no command for a table");
+  TableCommandRecord record(known->bit);
+  if (known->read) {
+    known->read(event, known->name, record);
+  } else if (!event.Flag(known->name)) {
+    throw Failure(std::string("\"") + known->name + "\" must be true");
+  }
+  return [=](ScriptedHost& host) {
+    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+    const std::optional<bool> done = EditTable(host, page, table, cells, record);
+    if (!done)
+      throw Failure("page " + std::to_string(page + 1) + " has no table " + std::to_string(table + 1));
+    if (!*done)
+      std::puts(("{\"refused\": " + JsonString(CJXQ_WideString::FromUTF8(known->name)) + "}").c_str());
+  };
+}
+
+Step ReadTables(EventReader& event) {
+  return [page = event.Page()](ScriptedHost& host) {
+    int number = 0;
+    for (const auto& table : DescribeTables(host, page)) {
+      ++number;
+      for (const TableCellDescription& cell : table) {
+        const std::string line =
+            "{\"table\": " + std::to_string(number) + JsonField("row", std::to_string(cell.row)) +
+            JsonField("column", std::to_string(cell.column)) +
+            JsonField("rows", std::to_string(cell.row_span)) +
+            JsonField("columns", std::to_string(cell.column_span)) + JsonField("box", JsonBox(cell.rect)) +
+            JsonField("text", JsonString(cell.text));
+        std::puts((line + "}").c_str());
+      }
+    }
+  };
+}
+
 constexpr struct {
   std::string_view name;
   Step (*read)(EventReader&);
@@ -479,6 +593,8 @@ constexpr struct {
     {"draw", ReadDraw},
     {"edit", ReadEdit},
     {"change", ReadChange},
+    {"table", ReadTableCommand},
+    {"tables", ReadTables},
     {"field", ReadField},
     {"stamp", ReadStamp},
 };

@@ -134,11 +134,12 @@ CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellAt(int row, int co
 }
 
 CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellCovering(int row, int column) const {
-  for (const Row& cells : rows) {
-    if (!cells.empty() && cells.front()->row > row) break;
-    for (const CellPtr& cell : cells) {
-      if (cell->Covers(row, column)) return cell;
-    }
+  const auto row_of = [](const Row& cells) { return cells.empty() ? -1 : cells.front()->row; };
+  // Mostly it starts in the row itself; else in one above.
+  for (auto cells = std::ranges::upper_bound(rows, row, {}, row_of); cells != rows.begin();) {
+    --cells;
+    const auto next = std::ranges::upper_bound(*cells, column, {}, &Cell::column);
+    if (next != cells->begin() && (*std::prev(next))->Covers(row, column)) return *std::prev(next);
   }
   return nullptr;
 }
