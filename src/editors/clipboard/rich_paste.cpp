@@ -1,12 +1,13 @@
 #include "editors/clipboard/rich_paste.h"
 
-#include <unordered_map>
+#include <algorithm>
 
 #include "base/utf8.h"
 #include "editors/html_paste/html_reader.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/edit/rtf/rtf_import.h"
 #include "pdf/edit/word_properties.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 namespace editors {
@@ -79,38 +80,58 @@ RichText ReadRichText(std::u16string_view html, std::string_view rtf) {
   return text;
 }
 
+bool PasteFonts::Choose(std::u16string_view family, int preferred, char32_t character,
+                        CJXQPVT_WordProps& props) {
+  const std::pair<std::u16string, int> name(family, family.empty() ? preferred : -1);
+  const auto [font, is_new] = known_[name].try_emplace(character, -1);
+  if (is_new) {
+    const int wanted =
+        family.empty()
+            ? preferred
+            : fonts_.FontIndexForName(family, fonts_.CharsetOfChar(character, pdf::FontCharset::kDefault));
+    font->second = FontFor(fonts_, character, wanted);
+  }
+  if (font->second < 0) return false;
+  props.font_index = font->second;
+  props.char_code = fonts_.GetCharCodeInFont(font->second, character);
+  return true;
+}
+
 std::vector<CJXQPVT_Word> WordsOfRichText(const RichText& text, const CJXQPVT_WordProps& like,
-                                          CPWL_FontMap& fonts) {
-  // Asking the font map takes long: once for each character of a font.
-  std::unordered_map<std::u16string, std::unordered_map<char32_t, int>> known;
+                                          PasteFonts& fonts) {
   const HtmlRun* last_named = nullptr;
   std::vector<CJXQPVT_Word> words;
   for (const HtmlRun& run : text.runs) {
     if (!run.font_family.empty()) last_named = &run;
     const HtmlRun& named = last_named ? *last_named : run;
-    std::unordered_map<char32_t, int>& of_font = known[named.font_family];
-    const StyledRun styled{.text = run.text, .props = PropsOf(run, text.ground, like)};
+    StyledRun styled{.text = run.text, .props = PropsOf(run, text.ground, like)};
+    for (char16_t& unit : styled.text) {
+      if (unit == u'\t' || unit == 0xA0) unit = u' ';
+    }
     const std::vector<CJXQPVT_Word> of_run =
         WordsFrom({&styled, 1}, [&](char32_t character, CJXQPVT_WordProps& props) {
-          if (character == '\t' || character == 0xA0) character = ' ';
-          const auto [font, is_new] = of_font.try_emplace(character, -1);
-          if (is_new) {
-            const pdf::FontCharset charset = fonts.CharsetOfChar(character, pdf::FontCharset::kDefault);
-            const int wanted = named.font_family.empty() ? like.font_index
-                                                         : fonts.FontIndexForName(named.font_family, charset);
-            font->second = FontFor(fonts, character, wanted);
-          }
-          if (font->second < 0) return false;
-          props.font_index = font->second;
-          props.char_code = fonts.GetCharCodeInFont(font->second, character);
-          return true;
+          return fonts.Choose(named.font_family, like.font_index, character, props);
         });
     words.insert(words.end(), of_run.begin(), of_run.end());
   }
-  for (CJXQPVT_Word& word : words) {
-    if (word.character == u'\t' || word.character == 0xA0) word.character = u' ';
-  }
   return words;
+}
+
+std::vector<CJXQPVT_Word> WordsOfRichText(const RichText& text, const CJXQPVT_WordProps& like,
+                                          CPWL_FontMap& fonts) {
+  PasteFonts known(fonts);
+  return WordsOfRichText(text, like, known);
+}
+
+std::vector<CJXQPVT_Word> WordsOfPlainText(std::u16string_view text, const CJXQPVT_WordProps& like,
+                                           CPWL_FontMap& fonts) {
+  PasteFonts known(fonts);
+  StyledRun run{.text = std::u16string(std::u16string_view(DecomposeThaiSaraAm(text))),
+                .props = TypingProps(like)};
+  std::ranges::replace(run.text, u'\t', u' ');
+  return WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& props) {
+    return known.Choose({}, props.font_index, character, props);
+  });
 }
 
 std::map<std::string, std::string> PasteReport(PasteFormat format) {

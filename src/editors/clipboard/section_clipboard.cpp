@@ -23,7 +23,7 @@ namespace section_flag = editors::section_flag;
 
 namespace {
 
-using Kind = SectionClipRecord::Kind;
+using ClipKind = SectionClipRecord::Kind;
 using Words = std::vector<CJXQPVT_Word>;
 
 bool IsCopiedWhole(const CJXQPDF_PageSectionEdit& section) {
@@ -136,12 +136,12 @@ SectionClipRecord SectionClipboard::RecordOf(Section& section, bool selected_onl
   const CJXQPDF_Annot* const annot = sdk_annot ? sdk_annot->GetPDFAnnot() : nullptr;
   if (annot) {
     record.rect = section.GetContentRect();
-    record.kind = AnnotIsFreeText(*annot)          ? Kind::Note
-                  : AnnotIsFreeTextCallout(*annot) ? Kind::Callout
-                                                   : Kind::Typewriter;
-    record.intent = record.kind == Kind::Callout      ? "FreeTextCallout"
-                    : record.kind == Kind::Typewriter ? "FreeTextTypewriter"
-                                                      : "";
+    record.kind = AnnotIsFreeText(*annot)          ? ClipKind::Note
+                  : AnnotIsFreeTextCallout(*annot) ? ClipKind::Callout
+                                                   : ClipKind::Typewriter;
+    record.intent = record.kind == ClipKind::Callout      ? "FreeTextCallout"
+                    : record.kind == ClipKind::Typewriter ? "FreeTextTypewriter"
+                                                          : "";
     controller_.GetFreeTextProps(&section, record.properties);
   }
   if (const CJXQPDF_Page* const page = section.GetPDFPage()) {
@@ -175,7 +175,7 @@ bool SectionClipboard::Copy(Page& page, bool cuts) {
 
   ClipboardData data{.text = text, .html = editors::GetWordsHtml(words, controller_.GetFontMap())};
   const bool are_notes =
-      std::ranges::all_of(records, [](const auto& record) { return record.kind == Kind::Note; });
+      std::ranges::all_of(records, [](const auto& record) { return record.kind == ClipKind::Note; });
   if (are_notes && IsCopiedWhole(*sections.back()))
     data.formats[editors::kSectionFormat] = WriteSectionClipXml(records, controller_.GetFontMap());
   if (!editors::WriteClipboard(controller_.GetEnvironment().GetHost(), data)) return false;

@@ -16,8 +16,6 @@
 
 namespace {
 
-using Kind = SectionClipRecord::Kind;
-
 constexpr std::string_view kBlank = "&#32;";  // as text, so that no reader drops blanks
 constexpr uint32_t kRgb = 0xFFFFFF;
 
@@ -282,7 +280,7 @@ std::optional<SectionClipRecord> ReadSectionClipXml(std::string_view xml, CPWL_F
   const TiXmlElement* const data = document.RootElement();
   if (document.Error() || !data || data->ValueStr() != "data") return {};
 
-  SectionClipRecord note{.kind = Kind::Note};
+  SectionClipRecord note{.kind = SectionClipRecord::Kind::Note};
   editors::SectionContent& content = note.content;
   Reader reader;
   for (const TiXmlElement* annot = data->FirstChildElement("Annot"); annot;

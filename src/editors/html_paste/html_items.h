@@ -76,18 +76,18 @@ struct HtmlDiagonal {
 };
 
 struct HtmlCell {
-  CJXQ_FloatRect rect;  // its size, at the origin, until the table has been laid out; a share of the page's
-                        // width is negative
+  CJXQ_FloatRect rect = {};  // its size, at the origin, until the table has been laid out; a share of the
+                             // page's width is negative
   int row = -1, column = -1;
   int row_span = 1, col_span = 1;
-  std::optional<uint32_t> background;
-  base::PerSide<HtmlBorder> borders;
-  std::optional<HtmlDiagonal> diagonal;
+  std::optional<uint32_t> background = {};
+  base::PerSide<HtmlBorder> borders = {};
+  std::optional<HtmlDiagonal> diagonal = {};
   HtmlParaAlign para_align = HtmlParaAlign::Left;
   HtmlHAlign h_align = HtmlHAlign::Left;
   HtmlVAlign v_align = HtmlVAlign::Middle;
-  std::vector<HtmlRun> text_items;  // in reading order, as are the images
-  std::vector<HtmlImage> images;
+  std::vector<HtmlRun> text_items = {};  // in reading order, as are the images
+  std::vector<HtmlImage> images = {};
 };
 
 struct HtmlTable {

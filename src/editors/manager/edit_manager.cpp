@@ -93,7 +93,7 @@ void editors::TextCaretState::HideCaret(CJXQPDF_EditDrawDevice& device) {
 CJXQPDF_EditManager::CJXQPDF_EditManager(CPDFDoc_Environment& environment)
     : CJXQPDF_EditDrawDevice(environment),
       undo_recorder_(environment),
-      clipboard_(std::make_unique<EditClipboard>()),
+      clipboard_(std::make_unique<EditClipboard>(*this)),
       multi_selection_(std::make_shared<CJXQPDF_MixedEditHandle>()),
       format_state_(std::make_unique<CJXQPDF_EditFormatState>(*this)),
       session_(std::make_unique<editors::PageSession>(*this)) {

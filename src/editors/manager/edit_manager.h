@@ -98,7 +98,6 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   EditHandleLayerOrder& GetLayerOrder() { return layer_order_; }
   EditUndoRecorder& GetUndoRecorder() { return undo_recorder_; }
   EditClipboard& GetClipboard() { return *clipboard_; }
-  void SetClipboard(std::unique_ptr<EditClipboard> clipboard) { clipboard_ = std::move(clipboard); }
   CJXQPDF_MixedEditHandle& GetMultiSelection() { return *multi_selection_; }
   CJXQPDF_EditFormatState& GetFormatState() { return *format_state_; }
   editors::TextCaretState& GetTextCaret() { return caret_; }
@@ -249,7 +248,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   EditHandleRegistry registry_{*this};
   EditHandleLayerOrder layer_order_{registry_};
   EditUndoRecorder undo_recorder_;
-  std::unique_ptr<EditClipboard> clipboard_;
+  const std::unique_ptr<EditClipboard> clipboard_;
   std::shared_ptr<CJXQPDF_MixedEditHandle> multi_selection_;
   std::array<std::unique_ptr<IJXQPDF_EditorBase>, editors::kKindCount> editors_;
   std::unique_ptr<CJXQPDF_EditFormatState> format_state_;

@@ -22,6 +22,9 @@
 #include "editors/section/section_edit.h"
 
 class CPWL_FontMap;
+namespace editors {
+struct RichText;
+}
 class CJXQPDF_SectionTextConverter;
 
 class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEditObserver {
@@ -91,6 +94,18 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool InsertText(Handle* handle, std::u16string_view text) override;
   bool InsertTextWithFont(Handle* handle, std::u16string_view font, std::u16string_view text) override;
   bool SetCompositionText(Handle* handle, std::u16string_view text, int cursor) override;
+
+  // ---- Pasting and copying; text_paste.cpp ----
+  // At the caret: these words, or else what the clipboard holds.
+  bool Paste(Handle* handle, std::vector<CJXQPVT_Word> words, bool plain_only);
+  // Rich text in its own style, or else plain text as it is typed usually. Null if there is nothing that
+  // could be shown.
+  HandlePtr PasteAsNewBlock(CPDFSDK_ViewPage& page, CJXQ_PointF point, const editors::RichText& rich,
+                            std::u16string_view plain);
+  // A block that lies on no page yet goes to the top of its own, which is one step to be undone.
+  bool AddNewBlock(const HandlePtr& handle);
+  // Of the selection, or of all of the text.
+  std::u16string GetTextCopyHtml(Handle* handle);
 
   // ---- The pointer inside a block ----
   bool OnPointerDownInObject(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;

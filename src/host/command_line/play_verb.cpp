@@ -12,7 +12,8 @@
 //                                                        "callout" and "typewriter" make such notes
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
-//   {"do": "clipboard", "text": "Zebu"}
+//   {"do": "clipboard", "text": "Zebu"}                  also "html", "rtf" and "png": files with that
+//   content
 //   {"do": "clock", "year": 2024, "month": 3, "day": 7}
 //   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
 //   {"do": "close", "page": 1}
@@ -79,6 +80,7 @@ void PrintCall(const HostCall& call) {
   if (call.page >= 0) line += JsonField("page", std::to_string(call.page + 1));
   if (call.box) line += JsonField("box", JsonBox(*call.box));
   if (call.text) line += JsonField("text", JsonString(*call.text));
+  if (call.html) line += JsonField("html", JsonString(CJXQ_WideString::FromUTF8(*call.html)));
   std::string items;
   for (const pdf::MenuItem& item : call.items) {
     items += (items.empty() ? "" : ", ") + JsonString(item.label);
@@ -267,8 +269,25 @@ Step ReadMenu(EventReader& event) {
   return [choice = event.WideText("choose")](ScriptedHost& host) { host.menu_choices.push_back(choice); };
 }
 
+std::string ContentOf(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file) throw Failure(path + ": cannot be read");
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 Step ReadClipboard(EventReader& event) {
-  return [text = event.WideText("text")](ScriptedHost& host) { host.clipboard = text; };
+  constexpr std::pair<const char*, const char*> kFormats[] = {
+      {"html", "HTML Format"}, {"rtf", "Rich Text Format"}, {"png", "PNG"}};
+  std::map<std::string, std::string> formats;
+  for (const auto& [name, format] : kFormats) {
+    if (event.Has(name)) formats[format] = ContentOf(event.Text(name));
+  }
+  const std::u16string text =
+      formats.empty() || event.Has("text") ? event.WideText("text") : std::u16string();
+  return [=](ScriptedHost& host) {
+    host.clipboard = text;
+    host.clipboard_formats = formats;
+  };
 }
 
 Step ReadClock(EventReader& event) {

@@ -330,9 +330,18 @@ int ScriptedHost::ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Pa
   return item == items.end() ? 0 : item->command;
 }
 
-bool ScriptedHost::SetClipboardText(std::u16string_view text) {
+std::string ScriptedHost::GetClipboardFormat(std::string_view name) {
+  const auto found = clipboard_formats.find(std::string(name));
+  return found == clipboard_formats.end() ? std::string() : found->second;
+}
+
+bool ScriptedHost::SetClipboardData(std::u16string_view text,
+                                    const std::map<std::string, std::string>& formats) {
   clipboard = text;
-  Tell({.what = "clipboard", .text = clipboard});
+  clipboard_formats = formats;
+  HostCall call{.what = "clipboard", .text = clipboard};
+  if (std::string html = GetClipboardFormat("HTML Format"); !html.empty()) call.html = std::move(html);
+  Tell(std::move(call));
   return true;
 }
 

@@ -34,6 +34,7 @@ struct HostCall {
   int page = -1;  // from 0
   std::optional<CJXQ_FloatRect> box = {};
   std::optional<std::u16string> text = {};
+  std::optional<std::string> html = {};  // that was copied
   std::vector<pdf::MenuItem> items = {};
 };
 
@@ -97,7 +98,8 @@ class ScriptedHost final : public pdf::FormHost {
 
   std::deque<std::u16string> menu_choices;  // labels, with or without "&"; each answers one menu
   std::u16string clipboard;
-  pdf::LocalTime now;  // year 0: the computer's clock
+  std::map<std::string, std::string> clipboard_formats;  // "HTML Format" and the like
+  pdf::LocalTime now;                                    // year 0: the computer's clock
 
  private:
   class Event;
@@ -116,7 +118,9 @@ class ScriptedHost final : public pdf::FormHost {
   std::string GetPngAsBase64(const CJXQ_DIBitmap& picture) override {
     return write_png ? write_png(picture) : std::string();
   }
-  bool SetClipboardText(std::u16string_view text) override;
+  bool SetClipboardText(std::u16string_view text) override { return SetClipboardData(text, {}); }
+  std::string GetClipboardFormat(std::string_view name) override;
+  bool SetClipboardData(std::u16string_view text, const std::map<std::string, std::string>& formats) override;
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo_; }
   std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) override { return CJXQ_Matrix{}; }
   IJXQ_Page* GetShownPage(int index) override;

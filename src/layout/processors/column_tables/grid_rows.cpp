@@ -247,7 +247,8 @@ bool FindRowsOfText(const TextBlocks& blocks, BlockGrid& grid) {
   std::vector<TextItem> items;
   CJXQDFLR_RangeList middles(/*forward=*/false);
   for (const TextBlock& block : blocks) {
-    for (CJXQDFLR_StructureElement* element : CollectTopmostStructureElementsIf(*block.inner, IsGridItem)) {
+    const auto is_item = [](const CJXQDFLR_StructureElement& element) { return IsGridItem(element); };
+    for (CJXQDFLR_StructureElement* element : CollectTopmostStructureElementsIf(*block.inner, is_item)) {
       const CJXQDFLR_Rect box = BoxOf(*element);
       const auto columns = ColumnsUnder(grid.edges.columns, box.Horizontal());
       if (!columns) return false;  // it runs across a separator

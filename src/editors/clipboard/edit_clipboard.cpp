@@ -1,0 +1,299 @@
+#include "editors/clipboard/edit_clipboard.h"
+
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "base/base64.h"
+#include "base/memory_stream.h"
+#include "editors/clipboard/html_envelope.h"
+#include "editors/clipboard/rich_paste.h"
+#include "editors/clipboard/words_html.h"
+#include "editors/images/image_editor.h"
+#include "editors/manager/edit_manager.h"
+#include "editors/table/table_editor.h"
+#include "editors/table/texts/table_text.h"
+#include "editors/text/text_editor.h"
+#include "editors/undo/object_undo.h"
+#include "editors/undo/selection_undo.h"
+#include "pdf/core/objects/object.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/images/image_resource.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using editors::Kind;
+namespace flag = editors::handle_flag;
+
+// What a copy brings to the host's clipboard.
+struct EditClipboard::Outgoing {
+  ClipboardData data;
+  std::u16string head, fragments;
+  std::vector<HeldCopy> copies;
+};
+
+namespace {
+
+using Handle = CJXQPDF_EditHandle;
+
+bool IsTyped(const Handle& handle) { return handle.IsTextHandle() && !handle.Has(flag::kActive); }
+
+CJXQ_PointF CornerOf(const Handle& handle) {
+  const CJXQ_FloatRect rect = handle.GetObjectRect(/*expand=*/false);
+  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(handle.GetPDFPage()->GetBBox(), handle.GetRotation());
+  return turn.Transform(CJXQ_PointF{rect.left, rect.top});
+}
+
+}  // namespace
+
+pdf::HostEntries& EditClipboard::GetHost() const { return manager_.GetEnvironment().GetHost(); }
+
+// ---- Copying ----
+
+void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
+  IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(&handle);
+  if (!editor || !handle.IsValid() || handle.IsRemoved() || !handle.GetPDFPage()) return;
+  if (handle.IsTextHandle()) {
+    auto& text_editor = static_cast<CJXQPDF_TextEditor&>(*editor);
+    const auto& block = static_cast<const CJXQPDF_TextEditHandle&>(handle);
+    if (!whole && !(block.section && block.section->GetEdit().IsSelected())) return;
+    std::vector<CJXQPVT_Word> words;
+    std::u16string text;
+    if (!text_editor.GetText(&handle, words, text) || text.empty()) return;
+    CPWL_FontMap& fonts = manager_.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateFontMap();
+    out.data.text += text;
+    out.fragments += editors::BuildCopyHtml(words, fonts, /*no_div=*/false) + u"\r\n";
+  } else if (handle.IsImageHandle()) {
+    const auto picture =
+        static_cast<CJXQPDF_ImageEditor&>(*editor).ExportImageBitmap(&handle, SharedImageExportSettings());
+    const std::string png = picture ? GetHost().GetPngAsBase64(*picture) : std::string();
+    if (!png.empty()) {
+      if (out.data.picture.empty()) out.data.picture = Base64Decode(png);
+      const auto size = [](int pixels) { return editors::FixedText(pixels, 0); };
+      out.fragments += u"<img style='height:" + size(picture->height()) + u"pt;width:" +
+                       size(picture->width()) + u"pt' src=\"data:image/png;base64," +
+                       std::u16string(png.begin(), png.end()) + u"\"/>\r\n";
+    }
+  } else if (handle.IsTableHandle()) {
+    auto& table_editor = static_cast<CJXQPDF_TableEditor&>(*editor);
+    const bool cells = !whole && static_cast<const CJXQPDF_TableEditHandle&>(handle).HasSelection();
+    out.data.text += editors::GetTablePlainText(table_editor, &handle, cells);
+    if (!cells) {
+      out.fragments += editors::GetTableHtml(table_editor, &handle) + u"\r\n";
+      if (out.head.empty()) out.head = editors::GetCopyHtmlHead();
+    }
+  }
+  HeldCopy held{.rect = handle.GetBoundingRect(/*with_owner=*/false),
+                .corner = CornerOf(handle),
+                .rotation = static_cast<int>(handle.page->PageViewGetRotationDegrees())};
+  held.handle = editor->CreateEditHandle(&handle);
+  if (!held.handle) return;
+  held.handle->SetPage(nullptr);
+  out.copies.push_back(std::move(held));
+}
+
+bool EditClipboard::Copy(Handle& handle) {
+  Outgoing out;
+  if (handle.IsMixedHandle()) {
+    for (const HandlePtr& member : static_cast<CJXQPDF_MixedEditHandle&>(handle).GetMembersByLayer())
+      CopyOne(*member, /*whole=*/true, out);
+  } else {
+    CopyOne(handle, handle.Has(flag::kActive), out);
+  }
+  if (out.copies.empty() && out.data.IsEmpty()) return false;
+  // A picture alone is no text.
+  const bool is_picture = out.copies.size() == 1 && out.copies[0].handle->IsImageHandle();
+  if (!out.fragments.empty() && !is_picture) {
+    out.data.html =
+        CopyHtmlToClipboardFormat(out.head.empty() ? CopyHtmlDefaultHead() : out.head, out.fragments);
+  }
+  // Also for things of which no other program gets anything: what was copied before is then gone.
+  editors::WriteClipboard(GetHost(), out.data);
+  copies_ = std::move(out.copies);
+  sent_ = editors::ReadClipboard(GetHost());
+  if (handle.IsTableHandle()) {
+    if (IJXQPDF_EditorBase* const tables = manager_.GetEditorOf(&handle))
+      tables->ReportScriptResult("CopyTable", true);
+  }
+  return true;
+}
+
+bool EditClipboard::Cut(Handle& handle) {
+  if (!Copy(handle)) return false;
+  // Cells follow their text.
+  Handle* const owner = handle.GetOwner();
+  const bool is_typed = IsTyped(handle);
+  IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(is_typed && owner ? owner : &handle);
+  return editor && editor->DeleteObject(&handle, !is_typed);
+}
+
+// ---- Pasting ----
+
+bool EditClipboard::CanPasteIntoText() const {
+  const ClipboardData data = editors::ReadClipboard(GetHost());
+  if (!data.text.empty() || !data.rtf.empty()) return true;
+  return IsOwn(data) &&
+         std::ranges::any_of(copies_, [](const auto& copy) { return copy.handle->IsTextHandle(); });
+}
+
+bool EditClipboard::HoldsTable() const {
+  const ClipboardData data = editors::ReadClipboard(GetHost());
+  if (!IsOwn(data)) return base::Contains(data.html, u"<table");
+  return std::ranges::any_of(copies_, [](const auto& copy) { return copy.handle->IsTableHandle(); });
+}
+
+bool EditClipboard::PasteIntoText(Handle& text, bool plain_text) {
+  auto* const editor = dynamic_cast<CJXQPDF_TextEditor*>(manager_.GetEditorOf(&text));
+  if (!editor || !text.IsValid()) return false;
+  std::vector<CJXQPVT_Word> words;
+  if (!plain_text && IsOwn(editors::ReadClipboard(GetHost()))) {
+    for (const HeldCopy& copy : copies_) {
+      if (!copy.handle->IsTextHandle()) continue;
+      const auto& block = static_cast<const CJXQPDF_TextEditHandle&>(*copy.handle);
+      const std::vector<CJXQPVT_Word> of_block = block.section->GetWords(/*selected_only=*/false);
+      words.insert(words.end(), of_block.begin(), of_block.end());
+    }
+  }
+  auto* const tables = dynamic_cast<CJXQPDF_TableEditor*>(manager_.GetEditorOf(text.GetOwner()));
+  if (!tables) return editor->Paste(&text, std::move(words), plain_text);
+  bool done = false;
+  tables->ChangeCellText(&text, [&] { return done = editor->Paste(&text, words, plain_text); });
+  return done;
+}
+
+bool EditClipboard::Paste(CPDFSDK_ViewPage& page, CJXQ_PointF point, bool plain_text) {
+  auto* const text_editor = dynamic_cast<CJXQPDF_TextEditor*>(manager_.GetEditorByKind(Kind::Text));
+  if (!text_editor || !page.PageViewGetPDFPage()) return false;
+  const ClipboardData data = editors::ReadClipboard(GetHost());
+  const bool is_own = IsOwn(data);
+  const bool is_text =
+      !is_own || std::ranges::all_of(copies_, [](const auto& copy) { return copy.handle->IsTextHandle(); });
+
+  // Text goes into the text or the cell that is there.
+  const HandlePtr focus = manager_.GetFocusHandle() ? manager_.GetFocusHandle()->shared_from_this() : nullptr;
+  const bool meets_focus = focus && focus->page == &page && focus->HitTest(point).inside;
+  if (is_text && meets_focus && !data.text.empty()) {
+    if (IsTyped(*focus)) return PasteIntoText(*focus, plain_text);
+    IJXQPDF_EditorBase* const tables = focus->IsTableHandle() ? manager_.GetEditorOf(focus.get()) : nullptr;
+    if (tables && !base::Contains(data.html, u"<table") && tables->PlaceCaretInTable(focus.get(), point)) {
+      Handle* const cell_text = manager_.GetFocusHandle();
+      if (cell_text && cell_text->IsTextHandle()) return PasteIntoText(*cell_text, plain_text);
+    }
+  }
+
+  if (plain_text) return text_editor->PasteAsNewBlock(page, point, {}, data.text) != nullptr;
+  if (is_own) return PasteCopies(page, point);
+  if (!data.html.empty() && PasteHtml(page, point, data.html)) return true;
+  const editors::RichText rich = editors::ReadRichText({}, data.rtf);
+  if (!rich.runs.empty() || !data.text.empty()) {
+    if (!text_editor->PasteAsNewBlock(page, point, rich, data.text)) return false;
+    if (!rich.runs.empty()) text_editor->ReportScriptEvent(editors::PasteReport(rich.format));
+    return true;
+  }
+  return !data.picture.empty() && PastePicture(page, point, data.picture);
+}
+
+bool EditClipboard::PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::string_view file) {
+  auto* const editor = dynamic_cast<CJXQPDF_ImageEditor*>(manager_.GetEditorByKind(Kind::Image));
+  constexpr std::string_view kPngStart = "\x89PNG\r\n\x1A\n";
+  constexpr size_t kPngSizeAt = 16, kPngHeader = 24;
+  int width = 0, height = 0;
+  editors::PictureSource source;
+  if (file.starts_with(kPngStart) && file.size() > kPngHeader) {
+    const auto read = [&](size_t at) {
+      uint32_t value = 0;
+      for (size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<uint8_t>(file[i]);
+      return static_cast<int>(std::min(value, 0x7FFFFFFFu));
+    };
+    source.file_kind = pdf::PictureFile::Png;
+    width = read(kPngSizeAt);
+    height = read(kPngSizeAt + 4);
+  } else if (const auto header = CJXQPDF_Image::SetJpegHeader(base::AsBytes(file))) {
+    width = header->GetIntegerFor("Width");
+    height = header->GetIntegerFor("Height");
+  }
+  source.file = std::make_shared<CJXQ_MemoryStream>(file);
+  return editor && width > 0 && height > 0 &&
+         editor->PasteImageFileAtPoint(&page, point, width, height, source);
+}
+
+EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page,
+                                                  CJXQ_PointF by) {
+  IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(copy.handle.get());
+  if (!editor) return nullptr;
+  copy.handle->SetPage(&page);
+  HandlePtr pasted = editor->CreateEditHandle(copy.handle.get());
+  copy.handle->SetPage(nullptr);
+  if (!pasted) return nullptr;
+  pasted->SetPage(&page);
+  CJXQ_FloatRect target = pasted->GetObjectRect(/*expand=*/false);
+  if (pasted->IsTextHandle()) {
+    const CJXQ_Matrix upright = MakeRectCenterRotationMatrix(page.PageViewGetPDFPage()->GetBBox(),
+                                                             pasted->GetRotation(), /*reverse=*/true);
+    const CJXQ_PointF corner = upright.Transform(CJXQ_PointF{copy.corner.x + by.x, copy.corner.y + by.y});
+    target.Translate(corner.x - target.left, corner.y - target.top);
+    editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+    return static_cast<CJXQPDF_TextEditor*>(editor)->AddNewBlock(pasted) ? pasted : nullptr;
+  }
+  const int turn = (static_cast<int>(page.PageViewGetRotationDegrees()) - copy.rotation + 360) % 360;
+  if (pasted->IsImageHandle() && turn > 0 && SharedImageExportSettings().as_shown)
+    editor->Rotate(pasted.get(), static_cast<float>(turn), target, {}, false, false);
+  target = pasted->GetObjectRect();
+  target.Translate(by.x, by.y);
+  editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+  if (pasted->IsImageHandle() && pasted->GetPageObject()->GetSourceStream())
+    editor->AddPageResource(*page.PageViewGetPDFPage(), *pasted->GetPageObject()->GetSourceStream(),
+                            "XObject");
+  if (!manager_.GetLayerOrder().InsertAtLayer(pasted, /*keep_layer=*/false)) return nullptr;
+  editor->RecordUndo(&page, std::make_unique<CJXQPDF_ObjAddUndoAction>(*editor, *pasted), pasted->kind);
+  return pasted;
+}
+
+bool EditClipboard::PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
+  IJXQPDF_EditorBase* const mixed = manager_.GetEditorByKind(Kind::Mixed);
+  if (!mixed) return false;
+  CJXQ_FloatRect all;
+  for (const HeldCopy& copy : copies_) all.UnionNonEmpty(copy.rect);
+  const CJXQ_PointF by{point.x - all.left, point.y - all.top};
+  const bool is_turned = !editors::IsNearZero(page.PageViewGetRotationDegrees());
+  bool refused = false;
+  std::vector<HandlePtr> pasted;
+  {
+    const editors::NoRefresh no_refresh(*mixed);
+    manager_.SetFocusHandle(nullptr);
+    mixed->BeginUndoGroup();
+    for (const HeldCopy& copy : copies_) {
+      if (copy.handle->IsTableHandle() && is_turned) {
+        refused = true;
+      } else if (HandlePtr handle = PasteCopy(copy, page, by)) {
+        pasted.push_back(std::move(handle));
+      }
+    }
+    SelectPasted(page, pasted);
+    mixed->EndUndoGroup(/*reverse_undo=*/false, /*last_item_last=*/false);
+  }
+  if (refused) GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
+  return refused || !pasted.empty();
+}
+
+void EditClipboard::SelectPasted(CPDFSDK_ViewPage& page, const std::vector<HandlePtr>& pasted) {
+  if (pasted.empty()) return;
+  CJXQ_FloatRect area;
+  for (const HandlePtr& handle : pasted) area.UnionNonEmpty(handle->GetBoundingRect());
+  IJXQPDF_EditorBase& mixed = *manager_.GetEditorByKind(Kind::Mixed);
+  if (pasted.size() == 1) {
+    manager_.SetFocusHandle(pasted.front().get());
+  } else {
+    CJXQPDF_MixedEditHandle& selection = manager_.GetMultiSelection();
+    selection.Reset();
+    selection.SetPage(&page);
+    for (const HandlePtr& handle : pasted) selection.AddMember(handle.get());
+    selection.MarkAllActive();
+    const CJXQ_FloatRect rect = selection.GetObjectRect();
+    manager_.GetUndoRecorder().Record(std::make_unique<CJXQPDF_SelectionRedoUndo>(
+        mixed, &selection, rect, rect, SelectionChange::Restored));
+    manager_.SetFocusHandle(&selection);
+  }
+  mixed.InvalidateArea(&page, area);
+}

@@ -1,0 +1,194 @@
+#include "editors/clipboard/edit_clipboard.h"
+
+#include <gtest/gtest.h>
+
+#include "base/utf8.h"
+#include "editors/manager/edit_manager.h"
+#include "editors/table/table_editor.h"
+#include "editors/text/text_editor.h"
+#include "host/session/undo_stack.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+struct ContentSession : test::FormSession {
+  explicit ContentSession(int rotate = 0)
+      : test::FormSession(Build(rotate)), first(Open(0)), second(Open(1)) {
+    sdk().SetEditMode(pdf::EditMode::Content);
+    manager().OpenPage(first);
+    manager().OpenPage(second);
+  }
+  static std::string Build(int rotate) {
+    test::PdfBuilder pdf;
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const std::string entries = "/MediaBox[0 0 400 400]/Resources<</Font<</F " + font + ">>>>";
+    pdf.AddPage(
+        "0 0 1 rg 10 10 20 20 re f BT /F 12 Tf 20 360 Td (First words) Tj ET "
+        "BT 1 0 0 rg /F 16 Tf 230 200 Td (Second) Tj ET",
+        entries);
+    pdf.AddPage("", entries + "/Rotate " + std::to_string(rotate));
+    return pdf.Build();
+  }
+
+  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
+  std::u16string GetClipboardText() override { return text; }
+  std::string GetClipboardFormat(std::string_view name) override {
+    const auto found = formats.find(std::string(name));
+    return found == formats.end() ? std::string() : found->second;
+  }
+  bool SetClipboardData(std::u16string_view new_text,
+                        const std::map<std::string, std::string>& data) override {
+    text = new_text;
+    formats = data;
+    return true;
+  }
+  void HostNotifyUnsupported(pdf::UnsupportedEdit) override { ++refusals; }
+  void SetForeign(std::u16string_view plain, const std::string& html = {}) {
+    text = plain;
+    formats.clear();
+    if (!html.empty()) formats["HTML Format"] = html;
+  }
+
+  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
+  EditClipboard& clipboard() { return manager().GetClipboard(); }
+  EditHandleRegistry::Handles Handles(CPDFSDK_ViewPage& view) {
+    EditHandleRegistry::Handles present;
+    for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
+      if (!handle->IsRemoved()) present.push_back(handle);
+    }
+    return present;
+  }
+  // Of all that is on the page once nothing is edited, in reading order.
+  std::string TextOf(CPDFSDK_ViewPage& view) {
+    manager().DeselectAllOnPage(&view);
+    struct Piece {
+      CJXQ_PointF at;
+      std::string text;
+    };
+    std::vector<Piece> pieces;
+    for (const auto& object : view.PageViewGetPDFPage()->GetObjects()) {
+      if (object->IsText())
+        pieces.push_back(
+            {object->AsText()->GetPosition(), Utf16ToUtf8String(object->AsText()->GetUnicodeText())});
+    }
+    std::ranges::stable_sort(pieces, [](const Piece& a, const Piece& b) {
+      return std::abs(a.at.y - b.at.y) > 2 ? a.at.y > b.at.y : a.at.x < b.at.x;
+    });
+    std::string all;
+    for (const Piece& piece : pieces) all += piece.text + "|";
+    return all;
+  }
+  void UndoAll() {
+    while (undo.Undo()) {
+    }
+  }
+
+  host::UndoStack undo;
+  std::u16string text;
+  std::map<std::string, std::string> formats;
+  int refusals = 0;
+  CPDFSDK_ViewPage &first, &second;
+};
+
+TEST(EditClipboard, SeveralThingsComeAsTheyStoodToEachOther) {
+  ContentSession session;
+  session.manager().SelectAllOnPage(&session.first);
+  CJXQPDF_EditHandle* const all = session.manager().GetFocusHandle();
+  ASSERT_TRUE(all && all->IsMixedHandle());
+  const CJXQ_FloatRect from = all->GetObjectRect();
+  ASSERT_TRUE(session.clipboard().Copy(*all));
+  EXPECT_EQ(session.text, u"First wordsSecond");
+  EXPECT_NE(session.formats["HTML Format"].find("color: #ff0000"), std::string::npos);
+
+  ASSERT_TRUE(
+      session.clipboard().Paste(session.second, {from.left + 10, from.top - 5}, /*plain_text=*/false));
+  EXPECT_EQ(session.Handles(session.second).size(), 3u);
+  CJXQPDF_EditHandle* const pasted = session.manager().GetFocusHandle();
+  ASSERT_TRUE(pasted && pasted->IsMixedHandle());
+  EXPECT_NEAR(pasted->GetObjectRect().left, from.left + 10, 0.5);
+  EXPECT_NEAR(pasted->GetObjectRect().bottom, from.bottom - 5, 0.5);
+  EXPECT_EQ(session.TextOf(session.second), "First words|Second|");
+  EXPECT_EQ(session.second.PageViewGetPDFPage()->GetObjects().size(), 3u);
+
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_TRUE(session.Handles(session.second).empty());
+  EXPECT_EQ(session.TextOf(session.second), "");
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_EQ(session.TextOf(session.second), "First words|Second|");
+}
+
+TEST(EditClipboard, WhatOthersCopyGoesBeforeTheKeptCopies) {
+  ContentSession session;
+  session.manager().SelectAllOnPage(&session.first, editors::Kind::Path);
+  ASSERT_TRUE(session.clipboard().Copy(*session.manager().GetFocusHandle()));
+  EXPECT_TRUE(session.clipboard().Paste(session.second, {100, 100}, false));
+  EXPECT_EQ(session.second.PageViewGetPDFPage()->GetObjects().size(), 1u);
+  session.SetForeign(u"from\telsewhere");
+  EXPECT_TRUE(session.clipboard().Paste(session.second, {100, 300}, false));
+  EXPECT_EQ(session.TextOf(session.second), "from elsewhere|");
+}
+
+TEST(EditClipboard, TextIsCutFromOneBlockAndGoesIntoAnother) {
+  ContentSession session;
+  auto& editor = dynamic_cast<CJXQPDF_TextEditor&>(*session.manager().GetEditorByKind(editors::Kind::Text));
+  std::vector<CJXQPDF_EditHandle*> blocks;
+  for (const auto& handle : session.Handles(session.first)) {
+    if (handle->IsTextHandle()) blocks.push_back(handle.get());
+  }
+  ASSERT_EQ(blocks.size(), 2u);
+  ASSERT_TRUE(editor.SelectHandle(blocks[1], true));
+  EXPECT_FALSE(session.clipboard().Copy(*blocks[1]));  // nothing is selected
+  editor.SelectAll(blocks[1]);
+  ASSERT_TRUE(session.clipboard().Cut(*blocks[1]));
+  EXPECT_EQ(session.text, u"Second");
+  ASSERT_TRUE(editor.SelectHandle(blocks[0], true));
+  editor.OnEndKey(blocks[0], 0);
+  ASSERT_TRUE(session.clipboard().PasteIntoText(*blocks[0], /*plain_text=*/false));
+  EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
+  for (const auto& object : session.first.PageViewGetPDFPage()->GetObjects()) {
+    if (object->IsText() && object->AsText()->GetUnicodeText() == u"Second") {
+      EXPECT_EQ(object->AsText()->GetStyleInfo().colour, 0xFFFF0000);
+    }
+  }
+  session.UndoAll();
+  EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
+}
+
+constexpr char kHtml[] =
+    "<html><body><p>Above</p><table><tr><th>Name<th>Sum<tr><td rowspan=2>tall<td>1<tr><td>2</table>"
+    "<p>Below <b>it</b></p><img src='file:///etc/passwd'></body></html>";
+
+TEST(EditClipboard, HtmlBecomesTextsAndTables) {
+  ContentSession session;
+  session.SetForeign(u"plain", kHtml);
+  ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 350}, false));
+  const auto handles = session.Handles(session.second);
+  const auto table =
+      std::ranges::find_if(handles, [](const auto& handle) { return handle->IsTableHandle(); });
+  ASSERT_NE(table, handles.end());
+  const auto& grid = static_cast<const CJXQPDF_TableEditHandle&>(**table);
+  EXPECT_EQ(grid.GetRowCount(), 3);
+  EXPECT_EQ(grid.GetColumnCount(), 2);
+  EXPECT_EQ(grid.CellAt(1, 0)->row_span, 2);
+  EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|2|Below |it|");
+  session.UndoAll();
+  EXPECT_EQ(session.TextOf(session.second), "");
+  EXPECT_TRUE(session.second.PageViewGetPDFPage()->GetObjects().empty());
+}
+
+TEST(EditClipboard, TurnedPagesTakeNoTables) {
+  ContentSession session(90);
+  session.SetForeign(u"plain", kHtml);
+  ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 50}, false));
+  EXPECT_EQ(session.refusals, 1);
+  for (const auto& handle : session.Handles(session.second)) EXPECT_NEAR(handle->GetRotation(), 90, 0.1);
+}
+
+}  // namespace

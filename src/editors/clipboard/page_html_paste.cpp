@@ -1,0 +1,116 @@
+// HTML that is pasted onto a page: its texts, pictures and tables stand one below the other, from the point
+// down as the page is shown.
+
+#include "base/base64.h"
+#include "editors/clipboard/edit_clipboard.h"
+#include "editors/clipboard/pasted_table.h"
+#include "editors/clipboard/rich_paste.h"
+#include "editors/html_paste/html_reader.h"
+#include "editors/manager/edit_manager.h"
+#include "editors/text/text_editor.h"
+#include "pdf/page/page.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
+
+using editors::Kind;
+
+namespace {
+
+constexpr float kGap = 5, kGapBelowTable = 10;
+
+// Where the next thing goes.
+class PasteColumn {
+ public:
+  PasteColumn(const CPDFSDK_ViewPage& page, CJXQ_PointF point)
+      : rotation_(static_cast<int>(page.PageViewGetRotationDegrees())), point_(point) {}
+
+  CJXQ_PointF Next() const { return point_; }
+  void GoBelow(const CJXQ_FloatRect& rect, float gap) {
+    const float by = (rotation_ % 180 == 0 ? rect.Height() : rect.Width()) + gap;
+    if (rotation_ == 0) point_.y -= by;
+    if (rotation_ == 90) point_.x += by;
+    if (rotation_ == 180) point_.y += by;
+    if (rotation_ == 270) point_.x -= by;
+  }
+
+ private:
+  const int rotation_;
+  CJXQ_PointF point_;
+};
+
+// The upper left corner of its text comes to the point.
+void MoveTo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& text, CJXQ_PointF point) {
+  const CJXQ_PointF corner = editor.MapPointToObject(&text, point);
+  CJXQ_FloatRect rect = text.GetObjectRect(/*expand=*/false);
+  rect.Translate(corner.x - rect.left, corner.y - rect.top);
+  editor.Move(&text, rect, /*bind_to_table=*/false, /*record=*/false);
+}
+
+}  // namespace
+
+bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u16string_view html) {
+  auto* const text_editor = dynamic_cast<CJXQPDF_TextEditor*>(manager_.GetEditorByKind(Kind::Text));
+  auto* const table_editor = dynamic_cast<CJXQPDF_TableEditor*>(manager_.GetEditorByKind(Kind::Table));
+  std::vector<HtmlPasteItem> items =
+      CJXQPDF_HtmlPasteReader(html).ReadItems(page.PageViewGetPDFPage()->GetBBox().Width());
+  if (!text_editor || items.empty()) return false;
+  CPWL_FontMap& fonts = manager_.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateFontMap();
+  PasteColumn column(page, point);
+  std::vector<HandlePtr> pasted;
+  editors::RichText text{.format = editors::PasteFormat::Html};
+  bool was_refused = false;
+  const auto place = [&](HandlePtr handle, float gap) {
+    if (!handle) return;
+    column.GoBelow(handle->GetBoundingRect(/*with_owner=*/false), gap);
+    pasted.push_back(std::move(handle));
+  };
+  const auto place_text = [&] {
+    // The line ends around tables and pictures are no text.
+    const auto trim = [](std::u16string& run) { run.erase(0, run.find_first_not_of(u'\n')); };
+    while (!text.runs.empty() && text.runs.front().text.find_first_not_of(u"\n ") == std::u16string::npos)
+      text.runs.erase(text.runs.begin());
+    if (text.runs.empty()) return;
+    trim(text.runs.front().text);
+    const HandlePtr handle = text_editor->PasteAsNewBlock(page, column.Next(), text, {});
+    if (handle) MoveTo(*text_editor, *handle, column.Next());
+    place(handle, kGap);
+    text.runs.clear();
+  };
+  const auto place_table = [&](HtmlTable& table) {
+    if (!table_editor) return;
+    if (editors::IsNearZero(page.PageViewGetRotationDegrees())) {
+      return place(editors::PasteTable(*table_editor, page, std::move(table), column.Next(), fonts),
+                   kGapBelowTable);
+    }
+    if (!std::exchange(was_refused, true))
+      GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
+    table_editor->ReportScriptEvent({{"eventname", "pdf_dialog_pop"}, {"funcname", "NotSupportTableInsert"}});
+  };
+
+  {
+    const editors::NoRefresh no_refresh(*text_editor);
+    manager_.SetFocusHandle(nullptr);
+    text_editor->BeginUndoGroup();
+    for (HtmlPasteItem& item : items) {
+      if (HtmlRun* const run = std::get_if<HtmlRun>(&item)) {
+        text.runs.push_back(std::move(*run));
+        continue;
+      }
+      place_text();
+      if (HtmlTable* const table = std::get_if<HtmlTable>(&item)) {
+        place_table(*table);
+      } else if (const HtmlImage& image = std::get<HtmlImage>(item);
+                 image.is_embedded && PastePicture(page, column.Next(), Base64Decode(image.source))) {
+        // The newest one lies on top.
+        place(manager_.GetRegistry().GetPageHandles(&page).back(), kGap);
+      }
+    }
+    place_text();
+    SelectPasted(page, pasted);
+    text_editor->EndUndoGroup(/*reverse_undo=*/false, /*last_item_last=*/false);
+  }
+  if (pasted.empty() && !was_refused) return false;
+  text_editor->ReportScriptEvent(editors::PasteReport(editors::PasteFormat::Html));
+  return true;
+}
