@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <fstream>
+#include <sstream>
 #include <string>
 
 #include "base/wide_string.h"
@@ -19,6 +21,7 @@
 #include "layout/framework/observer.h"
 #include "layout/job/page_context.h"
 #include "layout/job/pipelines.h"
+#include "layout/processors/detection/step/listed_detections.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
@@ -263,6 +266,25 @@ class LayoutCallBack final : public layout::IJXQDFLR_CallBack {
   std::string slides_;
 };
 
+// Each line is a label and the left, right, bottom and top of a box: "14 90 410 300 520".
+std::vector<layout::CJXQDFLR_DetectedBox> ReadDetections(const std::string& path) {
+  std::ifstream file(path);
+  if (!file) throw Failure(path + ": cannot be read");
+  std::vector<layout::CJXQDFLR_DetectedBox> boxes;
+  for (std::string line; std::getline(file, line);) {
+    std::istringstream words(line);
+    layout::CJXQDFLR_DetectedBox box;
+    box.confidence = 1;
+    std::string rest;
+    if (!(words >> box.label >> box.rect.left >> box.rect.right >> box.rect.bottom >> box.rect.top) ||
+        words >> rest) {
+      throw Failure(path + ": line " + std::to_string(boxes.size() + 1) + " is no label with four edges");
+    }
+    boxes.push_back(box);
+  }
+  return boxes;
+}
+
 int LiteMode(const Arguments& arguments) {
   const std::string mode = arguments.Value("--lite-mode").value_or("0");
   if (mode.size() != 1 || mode[0] < '0' || mode[0] > '3') throw Failure("--lite-mode takes 0, 1, 2 or 3");
@@ -312,6 +334,12 @@ void RunLayout(const Arguments& arguments) {
   options.find_form_fields = arguments.Has("--fields");
   options.optional_content = &optional_content;
   options.memory = &memory;
+  std::optional<layout::ListedDetections> detections;
+  layout::ModelModules models;
+  if (const std::optional<std::string> list = arguments.Value("--detections")) {
+    models.detection = &detections.emplace(ReadDetections(*list));
+    options.models = &models;
+  }
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
   options.observer = &observer;
 

@@ -29,7 +29,7 @@ constexpr Verb kVerbs[] = {
      "the page's objects in drawing order, one line of JSON each", RunObjects},
     {"render", "FILE PAGE SCALE OUT.png [--password-file F] [--certificate P12]",
      "the page on white, as a PNG; scale 1 is 72 dpi", RunRender},
-    {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] [--slides] [--fields] "
+    {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] [--slides] [--fields] [--detections BOXES] "
      "[--why] [--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children; --why first tells which rules decided", RunLayout},
     {"text", "FILE [PAGE] [--password-file F] [--certificate P12]",

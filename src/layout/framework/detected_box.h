@@ -9,7 +9,23 @@ namespace layout {
 
 // A region of the page that a detection service names.
 struct CJXQDFLR_DetectedBox {
-  static constexpr int kFigure = 3;  // as the full edition numbers them
+  // Its labels, as the full edition numbers them.
+  enum Label : int {
+    kRunningHead = 2,
+    kFigure = 3,
+    kTable = 5,
+    kRuledTable = 6,
+    kFootnote = 9,
+    kReferences = 10,
+    kStamp = 11,
+    kQrCode = 12,
+    kFormula = 13,
+    kAxisChart = 14,
+    kFlowChart = 15,
+    kPieChart = 16,
+    kChemicalFormula = 17,
+    kBarCode = 18,
+  };
 
   CJXQDFLR_Rect rect;
   float confidence = 0;

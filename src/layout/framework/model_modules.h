@@ -16,6 +16,7 @@
 namespace layout {
 
 class CJXQDFLR_OcrResultCache;
+struct PagePicture;  // layout/processors/detection/page_picture.h
 
 // Reads one character.
 class CJXQDF_OCRV2_Module {
@@ -77,7 +78,7 @@ struct ModelDetection {
 class CJXQDF_Detection_Module {
  public:
   virtual ~CJXQDF_Detection_Module() = default;
-  virtual std::optional<std::vector<ModelDetection>> Detect(const CJXQ_DIBitmap& page) = 0;
+  virtual std::optional<std::vector<ModelDetection>> Detect(const PagePicture& page) = 0;
 };
 
 // Compares the type of two pictured lines.

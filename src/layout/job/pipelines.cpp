@@ -15,6 +15,7 @@
 #include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/cross_page/cross_page_processor.h"
+#include "layout/processors/detection/step/detection_processor.h"
 #include "layout/processors/event_report.h"
 #include "layout/processors/figures/cell_graphics.h"
 #include "layout/processors/figures/figure_processor.h"
@@ -40,6 +41,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
+    {"DetectionProcessor", Make<CJXQDFLR_DetectionProcessor>},
     {"CrossPageProcessor", Make<CJXQDFLR_CrossPageProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
@@ -70,6 +72,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"ParsingProcessor", Make<CJXQDFLR_ParsingProcessor>},
     {"ArtifactProcessor", Make<CJXQDFLR_ArtifactProcessor>},
     {"WatermarkProcessor", Make<CJXQDFLR_WatermarkProcessor>},
+    {"DetectionProcessor", Make<CJXQDFLR_DetectionProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"TextRunProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextRunProcessor>>},

@@ -133,6 +133,18 @@ ElementList CutTextAt(CJXQDFLR_TextElement& text, std::span<const int> character
   return pieces;
 }
 
+ElementList CutIntoCharacters(CJXQDFLR_TextElement& text) {
+  auto& originals = text.GetRecognizeContext().PerJob<CutOriginals>();
+  CJXQDFLR_TextElement& original = originals.Find(&text) ? *originals.Find(&text) : text;
+  const CJXQDFLR_IntRange range = text.GetCharIntRange();
+  if (range.Length() <= 1) return {&text};
+  ElementList pieces;
+  for (int i = range.begin; i < range.end; ++i) {
+    if (auto* piece = originals.NewPieceOf(original, CJXQDFLR_IntRange::At(i))) pieces.push_back(piece);
+  }
+  return pieces.empty() ? ElementList{&text} : pieces;
+}
+
 std::optional<TextPieces> CutText(CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& rect, float share) {
   const std::optional<CJXQDFLR_IntRange> inside = text.FindCharRangeInRect(rect, share);
   if (!inside || !HasInk(text, *inside)) return std::nullopt;

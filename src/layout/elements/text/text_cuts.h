@@ -32,6 +32,9 @@ StructureList CutSpan(CJXQDFLR_StructureElement& span, std::span<const SpanPiece
 // those of blanks only. The first is `text` itself, the others have its owner, which does not list them yet.
 ElementList CutTextAt(CJXQDFLR_TextElement& text, std::span<const int> characters);
 
+// Its characters, each a piece that JoinPieces knows; blanks are left out.
+ElementList CutIntoCharacters(CJXQDFLR_TextElement& text);
+
 // ---- A text element, at a box, in a way that can be taken back
 
 struct TextPieces {

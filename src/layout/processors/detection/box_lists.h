@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "layout/framework/detected_box.h"
+
+namespace layout {
+
+// Unites boxes that overlap, or are no further apart than `distance` both across and down. Without kVertical
+// they must meet vertically.
+enum class Reach : uint8_t { kHorizontal, kBoth };
+void MergeCloseSegments(std::vector<CJXQDFLR_Rect>& boxes, float distance, Reach reach = Reach::kBoth);
+
+// 0 for boxes that are apart.
+constexpr float IntersectionArea(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  const CJXQDFLR_Rect common = a.Intersection(b);
+  return common.HasArea() ? common.Area() : 0;
+}
+
+// Unites detections of which one lies nearly inside the other. The first one keeps its label and score.
+void MergeNestedDetections(std::vector<CJXQDFLR_DetectedBox>& detections);
+
+}  // namespace layout

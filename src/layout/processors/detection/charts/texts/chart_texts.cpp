@@ -1,0 +1,7 @@
+#include "layout/processors/detection/charts/texts/chart_texts.h"
+
+namespace layout {
+
+void CollectTexts(DetectedLeaf&, const DetectedBoxes&, bool) {}
+
+}  // namespace layout

@@ -1,0 +1,116 @@
+#include <algorithm>
+
+#include "layout/elements/text_element.h"
+#include "layout/processors/detection/box_lists.h"
+#include "layout/processors/detection/figures/figures.h"
+#include "layout/processors/detection/figures/marks.h"
+
+namespace layout {
+namespace {
+
+using Mark = CJXQDFLR_BaseAnalyzer::Mark;
+
+bool IsMarkGraphic(const CJXQDFLR_ContentElement& element) {
+  return element.IsPath() || element.IsImage() || element.IsAnnotation();
+}
+
+// ---- Stamps: graphics over something else
+
+// Nothing when the page is too small for a raster.
+ElementList MarkForStamps(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
+  constexpr float kDot = 3.8f, kRule = 4;
+  ElementList marked;
+  if (!raster.PrepareRaster()) return marked;
+  const bool is_lite = page.context.edition() == Edition::Lite;
+  for (CJXQDFLR_ContentElement* element : page.elements) {
+    const CJXQDFLR_Rect box = GetElementBox(*element);
+    if (box.IsInvalid() || box.IsDotLike(kDot) || IsTooLargeForMark(box, page.box) ||
+        (is_lite && box.IsRuleLike(kRule) && box.Width() * 10 > box.Height())) {
+      continue;
+    }
+    marked.push_back(element);
+    if (IsMarkGraphic(*element)) {
+      raster.MarkCells(raster.CellsOf(box), Mark::kWeak);
+    } else {
+      raster.IncrementCellCounts(raster.CellsOf(box));
+    }
+  }
+  return marked;
+}
+
+// ---- Codes written in a font whose characters are bars
+
+bool IsBarCharacter(char32_t c) { return (c >= 0x2161 && c <= 0x2167) || c == U'W'; }
+
+// By text object: nearly all characters are bars.
+void MarkBarTexts(ElementList texts, CJXQDFLR_BaseAnalyzer& raster) {
+  constexpr float kMostAreBars = 0.7f;
+  SortInPaintingOrder(texts);
+  for (size_t first = 0, next = 0; first < texts.size(); first = next) {
+    int characters = 0, bars = 0;
+    for (; next < texts.size() && texts[next]->GetPageObjectIndex() == texts[first]->GetPageObjectIndex();
+         ++next) {
+      const CJXQDFLR_TextElement& text = *AsTextElement(texts[next]);
+      const CJXQDFLR_IntRange range = text.GetCharIntRange();
+      characters += text.GetCharCount();
+      for (int i = range.begin; i < range.end; ++i) bars += IsBarCharacter(text.GetCharCodePoint(i));
+    }
+    if (static_cast<float>(bars) <= kMostAreBars * static_cast<float>(characters)) continue;
+    for (size_t i = first; i < next; ++i) raster.MarkCells(raster.CellsOf(GetElementBox(*texts[i])));
+  }
+}
+
+}  // namespace
+
+std::vector<CJXQDFLR_Rect> FindCompactRegions(const CJXQDFLR_BaseAnalyzer& raster) {
+  constexpr float kLeastArea = 289, kReach = 0.25f;
+  std::vector<CJXQDFLR_Rect> boxes = raster.GetComponentBoxes(raster.FindConnectedComponents(raster.marks));
+  MergeCloseSegments(boxes, kReach * raster.region().ShortSide());
+  std::erase_if(boxes, [](const CJXQDFLR_Rect& box) {
+    const float longer = std::trunc(box.LongSide()), shorter = std::trunc(box.ShortSide());
+    return (longer > 3 * shorter && shorter < 10) || box.Area() < kLeastArea;
+  });
+  return boxes;
+}
+
+ElementList ElementsMeeting(std::span<const CJXQDFLR_Rect> boxes, ElementSpan elements) {
+  ElementList found;
+  std::ranges::copy_if(elements, std::back_inserter(found), [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect own = GetElementBox(*element);
+    return std::ranges::any_of(boxes, [&](const CJXQDFLR_Rect& box) { return box.Meets(own); });
+  });
+  return found;
+}
+
+std::vector<CJXQDFLR_Rect> FindStampRegions(const AnalysedPage& page) {
+  CJXQDFLR_BaseAnalyzer raster(page.elements);
+  MarkForStamps(page, raster);
+  return FindCompactRegions(raster);
+}
+
+ElementList CollectStampCandidates(AnalysedPage& page) {
+  CJXQDFLR_BaseAnalyzer raster(page.elements);
+  const ElementList marked = MarkForStamps(page, raster);
+  return ElementsMeeting(FindCompactRegions(raster), marked);
+}
+
+ElementList CollectBarCodeCandidates(AnalysedPage& page) {
+  CJXQDFLR_BaseAnalyzer raster(page.elements);
+  if (!raster.PrepareRaster()) return {};
+  ElementList marked, texts;
+  for (CJXQDFLR_ContentElement* element : page.elements) {
+    const CJXQDFLR_Rect box = GetElementBox(*element);
+    if (box.IsInvalid() || IsTooLargeForMark(box, page.box)) continue;
+    marked.push_back(element);
+    if (element->IsText()) texts.push_back(element);
+    if (IsMarkGraphic(*element)) {
+      raster.MarkCells(raster.CellsOf(box));
+    } else {
+      raster.IncrementCellCounts(raster.CellsOf(box));
+    }
+  }
+  MarkBarTexts(std::move(texts), raster);
+  return ElementsMeeting(FindCompactRegions(raster), marked);
+}
+
+}  // namespace layout

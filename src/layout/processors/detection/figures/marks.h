@@ -1,0 +1,24 @@
+#pragma once
+
+// What the analyses for stamps, codes and figures have in common.
+
+#include "layout/processors/detection/analyzer_raster.h"
+#include "layout/processors/detection/candidates.h"
+
+namespace layout {
+
+// For NearlyContains: a tenth of the smaller box may stick out.
+inline constexpr float kNearlyAll = 0.9f;
+
+inline bool IsTooLargeForMark(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& page) {
+  constexpr float kLargest = 0.6f;
+  return box.Area() > kLargest * page.Area() || box.Width() > kLargest * page.Width() ||
+         box.Height() > kLargest * page.Height();
+}
+
+// The boxes around what the raster's marks have filled, near ones united, without thin and tiny ones.
+std::vector<CJXQDFLR_Rect> FindCompactRegions(const CJXQDFLR_BaseAnalyzer& raster);
+
+ElementList ElementsMeeting(std::span<const CJXQDFLR_Rect> boxes, ElementSpan elements);
+
+}  // namespace layout

@@ -1,0 +1,81 @@
+#include "layout/processors/detection/step/detection_processor.h"
+
+#include "layout/processors/detection/charts/charts.h"
+#include "layout/processors/detection/charts/texts/chart_texts.h"
+#include "layout/processors/detection/step/found_boxes.h"
+#include "layout/processors/detection/step/tree_clean_up.h"
+
+namespace layout {
+namespace {
+
+using Element = CJXQDFLR_StructureElement;
+
+void CollectLeafStructureElements(Element& element, StructureList& leaves) {
+  if (element.IsLeaf()) {
+    leaves.push_back(&element);
+    return;
+  }
+  for (Element* child : Children(element)) {
+    const bool is_settled = child->Is(StructureType::kArtifacts) || child->Is(StructureType::kFigure) ||
+                            child->Is(StructureType::kDecoration);
+    if (!is_settled) CollectLeafStructureElements(*child, leaves);
+  }
+}
+
+}  // namespace
+
+Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
+  CJXQDF_Detection_Module* service = ModelsOf(context()).detection;
+  Element* root = context().result_root;
+  if (context().options.detection_model == 0 || !service || !root) return kFinished;
+
+  CJXQDFLR_DetectionProcessorState& state = *state_;
+  return RunStages(state.cursor,
+                   {[&] {
+                      StructureList leaves;
+                      CollectLeafStructureElements(*root, leaves);
+                      state.page.emplace(context());
+                      for (Element* leaf : leaves) {
+                        state.leaves.emplace_back(*leaf);
+                        AppendElements(state.page->elements, state.leaves.back().loose);
+                      }
+                      return state.page->elements.empty() ? kStepDone : kDone;
+                    },
+                    [&] { state.analyses = RunAnalyses(*state.page); },
+                    [&] {
+                      state.picture = PrepareModelInput(state.analyses.candidates.Pictured(*state.page),
+                                                        state.analyses.picture);
+                      return state.picture ? kDone : kStepDone;
+                    },
+                    [&] {
+                      state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates,
+                                                      context().edition());
+                      AppendDetections(context(), state.found);
+                      return state.found.empty() ? kStepDone : kDone;
+                    },
+                    [&] {
+                      for (DetectedLeaf& leaf : state.leaves) {
+                        CollectDetectedElements(leaf, state.found, state.analyses.candidates, *state.page);
+                      }
+                    },
+                    [&] {
+                      bool has_cut_charts = false;
+                      for (DetectedLeaf& leaf : state.leaves)
+                        has_cut_charts |= RestoreCharts(leaf, state.found);
+                      for (DetectedLeaf& leaf : state.leaves) CollectTexts(leaf, state.found, has_cut_charts);
+                    },
+                    [&] {
+                      int groups = 0;
+                      bool has_regions = false;
+                      for (DetectedLeaf& leaf : state.leaves) {
+                        groups += leaf.IsGroup();
+                        has_regions |= leaf.WriteTree();
+                      }
+                      if (!has_regions || root->IsLeaf()) return;
+                      if (groups == 1) DissolveSingleDiv(*root);
+                      if (context().edition() == Edition::Full) PlaceBibliography(*root);
+                    }},
+                   callback);
+}
+
+}  // namespace layout

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "layout/processors/detection/step/analyses.h"
+#include "layout/processors/detection/step/claims.h"
+#include "layout/steps/processor.h"
+
+namespace layout {
+
+struct CJXQDFLR_DetectionProcessorState : CJXQDFLR_ContextAggregateProcessorState {
+  std::vector<DetectedLeaf> leaves;
+  std::optional<AnalysedPage> page;
+  Analyses analyses;
+  std::optional<PagePicture> picture;
+  DetectedBoxes found;
+};
+
+// Has a detection service name what is on the page, and gathers the content of what it names: figures,
+// charts, formulas, codes, stamps, footnotes and references. Without a service the tree stays as it is.
+class CJXQDFLR_DetectionProcessor final : public Step<CJXQDFLR_DetectionProcessorState> {
+ private:
+  Status Run(IJXQDFLR_CallBack* callback) override;
+};
+
+}  // namespace layout

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "layout/processors/detection/claim.h"
+#include "layout/processors/detection/page_picture.h"
+
+namespace layout {
+
+// What the service is sure enough of, on the page. Only of kinds that have candidates.
+DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
+                                const DetectionCandidates& candidates, Edition edition);
+
+// For later steps: see GetDetectionItems.
+void AppendDetections(CJXQDFLR_RecognizeContext& context, const DetectedBoxes& found);
+
+}  // namespace layout
