@@ -30,6 +30,7 @@ class Surveyor {
   ContentSurvey Run() {
     while (true) {
       start_ = lexer_.GetPosition();
+      while (start_ < content_.size() && pdf::IsWhiteSpace(content_[start_])) ++start_;
       const std::string_view name = lexer_.ReadStatement(operands_);
       if (name.empty()) break;
       Read(name);

@@ -165,7 +165,7 @@ std::vector<std::string> ElementWriter::ChangeResources(CJXQPDF_Dictionary& page
     for (const std::string& name : dropped) names.RemoveFor(name);
     resources.dictionary->MarkChanged();
   }
-  CJXQPDF_Dictionary& names = *resources.dictionary->GetDictFor("XObject");
+  CJXQPDF_Dictionary& names = *resources.dictionary->GetOrCreateDictFor("XObject");
   std::vector<std::string> given;
   for (const PlacedForm& element : added) {
     std::string& name = resources.names[element.form];

@@ -194,15 +194,15 @@ TEST(PageElements, OnlyWhatShowsThemIsCutOut) {
     std::string content, rest;
   };
   const Case cases[] = {
-      {"f /Artifact<</Subtype/Watermark>>BDC q 2 0 0 2 0 0 cm /F Do Q EMC S", "f S"},
-      {"f /Artifact /M BDC /F Do EMC S", "f S"},
-      {"f q 2 0 0 2 0 0 cm /W Do Q S", "f S"},
+      {"f /Artifact<</Subtype/Watermark>>BDC q 2 0 0 2 0 0 cm /F Do Q EMC S", "f  S"},
+      {"f /Artifact /M BDC /F Do EMC S", "f  S"},
+      {"f q 2 0 0 2 0 0 cm /W Do Q S", "f  S"},
       {"/Artifact /H BDC /W Do EMC", "/Artifact /H BDC /W Do EMC"},          // another kind
       {"/Artifact /M BDC (text) Tj EMC", "/Artifact /M BDC (text) Tj EMC"},  // no form
-      {"/Artifact /M BDC /F Do f EMC", "/Artifact /M BDC f EMC"},            // shows more
-      {"/Artifact /M BDC 2 w /F Do EMC f", "/Artifact /M BDC 2 w EMC f"},    // sets what follows
-      {"q /Artifact /M BDC /F Do Q EMC f", "q /Artifact /M BDC Q EMC f"},    // overlapping
-      {"(/W Do) Tj [(/W Do)] TJ /W Do", "(/W Do) Tj [(/W Do)] TJ"},
+      {"/Artifact /M BDC /F Do f EMC", "/Artifact /M BDC  f EMC"},           // shows more
+      {"/Artifact /M BDC 2 w /F Do EMC f", "/Artifact /M BDC 2 w  EMC f"},   // sets what follows
+      {"q /Artifact /M BDC /F Do Q EMC f", "q /Artifact /M BDC  Q EMC f"},   // overlapping
+      {"(/W Do) Tj [(/W Do)] TJ /W Do", "(/W Do) Tj [(/W Do)] TJ "},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.content);
@@ -217,6 +217,7 @@ TEST(PageElements, ManyPagesShareOneForm) {
   test::PdfBuilder pdf;
   for (int i = 0; i < 30; ++i) pdf.AddPage(kSquare);
   Office office(pdf.Build());
+  const std::string bare = office.Contents(29);
   const uint32_t before = office.document().GetLastObjNum();
   office.watermarks.AddPageElements(Draft());
   // Form, settings, layer, its group, font, content, and the resources that each page had of its own.
@@ -226,6 +227,8 @@ TEST(PageElements, ManyPagesShareOneForm) {
     return streams.GetStreamAt(streams.size() - 1);
   };
   EXPECT_EQ(last_stream(0), last_stream(29));
+  office.watermarks.RemoveAllPageElements();
+  EXPECT_EQ(office.Contents(29), bare);
 }
 
 TEST(PageElements, FixedPrintIsAnAnnotation) {
