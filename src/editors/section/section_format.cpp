@@ -188,6 +188,7 @@ bool Section::ApplyTextFormat(const Format& wanted, bool record_undo) {
                                 ? fonts_->FontIndexForName(format.font_name, pdf::FontCharset::kGb2312)
                                 : -1;
   const CJXQ_FloatRect before = rect_;
+  RememberOpening();  // an alignment changes the box too
   edit_.EnableUndo(record_undo);
   const bool has_text = edit_.GetTotalWords() > 0;
   if (edit_.IsSelected() || (has_text && has(bits::kIndent | bits::kFirstLine)) ||

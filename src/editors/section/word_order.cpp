@@ -57,7 +57,8 @@ void SortLines(TextBoxBlock& block) {
 bool EndsParagraph(const TextBoxBlock& block, size_t index) {
   constexpr int kEndsAreListed = 1;
   if (index + 1 >= block.lines.size()) return false;
-  if (block.flags == kEndsAreListed) return block.line_indices.contains(static_cast<int>(index));
+  if (block.flags == kEndsAreListed || block.flags == kJoinedBlocks)
+    return block.line_indices.contains(static_cast<int>(index));
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (line.alignment != next.alignment) return true;
   if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right) {

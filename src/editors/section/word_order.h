@@ -13,6 +13,8 @@ namespace editors {
 void SortLines(TextBoxBlock& block);
 // Whether a paragraph ends with this line.
 bool EndsParagraph(const TextBoxBlock& block, size_t line);
+// TextBoxBlock::flags of blocks that were joined: the indices are those of lines that end a paragraph.
+inline constexpr int kJoinedBlocks = 2;
 bool HasArabicText(const TextBoxBlock& block);
 
 // From left to right. Arabic marks stay with their letters.

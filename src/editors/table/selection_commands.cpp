@@ -68,10 +68,9 @@ bool CJXQPDF_TableEditor::SelectCells(Handle* handle, TableSelect select) {
 
 bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextFormat format) {
   namespace bit = pdf::text_format;
-  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
   Handle* const focus = GetFocusHandle();
   Table* const table = TableOf(focus);
-  if (!text_editor || !table || TableOf(handle) != table) return false;
+  if (!GetTextEditor() || !table || TableOf(handle) != table) return false;
   format.mask &= ~bit::kAlignment;  // that is the cell's
   if (focus->IsTextHandle()) {
     TableChange change(*this, table);
@@ -92,6 +91,7 @@ bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextForm
   for (const TableCellPtr& cell : cells) {
     for (const auto& content : cell->GetContents()) {
       if (!content->IsTextHandle() || content->IsEmpty()) continue;
+      CJXQPDF_TextEditor* const text_editor = GetTextEditor(content.get());
       text_editor->SelectHandle(content.get(), false);
       text_editor->SetCaretVisible(content.get(), false);
       text_editor->SelectAll(content.get());

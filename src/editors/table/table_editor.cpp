@@ -29,7 +29,7 @@ CJXQPDF_TableEditHandle* CJXQPDF_TableEditor::TableOf(Handle* handle) {
   return table || !handle ? table : AsTableHandle(handle->GetOwner());
 }
 
-CJXQPDF_TextEditor* CJXQPDF_TableEditor::GetTextEditor() const {
-  return GetManager() ? dynamic_cast<CJXQPDF_TextEditor*>(GetManager()->GetEditorByKind(editors::Kind::Text))
-                      : nullptr;
+CJXQPDF_TextEditor* CJXQPDF_TableEditor::GetTextEditor(const Handle* text) const {
+  const editors::Kind kind = text && text->IsTextHandle() ? text->kind : editors::Kind::Text;
+  return GetManager() ? dynamic_cast<CJXQPDF_TextEditor*>(GetManager()->GetEditorByKind(kind)) : nullptr;
 }

@@ -38,7 +38,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   static Table* AsTableHandle(Handle* handle);
   // The table, or the one around the content of a cell.
   static Table* TableOf(Handle* handle);
-  CJXQPDF_TextEditor* GetTextEditor() const;  // null without one
+  // Scanned text has an editor of its own. Null without one.
+  CJXQPDF_TextEditor* GetTextEditor(const Handle* text = nullptr) const;
   CJXQPDF_TableCellBackgroundOperator& background() const { return *background_; }
   CJXQPDF_TableBorderOperator& borders() const { return *borders_; }
   CJXQPDF_TableCellFormatOperator& format() const { return *format_; }

@@ -67,13 +67,12 @@ TableSelectionState CJXQPDF_TableEditor::GetSelectionState(const Table& table) c
 }
 
 std::optional<CJXQPDF_SectionTextFormat> CJXQPDF_TableEditor::GetSelectionTextStyle(Table& table) {
-  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
   Handle* const focus = GetFocusHandle();
-  if (!text_editor || !focus || TableOf(focus) != &table) return {};
+  if (!GetTextEditor() || !focus || TableOf(focus) != &table) return {};
   TextProperties properties;
   properties.mask = ~0u;
   if (focus->IsTextHandle()) {
-    if (!text_editor->QueryProperties(focus, properties)) return {};
+    if (!GetTextEditor(focus)->QueryProperties(focus, properties)) return {};
     return properties.format;
   }
   const Cells cells = GetSelectedCells(&table);
@@ -81,6 +80,7 @@ std::optional<CJXQPDF_SectionTextFormat> CJXQPDF_TableEditor::GetSelectionTextSt
     for (const auto& content : cell->GetContents()) {
       if (!content->IsTextHandle() || content->IsEmpty()) continue;
       const editors::NoRefresh no_refresh(*this);
+      CJXQPDF_TextEditor* const text_editor = GetTextEditor(content.get());
       text_editor->SelectHandle(content.get(), false);
       text_editor->SetCaretVisible(content.get(), false);
       text_editor->SelectAll(content.get());

@@ -5,6 +5,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/section/text_converter.h"
+#include "editors/section/word_order.h"
 #include "editors/text/text_editor.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
@@ -63,6 +64,14 @@ TextEditor::MergeResult TextEditor::MergeTextBlocks(std::vector<HandlePtr> handl
       continue;  // it stays as it is
     }
     std::ranges::move(part_objects, std::back_inserter(objects));
+    if (keep_order) {
+      // What follows a block starts anew, however long its last line is.
+      record.flags = editors::kJoinedBlocks;
+      for (size_t i = 0; i < part_record.lines.size(); ++i) {
+        if (i + 1 == part_record.lines.size() || editors::EndsParagraph(part_record, i))
+          record.line_indices.insert(static_cast<int>(record.lines.size() + i));
+      }
+    }
     const bool goes_first = !keep_order && !record.lines.empty() && part_record.rect.top > record.rect.top;
     record.lines.insert(goes_first ? record.lines.begin() : record.lines.end(),
                         std::make_move_iterator(part_record.lines.begin()),

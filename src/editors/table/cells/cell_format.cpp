@@ -49,7 +49,6 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
   constexpr float kSameLine = 0.1f;  // of the smaller height
   cell.alignment = (cell.alignment & ~cell_alignment::kHorizontal) | alignment;
   const CJXQ_FloatRect area = cell.GetContentRect();
-  CJXQPDF_TextEditor& text_editor = *editor_.GetTextEditor();
   const editors::NoRefresh no_refresh(editor_);
   const Cell::Handles contents = cell.GetContents();
   Cell::Handles block;
@@ -61,14 +60,15 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
       return other != content &&
              rect.VerticalOverlapAtLeast(other->GetBoundingRect(/*with_owner=*/false), kSameLine);
     });
+    CJXQPDF_TextEditor& text_editor = *editor_.GetTextEditor(content.get());
     const bool is_text = content->IsTextHandle() && text_editor.SelectHandle(content.get(), false);
     if (is_text && !has_neighbour && editors::IsUprightText(*content)) {
       lone_texts.push_back(content);
       continue;
     }
     if (is_text && editors::IsUprightText(*content)) {
-      editors::SetTextWidth(text_editor, *content, rect.left, rect.right, record);
       editors::AlignParagraphs(*content, alignment, record);
+      editors::SetTextWidth(text_editor, *content, rect.left, rect.right, record);
     }
     block.push_back(content);
     block_rect.UnionNonEmpty(content->GetBoundingRect(/*with_owner=*/false));
@@ -76,8 +76,8 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
   const float by = block.empty() ? 0 : editors::ShiftForAlignment(block_rect, area, alignment).x;
   editor_.MoveHandlesBy(block, {by, 0}, record);
   for (const auto& text : lone_texts) {
-    editors::SetTextWidth(text_editor, *text, area.left, area.right, record);
     editors::AlignParagraphs(*text, alignment, record);
+    editors::SetTextWidth(*editor_.GetTextEditor(text.get()), *text, area.left, area.right, record);
   }
 }
 

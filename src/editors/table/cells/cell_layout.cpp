@@ -128,7 +128,7 @@ bool CJXQPDF_TableEditor::MoveHandlesBy(const std::vector<HandlePtr>& contents, 
 
 void CJXQPDF_TableEditor::FitTextBox(Handle& text, bool record) {
   Table* const table = AsTableHandle(text.GetOwner());
-  CJXQPDF_TextEditor* const editor = GetTextEditor();
+  CJXQPDF_TextEditor* const editor = GetTextEditor(&text);
   if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   const editors::NoRefresh no_refresh(*this);

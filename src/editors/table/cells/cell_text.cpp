@@ -25,7 +25,7 @@ namespace flag = editors::handle_flag;
 bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen) {
   Table* const table = text ? AsTableHandle(text->GetOwner()) : nullptr;
   const TableCellPtr cell = table ? table->CellOf(*text) : nullptr;
-  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor(text);
   if (!cell || !text->IsTextHandle() || !text_editor || !text_editor->SelectHandle(text, true)) return false;
   const HandlePtr keep_table = table->shared_from_this(), keep_text = text->shared_from_this();
   CJXQ_FloatRect area = table->GetObjectRect();
@@ -56,21 +56,21 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
 }
 
 bool CJXQPDF_TableEditor::InsertText(Handle* text, std::u16string_view characters) {
-  return ChangeCellText(text, [&] { return GetTextEditor()->InsertText(text, characters); });
+  return ChangeCellText(text, [&] { return GetTextEditor(text)->InsertText(text, characters); });
 }
 
 // Until the input method is done, only the text changes.
 bool CJXQPDF_TableEditor::SetCompositionText(Handle* text, std::u16string_view characters, int cursor) {
-  if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor()) return false;
+  if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor(text)) return false;
   FitTextBox(*text, /*record=*/false);
-  return GetTextEditor()->SetCompositionText(text, characters, cursor);
+  return GetTextEditor(text)->SetCompositionText(text, characters, cursor);
 }
 
 bool CJXQPDF_TableEditor::ApplyTextCommandToCellText(Handle& text, const CJXQPDF_SectionTextFormat& format,
                                                      bool many) {
   bool applied = false;
   const bool is_cell_text = ChangeCellText(&text, [&] {
-    applied = GetTextEditor()->ExecuteCommand(&text, TextCommand(format), text.page);
+    applied = GetTextEditor(&text)->ExecuteCommand(&text, TextCommand(format), text.page);
     return applied;
   });
   if (is_cell_text && !many) NotifyChanged(&text);
@@ -81,7 +81,8 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
   Table* const table = AsTableHandle(handle);
   if (!table) {
     const auto delete_characters = [&] {
-      return backwards ? GetTextEditor()->OnBackDelete(handle) : GetTextEditor()->DeleteObject(handle);
+      CJXQPDF_TextEditor& text_editor = *GetTextEditor(handle);
+      return backwards ? text_editor.OnBackDelete(handle) : text_editor.DeleteObject(handle);
     };
     return ChangeCellText(handle, delete_characters, /*may_widen=*/false);
   }
@@ -97,7 +98,7 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
 // ---- New texts ----
 
 std::u16string CJXQPDF_TableEditor::GetContentText(Handle& content, std::vector<CJXQPVT_Word>* words) const {
-  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
+  CJXQPDF_TextEditor* const text_editor = GetTextEditor(&content);
   if (!text_editor || !content.IsTextHandle()) return {};
   const bool was_idle = !SectionOfContent(content);
   std::vector<CJXQPVT_Word> found;
@@ -142,8 +143,8 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, 
   AddContent(table, cell, *text);
 
   const CJXQ_FloatRect area = cell.GetContentRect();
-  editors::SetTextWidth(*text_editor, *text, area.left, area.right, /*record=*/false);
   editors::AlignParagraphs(*text, cell.GetHorizontalAlignment(), /*record=*/false);
+  editors::SetTextWidth(*text_editor, *text, area.left, area.right, /*record=*/false);
   if (cell.CountLiveContentObjects() == 1) {
     PlaceCellContent(cell, area, /*record=*/false);
   } else {
@@ -159,8 +160,7 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, 
 
 bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   Table* const table = AsTableHandle(handle);
-  CJXQPDF_TextEditor* const text_editor = GetTextEditor();
-  if (!table || !text_editor || !CheckPageIsUpright(table->page, /*notify=*/true)) return false;
+  if (!table || !GetTextEditor() || !CheckPageIsUpright(table->page, /*notify=*/true)) return false;
   const HandlePtr keep_table = table->shared_from_this();
   GetManager()->DropFocus(table->page, /*keep_hover=*/true);
   GetManager()->GetRegistry().DiscardNewTextHandles(table->page);
@@ -184,15 +184,16 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
     nearest = content;
   }
   if (nearest) {
-    if (!text_editor->SelectHandle(nearest.get(), true)) return false;
+    CJXQPDF_TextEditor& text_editor = *GetTextEditor(nearest.get());
+    if (!text_editor.SelectHandle(nearest.get(), true)) return false;
     NotifyChanged(nearest.get());
-    text_editor->OnPointerDownInObject(nearest.get(), 0, point);
+    text_editor.OnPointerDownInObject(nearest.get(), 0, point);
     return true;
   }
 
   const std::optional<CJXQPVT_WordProps> style = GetNeighbourTextStyle(*table, *cell);
   if (!spare) spare = CreateCellText(*table, *cell, point, style ? &*style : nullptr);
-  if (!spare || !text_editor->SelectHandle(spare.get(), true)) return false;
+  if (!spare || !GetTextEditor(spare.get())->SelectHandle(spare.get(), true)) return false;
   if (style) {
     CJXQPDF_PageSectionEdit& section = *SectionOfContent(*spare);
     section.SetWordProps(*style);
@@ -229,7 +230,7 @@ bool CJXQPDF_TableEditor::OnArrowKey(Handle* content, int key, pdf::EventFlags f
       std::ranges::find_if(contents, [](const HandlePtr& other) { return other->IsTextHandle(); });
   const HandlePtr text =
       found != contents.end() ? *found : CreateCellText(*table, *cell, cell->GetInnerRect().Center());
-  if (!text || !GetTextEditor()->SelectHandle(text.get(), true)) return false;
+  if (!text || !GetTextEditor(text.get())->SelectHandle(text.get(), true)) return false;
   NotifyChanged(text.get());
   return true;
 }

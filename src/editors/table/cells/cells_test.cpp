@@ -45,6 +45,28 @@ TEST(TableCells, CommandsCanBeUndoneAndRedone) {
   }
 }
 
+TEST(TableCells, TextsAreAlignedInTheWidthOfTheirCells) {
+  test::TableSession session(kTexts);
+  session.Select(0, 0, 0, 2);
+  struct Case {
+    int code;
+    float left, top;  // of the first text
+  };
+  // In the first cell there is room from 51.5 to 148.5; recognition has measured the paddings.
+  const CJXQ_FloatRect room = session.table().CellAt(0, 0)->GetContentRect();
+  const auto text = session.table().CellAt(0, 0)->GetContents().at(0);
+  const float width = text->GetObjectRect(false).Width(), height = text->GetObjectRect(false).Height();
+  for (const Case& c : {Case{36, room.right - width, room.bottom + height}, Case{9, room.left, room.top},
+                        Case{18, room.Center().x - width / 2, room.Center().y + height / 2}}) {
+    SCOPED_TRACE(c.code);
+    TableCommandRecord record(command::kAlignment);
+    record.alignment = c.code;
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    EXPECT_NEAR(text->GetObjectRect(false).left, c.left, 0.1);
+    EXPECT_NEAR(text->GetObjectRect(false).top, c.top, 0.1);
+  }
+}
+
 TEST(TableCells, TextIsTypedWhereItIsClicked) {
   test::TableSession session(kTexts);
   const std::string first = session.ContentAtRest();
@@ -66,6 +88,24 @@ TEST(TableCells, TextIsTypedWhereItIsClicked) {
   session.RedoAll();
   EXPECT_EQ(session.TextAt(0, 0), typed);
   EXPECT_EQ(session.TextAt(1, 1), "E|");
+}
+
+TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
+  test::TableSession session(kTexts);
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  const CJXQ_FloatRect cell = session.table().CellRect(1, 1, /*whole=*/true);
+  session.Click(cell.Center());
+  session.manager().OnText(&session.view, u"E");
+  EXPECT_EQ(session.TextAt(1, 1), "E|");
+  const auto text = session.table().CellAt(1, 1)->GetContents().at(0);
+  std::vector<CJXQPVT_Word> words;
+  session.editor.GetContentText(*text, &words);
+  EXPECT_EQ(words.at(0).props.font_size, 10);
+  // Arrows lead on at the end of a text.
+  session.manager().OnKeyDown(&session.view, pdf::key::kRight, 0);
+  EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(1, 2)->GetContents().at(0).get());
+  session.manager().OnKeyDown(&session.view, pdf::key::kUp, 0);
+  EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(0, 2)->GetContents().at(0).get());
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text anew, unless they have this width already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   bool record);
-// All paragraphs of a text, as a cell's alignment says.
+// All paragraphs of a text, as a cell's alignment says. Its box closes around it: set the width afterwards.
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record);
 // By how much a rectangle must move to be aligned in another one.
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code);

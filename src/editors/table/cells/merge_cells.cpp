@@ -70,8 +70,6 @@ TableCellPtr MergeOperator::MergeCells(Table& table, const Cells& cells, bool re
 }
 
 void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, bool record) {
-  CJXQPDF_TextEditor* const text_editor = editor_.GetTextEditor();
-  if (!text_editor) return;
   std::vector<CJXQPDF_TableDataCell::Handles> runs(1);
   for (const auto& content : cell.GetContents()) {
     if (content->IsTextHandle()) {
@@ -82,8 +80,10 @@ void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, boo
   }
   for (const CJXQPDF_TableDataCell::Handles& run : runs) {
     std::shared_ptr<CJXQPDF_EditHandle> whole;
-    if (run.size() < 2 || text_editor->MergeTextBlocks(run, /*keep_order=*/true, whole) !=
-                              CJXQPDF_TextEditor::MergeResult::Merged)
+    CJXQPDF_TextEditor* const text_editor = run.empty() ? nullptr : editor_.GetTextEditor(run.front().get());
+    if (run.size() < 2 || !text_editor ||
+        text_editor->MergeTextBlocks(run, /*keep_order=*/true, whole) !=
+            CJXQPDF_TextEditor::MergeResult::Merged)
       continue;
     editor_.AddContent(table, cell, *whole);
     // In the place of the first one.

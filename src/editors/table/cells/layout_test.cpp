@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "editors/table/cells/border_commands.h"
+#include "editors/table/cells/merge_cells.h"
+#include "editors/table/table_change.h"
+#include "testing/table_session.h"
+
+namespace {
+
+using base::Side;
+
+// The borders that show, unit by unit: 1 left, 2 bottom, 4 right, 8 top.
+std::vector<std::vector<int>> Borders(test::TableSession& session) {
+  std::vector<std::vector<int>> masks;
+  for (const TableBorderGrid::Row& row : session.table().grid.rows) {
+    masks.emplace_back();
+    for (const TableGridRecord& unit : row) masks.back().push_back(unit.GetShownMask());
+  }
+  return masks;
+}
+
+TEST(TableBorders, ChangeOnBothSidesAndAreHiddenTheSecondTime) {
+  using Masks = std::vector<std::vector<int>>;
+  enum {
+    kNone = 0,
+    kLeft = 1,
+    kRight = 4,
+    kOutside = 16,
+    kInsideVertical = 64,
+    kInsideHorizontal = 128,
+    kAll = 255
+  };
+  struct Case {
+    const char* what;
+    std::vector<int> kinds;  // one after the other
+    std::array<int, 4> selection;
+    Masks masks;
+  };
+  const Case cases[] = {
+      {"none", {kNone}, {0, 0, 1, 2}, {{0, 0, 0}, {0, 0, 0}}},
+      {"left of two cells", {kNone, kLeft}, {0, 1, 0, 2}, {{15, 1, 0}, {15, 7, 7}}},
+      {"hidden again", {kLeft}, {0, 1, 0, 2}, {{11, 14, 15}, {15, 15, 15}}},
+      {"outside", {kNone, kOutside}, {0, 0, 1, 2}, {{9, 8, 12}, {3, 2, 6}}},
+      {"between columns", {kNone, kInsideVertical}, {0, 0, 1, 2}, {{4, 5, 1}, {4, 5, 1}}},
+      {"between rows", {kInsideHorizontal}, {0, 0, 1, 2}, {{13, 13, 13}, {7, 7, 7}}},
+      {"all are shown, so all go", {kAll}, {0, 0, 0, 0}, {{0, 14, 15}, {7, 15, 15}}},
+      {"all", {kNone, kAll}, {0, 0, 1, 2}, {{15, 15, 15}, {15, 15, 15}}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
+    session.Select(c.selection[0], c.selection[1], c.selection[2], c.selection[3]);
+    for (const int kind : c.kinds) EXPECT_TRUE(session.editor.borders().SetBorders(&session.table(), kind));
+    EXPECT_EQ(Borders(session), c.masks);
+  }
+  test::TableSession session({{"A", "B"}, {"C", "D"}});
+  EXPECT_FALSE(session.editor.borders().SetBorders(&session.table(), 3));
+}
+
+TEST(TableCells, MergedCellsHaveOneTextAndSplitIntoUnits) {
+  test::TableSession session({{"a long line", "5", "x"}, {"three", "", "y"}});
+  session.Select(0, 0, 1, 1);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  EXPECT_EQ(session.table().CellCount(), 3);
+  EXPECT_EQ(session.TextAt(0, 0), "a long line\r\n5\r\nthree|");
+  EXPECT_EQ(Borders(session), (std::vector<std::vector<int>>{{9, 12, 15}, {3, 6, 15}}));
+  ASSERT_TRUE(session.editor.merging().SplitCell(&session.table(), true));
+  EXPECT_EQ(session.table().CellCount(), 6);
+  EXPECT_TRUE(session.table().IsWhole());
+  EXPECT_EQ(session.TextAt(0, 0), "a long line\r\n5\r\nthree|");
+  EXPECT_EQ(session.TextAt(1, 1), "");
+  EXPECT_EQ(Borders(session), (std::vector<std::vector<int>>{{15, 15, 15}, {15, 15, 15}}));
+  // A single unit cannot be split, nor can cells be merged that do not fill a rectangle.
+  EXPECT_FALSE(session.editor.merging().SplitCell(&session.table(), true));
+  session.Select(0, 0, 0, 0);
+  session.table().SelectCellAt(1, 1);
+  EXPECT_FALSE(session.editor.merging().MergeCell(&session.table(), true));
+}
+
+TEST(TableCells, ABlockIsCutOutOfTheCellsAroundIt) {
+  test::TableSession session({{"A", "B", "C", "D"}, {"E", "F", "G", "H"}, {"I", "J", "K", "L"}});
+  session.Select(0, 0, 0, 3);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  session.Select(1, 2, 2, 2);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), true));
+  TableChange change(session.editor, &session.table());
+  const TableCellPtr block = session.editor.merging().PrepareCellBlock(session.table(), 0, 1, 2, 2, true);
+  change.Done();
+  ASSERT_TRUE(block);
+  EXPECT_EQ((std::array{block->row, block->column, block->row_span, block->column_span}),
+            (std::array{0, 1, 2, 2}));
+  EXPECT_TRUE(session.table().IsWhole());
+  EXPECT_EQ(session.table().CellCount(), 9);
+}
+
+// A picture of 40 by 20 in a cell of 99 by 59, and texts of 10 points.
+TEST(TableCells, ContentsLieBelowEachOtherOrBesideAPicture) {
+  struct Case {
+    const char* what;
+    CJXQ_FloatRect area;
+    int alignment;
+    std::string text;
+    CJXQ_FloatRect picture, text_box;  // the latter where its words begin and end
+  };
+  constexpr int kTopLeft = 9, kBottomRight = 36;
+  const Case cases[] = {
+      {"beside", {50, 150, 600, 660}, kTopLeft, "ab", {50, 90, 640, 660}, {90, 101, 650, 660}},
+      {"below", {50, 110, 600, 660}, kTopLeft, "some more words", {50, 90, 640, 660}, {50, 102, 620, 640}},
+      {"smaller", {50, 70, 600, 660}, kTopLeft, "", {50, 70, 650, 660}, {}},
+      {"in the other corner", {50, 150, 600, 660}, kBottomRight, "", {110, 150, 600, 620}, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::string words = c.text.empty() ? "" : "BT /F1 10 Tf 60 640 Td (" + c.text + ") Tj ET";
+    test::TableSession session(test::TableSession::Drawn::Here,
+                               "50 600 100 60 re S 150 600 100 60 re S BT /F1 10 Tf 155 630 Td (x) Tj ET "
+                               "q 40 0 0 20 60 610 cm BI /W 1 /H 1 /BPC 8 /CS /G ID a EI Q " +
+                                   words);
+    CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 0);
+    cell.ClearObjects();
+    const auto handles = session.manager().GetRegistry().GetPageHandles(&session.view);
+    CJXQPDF_EditHandle *picture = nullptr, *text = nullptr;
+    for (const auto& handle : handles) {
+      if (handle->IsImageHandle()) picture = handle.get();
+      if (handle->IsTextHandle() && handle->GetObjectRect().left < 100) text = handle.get();
+    }
+    ASSERT_TRUE(picture);
+    session.editor.AddContent(session.table(), cell, *picture);
+    if (text) session.editor.AddContent(session.table(), cell, *text);
+    cell.alignment = c.alignment;
+    ASSERT_TRUE(session.editor.PlaceCellContent(cell, c.area, /*record=*/false, /*keep_order=*/true));
+    const auto expect_near = [](const CJXQ_FloatRect& rect, const CJXQ_FloatRect& expected) {
+      EXPECT_NEAR(rect.left, expected.left, 1);
+      EXPECT_NEAR(rect.right, expected.right, 1.5);
+      EXPECT_NEAR(rect.bottom, expected.bottom, 1.5);
+      EXPECT_NEAR(rect.top, expected.top, 1);
+    };
+    expect_near(picture->GetObjectRect(false), c.picture);
+    if (text) expect_near(text->GetObjectRect(false), c.text_box);
+  }
+}
+
+}  // namespace
