@@ -5,6 +5,7 @@
 
 #include "layout/elements/tree/structure_element.h"
 #include "layout/job/page_context.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 
@@ -98,10 +99,14 @@ void CPDFSDK_LrSectionMerge::SplitTextObjects(editors::LrPage& page) {
     const std::optional<size_t> place = holder.GetObjectIndex(object);
     if (!place) continue;
     std::vector<CJXQPDF_TextObject*> tails;
+    const bool runs_down = object->GetFont() && object->GetFont()->IsVerticalCIDFont();
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
       std::unique_ptr<CJXQPDF_PageObject> tail = object->Clone();
+      const float start = object->GetItems()[cuts[i]].position;
       tail->AsText()->KeepItems(cuts[i], cuts[i + 1]);
       tail->RecalcBBox();
+      tail->AsText()->SetPosition(
+          object->GetTextMatrix().Transform(runs_down ? CJXQ_PointF{0, start} : CJXQ_PointF{start, 0}));
       tails.push_back(tail->AsText());
       holder.InsertObject(*place + 1 + i, std::move(tail));
     }

@@ -55,6 +55,19 @@ TEST(TableEditor, ARecognisedTableHasItsCells) {
   }
 }
 
+TEST(TableEditor, TextThatRunsThroughSeveralCellsIsCutThere) {
+  std::string content = kTable;
+  const std::string apart = "(South) Tj ET BT /F1 9 Tf 85 106 Td (Rome) Tj ET";
+  content.replace(content.find(apart), apart.size(), "[(South) -4200 (Rome)] TJ ET");
+  TableSession session(TableSession::Drawn::Here, content);
+  EXPECT_EQ(session.TextAt(2, 0), "South|");
+  EXPECT_EQ(session.TextAt(2, 1), "Rome|");
+  for (const int column : {0, 1}) {
+    const TableCellPtr cell = session.table().CellAt(2, column);
+    EXPECT_TRUE(cell->GetRect().ContainsRect(cell->GetContentBounds())) << column;
+  }
+}
+
 TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
   TableSession session(TableSession::Drawn::Here, kTable);
   const std::string before = session.Content();
