@@ -241,6 +241,7 @@ TEST_F(FormScripts, LoadAndSaveXml) {
        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Row><Amount>3</Amount></Row>"},
       {u"row.loadXML('<x><a>1</a><b>2</b></x>'); row.nodes.length", "3"},
       {u"row.loadXML('<x>7</x>', 0, 1); row.x.value + row.nodes.length", "71"},
+      {u"Price.saveXML().indexOf('<field') > 0", "true"},
       {u"row.saveXML('ugly')", "Error: Argument mismatch in property or function argument"},
       {u"row.loadXML('<a'); row.nodes.length", "1"},
       {u"Price.rawValue = 9; xfa.data.form1.Price.value", "9"},

@@ -1,5 +1,6 @@
 // XML that scripts load into a node, and write from one.
 
+#include "xfa/data/form_export.h"
 #include "xfa/model/document.h"
 #include "xfa/model/packet_parser.h"
 #include "xfa/script/members/lists.h"
@@ -47,7 +48,9 @@ void LoadXml(CXFA_Node& node, CJXQ_WideString text, std::optional<bool> ignore_r
 
 CJXQ_WideString SaveXml(CXFA_Node& node, std::optional<CJXQ_WideString> format) {
   if (format && *format != u"pretty") ThrowScriptError(kMessageArgumentMismatch);
+  if (node.IsIn(kFormPacket)) return kXmlDeclaration + SaveFormXml(node);
   if (!node.IsIn(kDatasetsPacket)) return {};
+  MarkDataGroups(node);
   const CFDE_XMLElement* const xml = node.GetXmlElement();
   return xml ? kXmlDeclaration + SaveXMLNode(*xml) : CJXQ_WideString(kXmlDeclaration);
 }
