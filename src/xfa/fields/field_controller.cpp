@@ -1,0 +1,225 @@
+#include "xfa/fields/field_controller.h"
+
+#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/xfa_providers.h"
+#include "xfa/fields/field_ui.h"
+#include "xfa/fields/form_view.h"
+#include "xfa/fields/property_views.h"
+#include "xfa/formcalc/runtime.h"
+#include "xfa/locale/canonical_value.h"
+#include "xfa/model/document.h"
+
+using xfa::EventType;
+
+namespace {
+
+constexpr int kDeepestScript = 2;         // a script that reaches itself is not run again below that
+constexpr int kMessagesAskedSince = 208;  // the version of XFA
+constexpr int kMessageTitle = 5;
+constexpr int kMessageValidateFailed = 1;
+constexpr int kMessageBlankWarning = 95, kMessageBlank = 96;
+constexpr int kMessageInvalidWarning = 97, kMessageInvalid = 98;
+
+// Texts stand in a message as "%ls".
+CJXQ_WideString FillMessage(std::string_view format, CJXQ_WideView name) {
+  CJXQ_WideString text = CJXQ_WideString::FromLatin1(format);
+  for (size_t at = 0; (at = text.find(u"%ls", at)) != text.npos; at += name.size()) text.replace(at, 3, name);
+  return text;
+}
+
+CJXQ_WideString ResultText(const xfa::Value& value) {
+  if (const CJXQ_WideString* const text = value.AsText()) return *text;
+  if (const double* const number = value.AsNumber()) return xfa::NumberToText(*number);
+  if (const bool* const truth = value.AsBoolean()) return *truth ? u"true" : u"false";
+  CXFA_Node* const node = value.AsObject() ? value.AsObject()->AsNode() : nullptr;
+  return node ? node->GetContentText() : CJXQ_WideString();
+}
+
+}  // namespace
+
+int CXFA_FieldController::RunScript(CXFA_Node* script, xfa::Event& event, xfa::Value* value) {
+  if (script_depth_ > kDeepestScript) return xfa::kScriptDone;
+  if (!script) return xfa::kNothingToRun;
+  const CXFA_ScriptData data(script);
+  if (data.GetRunAt() == XfaEnum::kServer) return xfa::kScriptDisabled;
+  const CJXQ_WideString text = data.GetScriptText();
+  if (text.empty()) return xfa::kNothingToRun;
+  if (data.GetScriptKind() == xfa::ScriptType::kNone) return xfa::kScriptDone;
+
+  IXFA_ScriptContext& scripts = *GetNode().GetDocument().GetScriptContext();
+  const bool calculates = event.type == EventType::kInitCalculate || event.type == EventType::kCalculate;
+  std::vector<CXFA_Node*> read;
+  xfa::Event* const outer_event = scripts.GetCurrentEvent();
+  scripts.SetCurrentEvent(&event);
+  scripts.SetRunAt(data.GetRunAt());
+  if (calculates) scripts.SetRunScriptNodeList(&read);
+  ++script_depth_;
+  xfa::ScriptOutcome outcome = scripts.RunScript(data.GetScriptKind(), text, &GetNode());
+  --script_depth_;
+  if (calculates) scripts.SetRunScriptNodeList(nullptr);
+  scripts.SetCurrentEvent(outer_event);
+
+  int result = outcome.ran ? xfa::kScriptDone : xfa::kScriptFailed;
+  if (outcome.ran && calculates) {
+    if (outcome.value.IsUndefined()) result = xfa::kScriptFailed;
+    if (!outcome.value.IsUndefined() && !outcome.value.IsNull()) event.result = ResultText(outcome.value);
+    view_.SetReaders(*this, read);
+  }
+  if (event.type == EventType::kInitCalculate && result == xfa::kScriptDone &&
+      GetRawValue() != event.result) {
+    SetValue(event.result, xfa::ValueKind::kRaw);
+    view_.QueueValidate(*this);
+  }
+  if (value) *value = std::move(outcome.value);
+  return result;
+}
+
+// ---- Calculations ----
+
+xfa::Event CXFA_FieldController::MakeEvent(EventType type) const {
+  xfa::Event event;
+  event.type = type;
+  event.target = &GetNode();
+  event.result = GetRawValue();
+  return event;
+}
+
+int CXFA_FieldController::RunInitialCalculation() {
+  const CXFA_Node* const calculate = GetNode().FindChildByElement(XfaElement::kCalculate);
+  if (!calculate || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
+  xfa::Event event = MakeEvent(EventType::kInitCalculate);
+  return RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
+}
+
+int CXFA_FieldController::RunCalculate() {
+  const CXFA_Node* const calculate = GetNode().FindChildByElement(XfaElement::kCalculate);
+  if (!calculate || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
+  if (is_overridden_) return xfa::kScriptDisabled;
+  xfa::Event event = MakeEvent(EventType::kCalculate);
+  const int result = RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
+  if (result != xfa::kScriptDone) return result;
+  if (GetRawValue() != event.result) {
+    SetValue(event.result, xfa::ValueKind::kRaw);
+    view_.RefreshWidgets(*this);
+  }
+  return xfa::kScriptDone;
+}
+
+// ---- Validations ----
+
+int CXFA_FieldController::RunValidate(Ask ask) {
+  CXFA_Node* const node = GetNode().FindChildByElement(XfaElement::kValidate);
+  if (!node || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
+  const CXFA_ValidateData validate(node);
+  const bool is_first = !std::exchange(was_validated_, true);
+  int result = xfa::kNothingToRun;
+  if (validate.GetNullTest() == XfaEnum::kError) {
+    MarkRequired();
+    result = xfa::kScriptDone;
+  }
+  // An empty field has nothing to say while the form opens.
+  const bool wants_value = !GetRawValue().empty() || (!is_first && view_.IsOpen());
+  xfa::Value value;
+  if (CXFA_Node* const script = node->FindChildByElement(XfaElement::kScript)) {
+    xfa::Event event = MakeEvent(EventType::kValidate);
+    result = RunScript(script, event, wants_value ? &value : nullptr);
+  }
+
+  const XfaDocument& document = GetNode().GetDocument();
+  bool is_old = document.GetTemplateVersion() < kMessagesAskedSince;
+  int format_result = xfa::kNothingToRun;
+  if (!is_first) {
+    format_result = CheckFormatTest(validate, is_old);
+    if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
+    result |= CheckNullTest(validate, ask, is_old);
+  }
+  if (format_result == xfa::kScriptDone) return result | xfa::kScriptDone;
+  const bool* const passes = value.AsBoolean();
+  if (result == xfa::kScriptDone && passes && !*passes) CheckScriptTest(validate, is_old);
+  return result | format_result;
+}
+
+// A required field has a red border.
+void CXFA_FieldController::MarkRequired() {
+  constexpr xfa::Color kRed = 0xFFFF0000;
+  CXFA_Node* const ui = GetUiNode();
+  CXFA_Node* const border = ui ? ui->GetProperty(XfaElement::kBorder) : nullptr;
+  CXFA_Node* const edge = border ? border->GetProperty(XfaElement::kEdge) : nullptr;
+  if (edge && CXFA_StrokeData(edge).GetStrokeColor() != kRed) CXFA_StrokeData(edge).SetStrokeColor(kRed);
+}
+
+CJXQ_WideString CXFA_FieldController::GetCaptionOrName(bool only_name) {
+  const CXFA_Node* const caption = only_name ? nullptr : GetNode().FindChildByElement(XfaElement::kCaption);
+  const CXFA_Node* const value = caption ? caption->FindChildByElement(XfaElement::kValue) : nullptr;
+  CXFA_Node* const content = value ? value->GetFirstChild() : nullptr;
+  const CJXQ_WideString text = content ? content->GetContentText() : CJXQ_WideString();
+  return text.empty() ? GetNode().GetName() : text;
+}
+
+// Without a message of its own the field gets the application's. Those who ignore a warning override the
+// field.
+void CXFA_FieldController::Warn(CJXQ_WideString message, Severity severity, bool is_old) {
+  IXFA_AppProvider* const application = GetNode().GetDocument().GetFormNotify()->GetAppProvider();
+  if (!application || (severity == Severity::kWarning && is_overridden_)) return;
+  if (message.empty()) {
+    const int text = is_old                         ? kMessageValidateFailed
+                     : severity == Severity::kError ? kMessageInvalid
+                                                    : kMessageInvalidWarning;
+    message = FillMessage(application->LoadString(text), GetCaptionOrName(is_old));
+  }
+  const CJXQ_WideString title = FillMessage(application->LoadString(kMessageTitle), {});
+  const bool asks = severity == Severity::kWarning && !is_old;
+  const auto icon = severity == Severity::kError ? pdf::MessageIcon::Error : pdf::MessageIcon::Warning;
+  const auto buttons = asks ? pdf::MessageButtons::YesNo : pdf::MessageButtons::Ok;
+  const auto answer =
+      application->MessageBox(message, title, static_cast<int>(icon), static_cast<int>(buttons));
+  if (asks && answer == pdf::MessageAnswer::Yes) is_overridden_ = true;
+}
+
+int CXFA_FieldController::CheckScriptTest(const CXFA_ValidateData& validate, bool is_old) {
+  const Severity severity =
+      validate.GetScriptTest() == XfaEnum::kWarning ? Severity::kWarning : Severity::kError;
+  Warn(validate.GetTestMessage(u"scriptTest").value_or(CJXQ_WideString()), severity, is_old);
+  return xfa::kScriptDone;
+}
+
+int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, bool is_old) {
+  const CJXQ_WideString value = GetRawValue(), picture = validate.GetValidatePicture();
+  if (value.empty() || picture.empty() || !GetLocale()) return xfa::kNothingToRun;
+  IJXQ_LocaleMgr& locales = *GetNode().GetDocument().GetLocaleMgr();
+  if (CreateFieldValue(GetNode(), locales).MatchesClause(value, picture, GetLocale()))
+    return xfa::kNothingToRun;
+  const bool is_error = validate.GetFormatTest() == XfaEnum::kError;
+  if (!GetNode().GetDocument().GetFormNotify()->GetAppProvider() || (!is_error && is_overridden_))
+    return xfa::kNothingToRun;
+  Warn(validate.GetTestMessage(u"formatTest").value_or(CJXQ_WideString()),
+       is_error ? Severity::kError : Severity::kWarning, is_old);
+  return xfa::kScriptDone;
+}
+
+int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, Ask ask, bool is_old) {
+  if (!GetRawValue().empty() || (IsNull() && WasNull())) return xfa::kScriptDone;
+  const XfaEnum test = validate.GetNullTest();
+  CJXQ_WideString message = validate.GetTestMessage(u"nullTest").value_or(CJXQ_WideString());
+  if (test != XfaEnum::kWarning && test != XfaEnum::kError) return xfa::kScriptDone;
+  if (ask == Ask::kLater) {
+    if (!message.empty()) view_.null_test_messages.push_back(message);
+    return xfa::kScriptFailed;
+  }
+  if (message.empty() && is_old) return xfa::kScriptFailed;
+  IXFA_AppProvider* const application = GetNode().GetDocument().GetFormNotify()->GetAppProvider();
+  if (!application) return xfa::kNothingToRun;
+  const bool is_warning = test == XfaEnum::kWarning;
+  if (is_warning && is_overridden_) return xfa::kScriptDone;
+  if (message.empty()) {
+    message = FillMessage(application->LoadString(is_warning ? kMessageBlankWarning : kMessageBlank),
+                          GetCaptionOrName());
+  }
+  const CJXQ_WideString title = FillMessage(application->LoadString(kMessageTitle), {});
+  const auto icon = is_warning ? pdf::MessageIcon::Warning : pdf::MessageIcon::Status;
+  const auto buttons = is_warning ? pdf::MessageButtons::YesNo : pdf::MessageButtons::Ok;
+  const auto answer =
+      application->MessageBox(message, title, static_cast<int>(icon), static_cast<int>(buttons));
+  if (is_warning && answer == pdf::MessageAnswer::Yes) is_overridden_ = true;
+  return xfa::kScriptFailed;
+}

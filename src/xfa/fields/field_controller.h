@@ -1,0 +1,50 @@
+#pragma once
+
+// A field with its scripts: what it calculates, and what its value must meet.
+
+#include "xfa/fields/field_data.h"
+#include "xfa/script/script_context.h"
+
+class CXFA_FormDocView;
+class CXFA_ValidateData;
+
+namespace xfa {
+
+// What scripts and checks answer. Several answers are combined bit by bit.
+enum ScriptResult : int { kScriptFailed = -1, kNothingToRun = 0, kScriptDone = 1, kScriptDisabled = 2 };
+
+}  // namespace xfa
+
+class CXFA_FieldController final : public CXFA_FieldData {
+ public:
+  CXFA_FieldController(CXFA_Node& node, CXFA_FormDocView& view) : CXFA_FieldData(node), view_(view) {}
+
+  // A "script" node. What a calculation answers stands in the event's result.
+  int RunScript(CXFA_Node* script, xfa::Event& event, xfa::Value* value = nullptr);
+  int RunInitialCalculation();
+  int RunCalculate();
+
+  enum class Ask { kNow, kLater };  // later: messages for missing values are collected in the view
+  int RunValidate(Ask ask = Ask::kNow);
+
+  // The user wants this value, whatever calculations and warnings say.
+  bool IsOverridden() const { return is_overridden_; }
+  void SetOverridden(bool overridden) { is_overridden_ = overridden; }
+
+  CJXQ_WideString GetCaptionOrName(bool only_name = false);
+
+ private:
+  enum class Severity { kWarning, kError };
+
+  xfa::Event MakeEvent(xfa::EventType type) const;
+  int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
+  int CheckNullTest(const CXFA_ValidateData& validate, Ask ask, bool is_old);
+  int CheckScriptTest(const CXFA_ValidateData& validate, bool is_old);
+  void Warn(CJXQ_WideString message, Severity severity, bool is_old);
+  void MarkRequired();
+
+  CXFA_FormDocView& view_;
+  int script_depth_ = 0;
+  bool is_overridden_ = false;
+  bool was_validated_ = false;  // at its first time only the field's script runs
+};
