@@ -47,8 +47,8 @@ bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
             : SetEditDirtyFlags(*content, editors::handle_flag::kTableEditing);
     }
   });
-  table.SetModified(true);
   table.drawing.SetRemoved(table, !shown);
+  table.SetModified(table.drawing.IsShown());
   shown ? ClearFlagBits(table.flags, editors::handle_flag::kDeleted)
         : SetEditDirtyFlags(table, editors::handle_flag::kDeleted);
   MarkDirty(table.page, editors::Kind::Path);

@@ -153,16 +153,44 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   void AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRecord>& frames) override;
   bool ShowTableHover(Handle* handle) override;
 
-  // ---- lines/: rows and columns; whole tables ----
+  // ---- Whole tables; table_creation.cpp, table_copy.cpp, table_drag.cpp ----
+  // An empty one.
   bool InsertTable(CPDFSDK_ViewPage* page, CJXQ_PointF corner, int rows, int columns, float column_width,
                    float row_height);
+  // A copy that is on no page: of the selected cells, which must fill a rectangle, or of all.
+  HandlePtr CreateEditHandle(Handle* handle) override;
+  // Where it lies now. Recorded as a new table, if asked to. False on a turned page; the host was told.
+  bool PlaceTableOnPage(const HandlePtr& table, CPDFSDK_ViewPage* page, bool record);
+  bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
+  bool RestoreObject(Handle* handle, size_t index, bool keep_layer) override;
+  bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record) override;
+  HandlePtr MoveToPage(Handle* handle, const CJXQ_FloatRect& target, CPDFSDK_ViewPage* page) override;
+  // Columns and rows change in proportion, as far as their contents let them. The upper left corner stays.
+  bool Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to, bool bind_to_table,
+              bool record) override;
+  bool TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, editors::Phase phase,
+                 bool snaps) override;
+  bool TrackResize(Handle* handle, CJXQ_PointF point, int grip, editors::Phase phase,
+                   bool keep_ratio) override;
+  bool TrackTableBorder(Handle* handle, CJXQ_PointF point, editors::TableBorderHit& border,
+                        editors::Phase phase, bool flag) override;
+
+  // ---- clear_cells.cpp, paste_into_table.cpp ----
   bool ClearTableContent(Table* table, bool record);
   bool ClearTableFormat(Handle* handle);
+  // The cells of a copied table replace those from the edited cell on, or from the one under the pointer. The
+  // table grows if they reach beyond it.
+  bool PasteTableIntoTable(Handle* copied, Handle* target);
 
  private:
   friend class TableChange;
 
   void ReportCommand(std::string_view name, bool ok) const { ReportScriptResult(name, ok); }
+
+  std::shared_ptr<Table> CopyTable(Table& source, bool selected_only);
+  // Of the contents of another cell. They are in the copied cell, but not in the registry and on no page.
+  std::vector<HandlePtr> CopyContents(Table& table, Cell& cell, const Cell& source);
+  void PutOnPage(const HandlePtr& content);
 
   const std::unique_ptr<CJXQPDF_TableCellBackgroundOperator> background_;
   const std::unique_ptr<CJXQPDF_TableBorderOperator> borders_;

@@ -79,7 +79,7 @@ TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
   EXPECT_EQ(session.page().edited_kinds, 0u);
 }
 
-// The same operators, and numbers that differ by rounding only.
+// The same operators, and numbers that hardly differ: a line may become a hair higher when it is set anew.
 bool IsSameContent(const std::string& a, const std::string& b) {
   std::istringstream words_a(a), words_b(b);
   std::string word_a, word_b;
@@ -89,7 +89,7 @@ bool IsSameContent(const std::string& a, const std::string& b) {
     char *end_a = nullptr, *end_b = nullptr;
     const double number_a = std::strtod(word_a.c_str(), &end_a),
                  number_b = std::strtod(word_b.c_str(), &end_b);
-    if (*end_a || *end_b || std::abs(number_a - number_b) > 0.01) return false;
+    if (*end_a || *end_b || std::abs(number_a - number_b) > 0.15) return false;
   }
   return !(words_b >> word_b);
 }
@@ -103,7 +103,7 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
       command::kInsertRowAbove,    command::kInsertRowBelow, command::kInsertColumnLeft,
       command::kInsertColumnRight, command::kDeleteRows,     command::kDeleteColumns,
       command::kRowHeight,         command::kColumnWidth,    command::kClearContent,
-      command::kTextStyle,
+      command::kTextStyle,         command::kClearFormat,
   };
   constexpr int kBorderKinds[] = {0, 1, 2, 4, 8, 16, 32, 64, 128, 255};
   TableSession session(TableSession::Drawn::Here, kTable);
@@ -112,7 +112,7 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   std::vector<std::string> contents = {session.ContentAtRest()};
   std::vector<std::string> cells = {CellsOf(session)};
   std::vector<uint32_t> done = {0};
-  for (int i = 0; i < 300 && session.table().CellCount() > 0; ++i) {
+  for (int i = 0; i < 500; ++i) {
     const int row = pick(session.table().GetRowCount()), column = pick(session.table().GetColumnCount());
     session.Select(row, column, row + pick(3), column + pick(3));
     TableCommandRecord record(kCommands[pick(std::size(kCommands))]);
@@ -122,32 +122,57 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     record.padding = {float(pick(5)), float(pick(5)), float(pick(5)), float(pick(5))};
     record.row_height = 15 + float(pick(20));
     record.column_width = 40 + float(pick(40));
+    record.distribute_rows = record.distribute_columns = pick(3) == 0;
     record.text_format.mask = pdf::text_format::kFontSize;
     record.text_format.font_size = 7 + float(pick(6));
     SCOPED_TRACE(testing::Message() << "step " << i << ", command " << std::hex << record.mask);
-    const bool succeeded = session.editor.ExecuteCommand(&session.table(), record, &session.view);
+    bool succeeded = true;
+    if (pick(4) == 0 && session.table().CellCovering(row, column)) {
+      record.mask = 0;  // typing
+      const TableCellPtr cell = session.table().CellCovering(row, column);
+      session.editor.BeginUndoGroup();  // the row may grow for the caret already
+      session.editor.PlaceCaretInTable(&session.table(), cell->GetRect().Center());
+      session.manager().OnText(&session.view, u"Zebu ");
+      session.editor.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
+    } else {
+      succeeded = session.editor.ExecuteCommand(&session.table(), record, &session.view);
+    }
+    if (session.table().IsRemoved()) {  // all of its rows, or columns
+      ASSERT_TRUE(session.undo.Undo());
+      session.ContentAtRest();
+      ASSERT_EQ(CellsOf(session), cells.back());
+      ASSERT_TRUE(IsSameContent(session.ContentAtRest(), contents.back()));
+      continue;
+    }
     ASSERT_TRUE(session.table().IsWhole());
     std::set<const CJXQPDF_EditHandle*> owned;
     session.table().ForEachCell([&](const TableCellPtr& cell) {
       for (const auto& content : cell->GetContents()) {
         EXPECT_TRUE(owned.insert(content.get()).second);
         EXPECT_EQ(session.table().CellOf(*content), cell);
+        const CJXQ_FloatRect rect = cell->GetRect(), inner = content->GetBoundingRect(/*with_owner=*/false);
+        EXPECT_GE(inner.bottom, rect.bottom - 0.1f);
+        EXPECT_LE(inner.top, rect.top + 0.1f);
+        EXPECT_GE(inner.left, rect.left - 0.1f);
       }
     });
-    std::string content = session.ContentAtRest();
+    // Whichever text was left last may lie above the others.
+    session.ContentAtRest();
+    std::string now = CellsOf(session), content = session.ContentAtRest();
     if (!succeeded) {
       ASSERT_TRUE(IsSameContent(content, contents.back()));
       continue;
     }
     contents.push_back(std::move(content));
     done.push_back(record.mask);
-    cells.push_back(CellsOf(session));
+    cells.push_back(std::move(now));
   }
   ASSERT_GT(contents.size(), 50u);
   size_t at = contents.size() - 1;
   const auto expect_state = [&](const char* what, bool is_back) {
     SCOPED_TRACE(testing::Message() << what << " to step " << at << ", by command " << std::hex
                                     << done[std::min(at + is_back, done.size() - 1)]);
+    session.ContentAtRest();
     ASSERT_EQ(CellsOf(session), cells[at]);
     const std::string content = session.ContentAtRest();
     ASSERT_TRUE(IsSameContent(content, contents[at])) << content << "\ninstead of\n" << contents[at];

@@ -114,6 +114,8 @@ bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, bool rec
       editor->MapPointToObject(&content, by) - editor->MapPointToObject(&content, {});
   CJXQ_FloatRect target = content.GetObjectRect(false);
   target.Translate(in_object.x, in_object.y);
+  // A text that nothing was typed into yet comes and goes with what is typed.
+  record = record && !content.Has(editors::handle_flag::kNewText);
   const bool moved = editor->Move(&content, target, /*bind_to_table=*/false, record);
   content.SetTrackRect({});
   return moved;

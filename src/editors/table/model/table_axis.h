@@ -18,6 +18,7 @@ class TableAxis {
   TableAxis(CJXQPDF_TableEditHandle& table, base::Axis axis) : table_(table), axis_(axis) {}
 
   base::Axis axis() const { return axis_; }
+  CJXQPDF_TableEditHandle& table() const { return table_; }
   bool IsColumns() const { return axis_ == base::Axis::X; }
   TableAxis Across() const { return {table_, base::Other(axis_)}; }
 
@@ -47,6 +48,9 @@ class TableAxis {
   void ShiftEdges(int from, float by) const;
 
   // ---- The grid. Cells stay as they are: their owner places them. ----
+  TableGridRecord& At(int line, int across) const {
+    return IsColumns() ? table_.grid.At(across, line) : table_.grid.At(line, across);
+  }
   using Records = std::vector<TableGridRecord>;  // of one line
   Records GetRecords(int line) const;
   // A new line before this one, or at the end; those after it move away.

@@ -174,15 +174,26 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
   layer = {std::move(shapes), std::move(present)};
 }
 
+void TableDrawing::FindDashes() {
+  for (const CJXQPDF_PageObject* const original : originals_) {
+    if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
+    dashes_ = original->stroke_style->dashes;
+    return;
+  }
+}
+
+void TableDrawing::CopyLook(const TableDrawing& other) {
+  originals_ = other.originals_;
+  dashes_ = other.dashes_;
+  if (!other.shown_) FindDashes();
+  originals_.clear();
+}
+
 bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
   CJXQPDF_Page* const page = table.GetPDFPage();
   if (!page) return false;
   if (shown_) return true;
-  for (const CJXQPDF_PageObject* const original : originals_) {
-    if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
-    dashes_ = original->stroke_style->dashes;
-    break;
-  }
+  FindDashes();
   loan_.Take(*page, originals_);
   shown_ = true;
   Update(table);
@@ -211,7 +222,12 @@ void TableDrawing::Keep(const CJXQPDF_TableEditHandle& table) {
 }
 
 void TableDrawing::SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed) {
+  if (removed) removed_with_originals_ = !shown_;
   removed_ = removed;
+  if (!removed && std::exchange(removed_with_originals_, false)) {
+    ShowOriginals(table);
+    return;
+  }
   Show(table);
   Update(table);
 }

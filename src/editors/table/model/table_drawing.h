@@ -12,6 +12,8 @@ class CJXQPDF_TableEditHandle;
 // cells and grid: whoever changes those calls Update, and never touches the objects.
 class TableDrawing {
  public:
+  // For a copy of another table.
+  void CopyLook(const TableDrawing& other);
   // The rulings and fills that the page came with.
   void SetOriginals(std::vector<CJXQPDF_PageObject*> originals) { originals_ = std::move(originals); }
 
@@ -42,6 +44,7 @@ class TableDrawing {
     std::vector<Shape> shapes;
     std::vector<CJXQPDF_PageObject*> objects;  // on the page, unless somebody has destroyed them
   };
+  void FindDashes();
   static std::vector<Shape> FillsOf(const CJXQPDF_TableEditHandle& table);
   static std::vector<Shape> RulingsOf(const CJXQPDF_TableEditHandle& table);
   std::unique_ptr<CJXQPDF_PageObject> MakeObject(const Shape& shape) const;
@@ -53,4 +56,5 @@ class TableDrawing {
   Layer fills_, rulings_;
   bool shown_ = false;
   bool removed_ = false;
+  bool removed_with_originals_ = false;  // which come back with the table
 };

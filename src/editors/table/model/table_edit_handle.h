@@ -124,6 +124,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // ---- The page ----
   TableDrawing drawing;
   bool is_changing = false;  // see TableChange
+  // A copy that is on no page yet owns its contents; the registry does not know them. Nothing otherwise.
+  std::optional<std::vector<std::shared_ptr<CJXQPDF_EditHandle>>> off_page_contents;
   // Of the selected cells, or of all.
   std::set<CJXQPDF_PageObject*> CollectPageObjects() const;
 

@@ -1,0 +1,84 @@
+#include <algorithm>
+
+#include "editors/table/lines/edge_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+
+using base::Axis;
+
+namespace {
+
+// A border of the cell that lies on a line which is deleted belongs to another unit of the cell from then on.
+void MoveBorder(const TableAxis& along, const CJXQPDF_TableDataCell& cell, base::Side side, int from,
+                int to) {
+  const TableAxis across = along.Across();
+  for (int i = across.First(cell); i <= across.Last(cell); ++i)
+    along.At(to, i).sides[side] = along.At(from, i).sides[side];
+}
+
+// Takes neighbouring lines out. Cells that reach beyond them become smaller, and keep their contents. Answers
+// which do.
+std::vector<TableCellPtr> RemoveRun(const TableAxis& along, int first, int last) {
+  CJXQPDF_TableEditHandle& table = along.table();
+  const int count = last - first + 1;
+  std::vector<TableCellPtr> left, cut;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const int begin = along.First(*cell), end = along.Last(*cell);
+    if (begin >= first && end <= last) return;
+    left.push_back(cell);
+    if (end < first || begin > last) {
+      if (begin > last) along.Place(*cell, begin - count, along.Span(*cell));
+      return;
+    }
+    if (begin >= first) {
+      MoveBorder(along, *cell, along.Near(), begin, last + 1);
+    } else if (end <= last) {
+      MoveBorder(along, *cell, along.Far(), end, first - 1);
+    }
+    const int overlap = std::min(end, last) - std::max(begin, first) + 1;
+    along.Place(*cell, std::min(begin, first), along.Span(*cell) - overlap);
+    cut.push_back(cell);
+  });
+  for (int line = last; line >= first; --line) along.RemoveLine(line);
+  table.rows.clear();
+  for (const TableCellPtr& cell : left) table.AddCell(cell);
+  return cut;
+}
+
+}  // namespace
+
+bool TableOperationContext::DeleteSelected(CJXQPDF_EditHandle* handle, Axis axis) {
+  Table* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
+  if (!table) return false;
+  const TableAxis along(*table, axis);
+  std::set<int> lines;
+  for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
+    for (int line = along.First(*cell); line <= along.Last(*cell); ++line) lines.insert(line);
+  }
+  if (!DeleteLines(*table, axis, lines, /*record=*/true)) return false;
+  if (!table->IsRemoved()) editor_.NotifyChanged(table);
+  return true;
+}
+
+bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<int>& lines, bool record) {
+  const TableAxis along(table, axis);
+  if (lines.empty() || *lines.begin() < 0 || *lines.rbegin() >= along.Count()) return false;
+  if (std::ssize(lines) == along.Count()) return editor_.Delete(&table, /*mark=*/false, record);
+  TableChange change(editor_, &table, record);
+  if (!change) return false;
+  const editors::CellFollower contents(table);
+  std::vector<TableCellPtr> cut;
+  for (auto line = lines.rbegin(); line != lines.rend();) {
+    const int last = *line;
+    int first = last;
+    while (++line != lines.rend() && *line == first - 1) first = *line;
+    const std::vector<TableCellPtr> cells = RemoveRun(along, first, last);
+    cut.insert(cut.end(), cells.begin(), cells.end());
+  }
+  change.Refresh();
+  contents.Follow(editor_, record);
+  for (const TableCellPtr& cell : cut) {
+    if (table.CellAt(cell->row, cell->column) == cell) GrowRowToContent(table, cell->LastRow(), record);
+  }
+  return change.Done({});
+}

@@ -1,0 +1,148 @@
+#include "editors/table/lines/edge_moves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/manager/grips.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+
+using base::Axis;
+using base::Side;
+using editors::IsNearZero;
+using editors::kTolerance;
+using editors::ShownLine;
+
+namespace editors {
+
+ShownLine ShownLine::At(const TableAxis& along, int line) {
+  ShownLine shown = {.first = 0, .end = along.Count()};
+  along.table().ForEachCell([&](const TableCellPtr& cell) {
+    const int start = along.First(*cell);
+    if (start > line) {
+      shown.end = std::min(shown.end, start);
+    } else {
+      shown.first = std::max(shown.first, start);
+    }
+  });
+  return shown;
+}
+
+void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
+  // What collapsed lines keep together.
+  constexpr float kLeastSize = 8;
+  const float shrinks_by = is_near ? by : -by;
+  float total = along.GetSize(line);
+  if (total > shrinks_by) {
+    if (is_near) {
+      along.SetEdge(0, along.GetEdge(0) + by);
+    } else {
+      along.ShiftEdges(line + 1, by);
+    }
+    return;
+  }
+  const int step = is_near ? 1 : -1;
+  int last = line;
+  while (total - shrinks_by < kTolerance) {
+    last += step;
+    if (last < 0 || last >= along.Count()) {  // there is not so much: only this line collapses
+      last = line;
+      total = shrinks_by;
+      break;
+    }
+    total += along.GetSize(last);
+  }
+  const int count = std::abs(last - line) + 1;
+  const float size = std::max(total - shrinks_by, kLeastSize) / static_cast<float>(count);
+  if (is_near) {
+    const float fixed = along.GetEdge(last + 1);
+    for (int i = line; i <= last; ++i) along.SetEdge(i, fixed - size * static_cast<float>(last + 1 - i));
+    return;
+  }
+  const float fixed = along.GetEdge(last);
+  along.ShiftEdges(line + 1, fixed + size * static_cast<float>(count) - along.GetEdge(line + 1));
+  for (int i = last + 1; i <= line; ++i) along.SetEdge(i, fixed + size * static_cast<float>(i - last));
+}
+
+// ---- Contents ----
+
+CellFollower::CellFollower(CJXQPDF_TableEditHandle& table) : table_(table) {
+  table.ForEachCell([&](const TableCellPtr& cell) { rects_.emplace(cell, cell->GetRect()); });
+}
+
+void CellFollower::Follow(CJXQPDF_TableEditor& editor, bool record) const {
+  std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>> changed;  // with what it was; in reading order
+  table_.ForEachCell([&](const TableCellPtr& cell) {
+    const auto old = rects_.find(cell);
+    if (old != rects_.end() && old->second != cell->GetRect()) changed.emplace_back(cell, old->second);
+  });
+  for (const auto& [cell, old] : changed) {
+    const CJXQ_FloatRect& now = cell->GetRect();
+    if (IsNearZero(now.Width() - old.Width()) && IsNearZero(now.Height() - old.Height())) {
+      editor.MoveHandlesBy(cell->GetContents(), {now.left - old.left, now.top - old.top}, record);
+    } else {
+      editor.PlaceCellContent(*cell, cell->GetContentRect(), record);
+    }
+  }
+}
+
+}  // namespace editors
+
+// ---- Operations ----
+
+bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_near, float by, bool record) {
+  const TableAxis along(table, axis);
+  if (IsNearZero(by) || line < 0 || line >= along.Count()) return false;
+  TableChange change(editor_, &table, record);
+  if (!change) return false;
+  const editors::CellFollower contents(table);
+  editors::MoveGridEdge(along, line, is_near, by);
+  change.Refresh();
+  contents.Follow(editor_, record);
+  // Texts of a narrower column have more lines.
+  if (axis == Axis::X && (is_near ? by > 0 : by < 0)) {
+    for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, record);
+  }
+  return change.Done();
+}
+
+bool TableOperationContext::ResizeColumn(Table& table, int column, Side edge, float by, bool record) {
+  return MoveEdge(table, Axis::X, column, column == 0 && edge == Side::Left, by, record);
+}
+
+bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by, bool record) {
+  return MoveEdge(table, Axis::Y, row, row == 0 && edge == Side::Top, -by, record);
+}
+
+bool TableOperationContext::GrowRowToContent(Table& table, int row, bool record) {
+  if (row < 0 || row >= table.GetRowCount()) return false;
+  const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
+  const float bottom = table.grid.ys[last + 1];
+  float over = 0;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    if (cell->LastRow() != last || cell->GetContents().empty()) return;
+    over = std::min(over, cell->GetContentBounds().bottom - bottom);
+  });
+  if (over < -kTolerance) ResizeRow(table, last, Side::Bottom, over, record);
+  return true;
+}
+
+bool TableOperationContext::ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by) {
+  const TableCellPtr cell = table.CellAt(edge.first, edge.second);
+  if (!cell || edge.direction < 0 || edge.direction >= std::ssize(base::kSides)) return false;
+  const Side side = base::kSides[edge.direction];
+  const Axis axis = base::AxisOf(side);
+  const TableAxis along(table, axis);
+  int line = side == along.Far() ? along.Last(*cell) : along.First(*cell);
+  const bool is_near = line == 0 && side == along.Near();
+  if (side == along.Near() && !is_near) --line;
+  float move = axis == Axis::X ? by.x : -by.y;
+  if (is_near ? move > 0 : move < 0) {
+    const float limit = std::min(std::abs(move), GetShrinkLimit(table, axis, line));
+    move = is_near ? limit : -limit;
+  }
+  if (IsNearZero(move)) return true;
+  const bool moved = MoveEdge(table, axis, line, is_near, move, /*record=*/true);
+  editor_.ReportScriptResult(axis == Axis::X ? "SetColWidth" : "SetRowHeight", moved);
+  return moved;
+}

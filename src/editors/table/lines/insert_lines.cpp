@@ -1,0 +1,76 @@
+#include <algorithm>
+
+#include "editors/manager/grips.h"
+#include "editors/table/lines/edge_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+#include "pdf/page/page.h"
+
+using base::Axis;
+using base::Side;
+
+// The new line is as large as the one beside it. Each cell of that gets a neighbour that looks like it, but
+// for cells that go on past the new line: those become larger.
+bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool before) {
+  const TableAxis along(table, axis), across = along.Across();
+  if (line < 0 || line >= along.Count() ||
+      along.Count() + 1 > TableBorderGrid::kMostUnits / std::max(across.Count(), 1))
+    return false;
+  TableChange change(editor_, &table);
+  if (!change) return false;
+  const CJXQ_FloatRect old_rect = table.GetObjectRect();
+  const editors::CellFollower contents(table);
+  const editors::ShownLine beside = editors::ShownLine::At(along, line);
+  const int place = before ? beside.first : beside.end;
+
+  TableAxis::Records records = along.GetRecords(beside.first);
+  TableChange::Cells copied, selected;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    if (!along.Covers(*cell, beside.first)) return;
+    const bool goes_on = along.First(*cell) < place && place <= along.Last(*cell);
+    (goes_on ? selected : copied).push_back(cell);
+    for (int i = across.First(*cell); i <= across.Last(*cell); ++i) {
+      base::PerSide<TableBorderSide>& sides = records[i].sides;
+      for (const Side side : {along.Near(), along.Far()}) {
+        if (goes_on) {
+          sides[side].shown = false;
+        } else {
+          const int edge = side == along.Near() ? along.First(*cell) : along.Last(*cell);
+          sides[side] = along.At(edge, i).sides[side];
+        }
+      }
+    }
+  });
+
+  along.InsertLine(place, beside.SizeIn(along), records);
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    const int first = along.First(*cell), span = along.Span(*cell);
+    if (first >= place) {
+      along.Place(*cell, first + 1, span);
+    } else if (first + span > place) {
+      along.Place(*cell, first, span + 1);
+    }
+  });
+  for (const TableCellPtr& cell : copied) {
+    const auto added = std::make_shared<Cell>(*cell);
+    added->ClearObjects();
+    added->diagonal = editors::Diagonal::None;
+    along.Place(*added, place, 1);
+    table.AddCell(added);
+    selected.push_back(added);
+  }
+  change.Refresh();
+  contents.Follow(editor_, change.IsRecorded());
+  if (axis == Axis::X) KeepOnPage(table, old_rect, change.IsRecorded());
+  change.Done(selected);
+  editor_.ReportScriptResult(axis == Axis::X ? "AddCol" : "AddRow", true);
+  return true;
+}
+
+void TableOperationContext::KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, bool record) {
+  const CJXQ_FloatRect rect = table.GetObjectRect();
+  if (rect.right - table.GetPDFPage()->GetBBox().right < editors::kTolerance) return;
+  const float too_wide = rect.Width() - old_rect.Width();
+  if (GetTotalColumnSlack(table) - too_wide < editors::kTolerance) return;
+  ScaleColumnWidths(table, old_rect.Width() / rect.Width(), record);
+}

@@ -1,0 +1,87 @@
+// Setting the size of rows and columns, and asking for it.
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/manager/grips.h"
+#include "editors/table/lines/edge_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+
+using base::Axis;
+using editors::IsNearZero;
+using editors::ShownLine;
+
+// Nothing if there is no table in the focus. A target without a table is something else that has it.
+std::optional<TableOperationContext::SizeTarget> TableOperationContext::FindSizeTarget(
+    CJXQPDF_EditHandle* handle, Axis axis) const {
+  CJXQPDF_EditHandle* const focus = editor_.GetFocusHandle();
+  if (!handle || !focus) return {};
+  SizeTarget target;
+  std::set<int> lines;
+  if (focus->IsTextHandle() && focus->GetOwner()) {
+    target.table = CJXQPDF_TableEditor::TableOf(focus);
+    const TableCellPtr cell = target.table ? target.table->CellOf(*focus) : nullptr;
+    if (!cell) return {};
+    target.is_text = true;
+    lines = {axis == Axis::X ? cell->column : cell->row};
+  } else if (focus == handle) {
+    target.table = CJXQPDF_TableEditor::AsTableHandle(handle);
+    if (!target.table) return {};
+    const TableCellSelection::Lines selected = target.table->selection.CollectRowsAndColumns();
+    lines = axis == Axis::X ? selected.columns : selected.rows;
+  }
+  for (const int line : lines) target.lines.insert(ShownLine::At({*target.table, axis}, line).first);
+  return target;
+}
+
+std::optional<float> TableOperationContext::GetSize(CJXQPDF_EditHandle* handle, Axis axis) const {
+  const std::optional<SizeTarget> target = FindSizeTarget(handle, axis);
+  if (!target || !target->table) return {};
+  const TableAxis along(*target->table, axis);
+  float least = -1;
+  for (const int line : target->lines) {
+    const float size = ShownLine::At(along, line).SizeIn(along);
+    least = least < 0 ? size : std::min(least, size);
+  }
+  return least;
+}
+
+bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
+  const std::optional<SizeTarget> target = FindSizeTarget(table, axis);
+  if (!target) return false;
+  if (!target->table) return true;
+  const TableAxis along(*target->table, axis);
+  TableChange change(editor_, target->table);
+  if (!change) return false;
+  bool has_changed = false;
+  for (const int line : target->lines) {
+    const float by = std::max(size - ShownLine::At(along, line).SizeIn(along),
+                              -GetShrinkLimit(*target->table, axis, line));
+    has_changed = ChangeSizes(along, {{line, by}}, /*record=*/true) || has_changed;
+  }
+  if (!has_changed) return !target->is_text;
+  return change.Done();
+}
+
+bool TableOperationContext::Distribute(Table* table, Axis axis) {
+  if (!CJXQPDF_TableEditor::AsTableHandle(table)) return false;
+  const TableAxis along(*table, axis);
+  const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
+  std::map<int, float> changes;  // at first the sizes
+  float total = 0, smallest = 0;
+  for (const int each : axis == Axis::X ? selected.columns : selected.rows) {
+    const ShownLine line = ShownLine::At(along, each);
+    const float size = line.SizeIn(along);
+    if (!changes.emplace(line.first, size).second) continue;
+    total += size;
+    smallest = std::max(smallest, std::trunc(size - GetShrinkLimit(*table, axis, line.first)));
+  }
+  if (changes.empty()) return false;
+  const float wanted = std::max(smallest, total / static_cast<float>(changes.size()));
+  for (auto& [line, size] : changes) size = wanted - size;
+  TableChange change(editor_, table);
+  if (!change) return false;
+  ChangeSizes(along, changes, /*record=*/true);
+  return change.Done();
+}

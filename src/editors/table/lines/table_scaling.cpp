@@ -1,0 +1,117 @@
+// The user has resized a whole table: each line changes in proportion, as far as its contents let it.
+
+#include <algorithm>
+
+#include "editors/manager/grips.h"
+#include "editors/table/lines/edge_moves.h"
+#include "editors/table/lines/table_operations.h"
+#include "editors/table/table_change.h"
+
+using base::Axis;
+using editors::IsNearZero;
+using editors::kTolerance;
+using editors::ShownLine;
+
+namespace {
+
+// What lines give, and what those could give in addition that have more room than they need.
+class Reduction {
+ public:
+  void Ask(int line, float amount, float limit) {
+    taken_[line] = std::min(amount, limit);
+    spare_[line] = std::max(limit - amount, 0.0f);
+    excess_ += std::max(amount - limit, 0.0f);
+  }
+  std::map<int, float> TakeAsked() { return std::exchange(taken_, {}); }
+  // What some could not give, others do.
+  std::map<int, float> TakeExcess() {
+    float total = 0;
+    for (const auto& [line, room] : spare_) total += room;
+    editors::DistributeReduction(std::min(excess_, total), spare_, taken_);
+    return TakeAsked();
+  }
+
+ private:
+  std::map<int, float> taken_, spare_;
+  float excess_ = 0;
+};
+
+std::vector<ShownLine> ShownLines(const TableAxis& along) {
+  std::vector<ShownLine> lines;
+  for (int line = 0; line < along.Count(); line = lines.back().end)
+    lines.push_back(ShownLine::At(along, line));
+  return lines;
+}
+
+}  // namespace
+
+bool TableOperationContext::ChangeSizes(const TableAxis& along, const std::map<int, float>& changes,
+                                        bool record) {
+  Table& table = along.table();
+  TableChange change(editor_, &table, record);
+  if (!change) return false;
+  const editors::CellFollower contents(table);
+  bool has_changed = false, is_narrower = false;
+  for (const auto& [line, by] : changes) {
+    if (IsNearZero(by)) continue;
+    editors::MoveGridEdge(along, ShownLine::At(along, line).end - 1, /*is_near=*/false, by);
+    has_changed = true;
+    is_narrower = is_narrower || by < 0;
+  }
+  if (!has_changed) return false;
+  change.Refresh();
+  contents.Follow(editor_, record);
+  if (along.IsColumns() && is_narrower) {
+    for (const ShownLine& row : ShownLines(along.Across())) GrowRowToContent(table, row.first, record);
+  }
+  return change.Done();
+}
+
+bool TableOperationContext::ScaleColumnWidths(Table& table, float factor, bool record) {
+  const TableAxis along(table, Axis::X);
+  std::map<int, float> changes;
+  Reduction reduction;
+  for (const ShownLine& column : ShownLines(along)) {
+    const float by = column.SizeIn(along) * (factor - 1);
+    if (factor - 1 >= kTolerance) {
+      changes[column.first] = by;
+    } else {
+      reduction.Ask(column.first, -by, GetColumnShrinkLimit(table, column.first));
+    }
+  }
+  for (const auto& [column, by] : reduction.TakeAsked()) changes[column] -= by;
+  for (const auto& [column, by] : reduction.TakeExcess()) changes[column] -= by;
+  return ChangeSizes(along, changes, record);
+}
+
+bool TableOperationContext::ScaleRowHeights(Table& table, const std::map<int, float>& old_heights,
+                                            float factor, bool record) {
+  const TableAxis along(table, Axis::Y);
+  // Negative where contents hang below their row.
+  const auto room_below = [&](const ShownLine& row) {
+    return table.RowContentBottom(row.first) - table.grid.ys[row.end];
+  };
+  std::map<int, float> changes;
+  Reduction reduction;
+  for (const ShownLine& row : ShownLines(along)) {
+    const float height = row.SizeIn(along), room = room_below(row);
+    if (factor - 1 >= kTolerance) {
+      const auto old = old_heights.find(row.first);
+      changes[row.first] = std::max((old == old_heights.end() ? height : old->second) * (factor - 1), -room);
+    } else {
+      reduction.Ask(row.first, std::min(height * (1 - factor), room), GetRowShrinkLimit(table, row.first));
+    }
+  }
+  if (factor - 1 >= kTolerance) return ChangeSizes(along, changes, record);
+
+  TableChange change(editor_, &table, record);
+  if (!change) return false;
+  for (const auto& [row, by] : reduction.TakeAsked()) changes[row] = -by;
+  ChangeSizes(along, changes, record);
+  // Contents were set anew, so that there may be less room now.
+  changes.clear();
+  for (const auto& [row, by] : reduction.TakeExcess())
+    changes[row] = -std::min(by, GetRowShrinkLimit(table, row));
+  ChangeSizes(along, changes, record);
+  return change.Done();
+}

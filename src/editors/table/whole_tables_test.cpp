@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include "editors/manager/edit_manager.h"
+#include "testing/table_session.h"
+
+namespace {
+
+using editors::Phase;
+using test::TableSession;
+namespace command = editors::table_command;
+
+const TableSession::Texts kTwoByTwo = {{"A", "B"}, {"C", "D"}};
+
+std::vector<CJXQPDF_TableEditHandle*> TablesOn(TableSession& session) {
+  std::vector<CJXQPDF_TableEditHandle*> tables;
+  for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view)) {
+    if (handle->IsTableHandle() && !handle->IsRemoved())
+      tables.push_back(static_cast<CJXQPDF_TableEditHandle*>(handle.get()));
+  }
+  return tables;
+}
+
+std::string AllTexts(TableSession& session, CJXQPDF_TableEditHandle& table) {
+  std::string texts;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    for (const auto& content : cell->GetContents()) {
+      for (const char16_t c : session.editor.GetContentText(*content)) texts += static_cast<char>(c);
+    }
+    texts += '|';
+  });
+  return texts;
+}
+
+// Each can be undone and redone.
+TEST(WholeTables, Commands) {
+  struct Case {
+    const char* what;
+    uint32_t bit;
+    size_t tables;
+    const char* texts;
+  };
+  const Case cases[] = {
+      {"deleted", command::kDeleteTable, 0, ""},
+      {"all rows deleted", command::kDeleteRows, 0, ""},
+      {"emptied", command::kClearContent, 1, "||||"},
+      {"a second one", command::kInsertTable, 2, "A|B|C|D|"},
+      {"without formats", command::kClearFormat, 1, "A|B|C|D|"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TableSession session(kTwoByTwo);
+    const std::string first = session.ContentAtRest();
+    session.Select(0, 0, 1, 1);
+    TableCommandRecord record(c.bit);
+    record.row_count = 3;
+    record.column_count = 2;
+    record.position = {100, 500};
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    const std::vector<CJXQPDF_TableEditHandle*> tables = TablesOn(session);
+    EXPECT_EQ(tables.size(), c.tables);
+    EXPECT_EQ(tables.empty() ? "" : AllTexts(session, *tables.front()), c.texts);
+    const std::string changed = session.ContentAtRest();
+    EXPECT_NE(changed, first);
+    session.UndoAll();
+    EXPECT_EQ(session.ContentAtRest(), first);
+    session.RedoAll();
+    EXPECT_EQ(session.ContentAtRest(), changed);
+  }
+}
+
+TEST(WholeTables, ADraggedTableTakesItsContentsAlong) {
+  TableSession session(kTwoByTwo);
+  const std::string first = session.ContentAtRest();
+  session.Focus();
+  session.manager().SetLastPointerPage(&session.view);
+  const CJXQ_FloatRect text = session.table().CellAt(1, 1)->GetContentBounds();
+  for (const Phase phase : {Phase::Press, Phase::Drag, Phase::Release}) {
+    const CJXQ_PointF point = phase == Phase::Press ? CJXQ_PointF{60, 650} : CJXQ_PointF{90, 600};
+    session.editor.TrackMove(&session.view, &session.table(), point, phase, /*snaps=*/false);
+  }
+  const CJXQ_FloatRect moved = session.table().CellAt(1, 1)->GetContentBounds();
+  EXPECT_NEAR(moved.left - text.left, 30, 0.1);
+  EXPECT_NEAR(moved.top - text.top, -50, 0.1);
+  session.UndoAll();
+  EXPECT_EQ(session.ContentAtRest(), first);
+}
+
+TEST(WholeTables, TheCornerOppositeOfTheGripStays) {
+  TableSession session(kTwoByTwo);
+  const CJXQ_FloatRect before = session.table().GetObjectRect();
+  constexpr int kUpperLeft = 6;
+  session.Focus();
+  for (const Phase phase : {Phase::Press, Phase::Drag, Phase::Release}) {
+    const CJXQ_PointF point = phase == Phase::Press ? CJXQ_PointF{50, 700} : CJXQ_PointF{30, 720};
+    session.editor.TrackResize(&session.table(), point, kUpperLeft, phase, /*keep_ratio=*/false);
+  }
+  const CJXQ_FloatRect after = session.table().GetObjectRect();
+  EXPECT_NEAR(after.right, before.right, 0.1);
+  EXPECT_NEAR(after.bottom, before.bottom, 0.1);
+  EXPECT_NEAR(after.left, before.left - 20, 0.5);
+  EXPECT_NEAR(after.top, before.top + 20, 0.5);
+  session.undo.Undo();  // both changes at once
+  EXPECT_EQ(session.table().GetObjectRect(), before);
+}
+
+TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
+  TableSession session(kTwoByTwo);
+  const std::string first = session.ContentAtRest();
+  session.Select(0, 0, 1, 1);
+  const auto copy = session.editor.CreateEditHandle(&session.table());
+  ASSERT_TRUE(copy);
+  session.Focus();
+  session.table().selection.Clear();
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(1, 1, true).Center());
+  ASSERT_TRUE(session.editor.PasteTableIntoTable(copy.get(), &session.table()));
+  EXPECT_EQ(AllTexts(session, session.table()), "A|B||C|A|B||C|D|");
+  EXPECT_TRUE(session.table().IsWhole());
+  const std::string changed = session.ContentAtRest();
+  session.UndoAll();
+  EXPECT_EQ(session.ContentAtRest(), first);
+  session.RedoAll();
+  EXPECT_EQ(session.ContentAtRest(), changed);
+}
+
+}  // namespace
