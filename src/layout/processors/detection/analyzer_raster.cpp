@@ -47,10 +47,19 @@ bool CJXQDFLR_BaseAnalyzer::PrepareRaster(float size_limit) {
 }
 
 PixelRect CJXQDFLR_BaseAnalyzer::CellsOf(const CJXQDFLR_Rect& box) const {
+  return CellsBetween(box, base::RoundToInt, base::RoundToInt);
+}
+
+PixelRect CJXQDFLR_BaseAnalyzer::CellsUnder(const CJXQDFLR_Rect& box) const {
+  return CellsBetween(box, base::FloorToInt, base::CeilToInt);
+}
+
+PixelRect CJXQDFLR_BaseAnalyzer::CellsBetween(const CJXQDFLR_Rect& box, int (*begin)(double),
+                                              int (*end)(double)) const {
   if (box.IsInvalid()) return {};
-  const auto cells = [this](CJXQDFLR_FloatRange range, float origin, int count) {
-    const int begin = std::clamp(base::RoundToInt((range.lo - origin) / scale_), 0, count - 1);
-    return CJXQDFLR_IntRange{begin, std::clamp(base::RoundToInt((range.hi - origin) / scale_), begin, count)};
+  const auto cells = [&](CJXQDFLR_FloatRange range, float origin, int count) {
+    const int first = std::clamp(begin((range.lo - origin) / scale_), 0, count - 1);
+    return CJXQDFLR_IntRange{first, std::clamp(end((range.hi - origin) / scale_), first, count)};
   };
   return PixelRect::FromRanges(Axis::X, cells(box.Horizontal(), region_.left, columns_),
                                cells(box.Vertical(), region_.bottom, rows_));
@@ -95,6 +104,22 @@ void CJXQDFLR_BaseAnalyzer::MarkCells(const PixelRect& cells, Mark mark) {
 
 void CJXQDFLR_BaseAnalyzer::FillRuleCells(const PixelRect& cells) {
   ForEachCell(cells, columns_, [this](int cell) { rules[cell] = kFilled; });
+}
+
+void CJXQDFLR_BaseAnalyzer::FillBlocks(int side) {
+  constexpr uint8_t kGraphic = 0x80;
+  for (int row = 0; row + side <= rows_; row += side) {
+    for (int column = 0; column + side <= columns_; column += side) {
+      const auto for_each_line = [&](auto visit) {
+        for (int i = row; i < row + side; ++i) visit(marks.begin() + IndexOf(column, i));
+      };
+      bool has_graphics = false;
+      for_each_line([&](auto cells) {
+        has_graphics |= std::any_of(cells, cells + side, [](uint8_t cell) { return cell & kGraphic; });
+      });
+      if (has_graphics) for_each_line([&](auto cells) { std::fill_n(cells, side, kFilled); });
+    }
+  }
 }
 
 void CJXQDFLR_BaseAnalyzer::ConsumeComponents(std::span<const Component> components) {

@@ -11,6 +11,9 @@
 
 namespace layout {
 
+// For NearlyContains: a tenth of the smaller box may stick out.
+inline constexpr float kNearlyAll = 0.9f;
+
 // The ink of a path, the box of anything else. Kept for the job.
 CJXQDFLR_Rect GetElementBox(const CJXQDFLR_ContentElement& element);
 
@@ -37,6 +40,7 @@ class CJXQDFLR_BaseAnalyzer {
   // ---- From the page to cells and back. Edges go to the nearest cell, within the grid.
 
   PixelRect CellsOf(const CJXQDFLR_Rect& box) const;
+  PixelRect CellsUnder(const CJXQDFLR_Rect& box) const;  // all that it touches
   PixelRect CellsOf(const Component& component) const;
   int IndexOf(int column, int row) const { return row * columns_ + column; }
   // With a margin of one cell.
@@ -50,6 +54,8 @@ class CJXQDFLR_BaseAnalyzer {
   enum class Mark : uint8_t { kStrong, kWeak };
   void MarkCells(const PixelRect& cells, Mark mark = Mark::kStrong);
   void FillRuleCells(const PixelRect& cells);
+  // Fills each whole block of so many cells a side that holds some graphics, so that these hang together.
+  void FillBlocks(int side);
   void ConsumeComponents(std::span<const Component> components);  // their cells are empty afterwards
 
   // ---- Reading
@@ -63,6 +69,8 @@ class CJXQDFLR_BaseAnalyzer {
   Grid rules;  // what FillRuleCells paints
 
  private:
+  PixelRect CellsBetween(const CJXQDFLR_Rect& box, int (*begin)(double), int (*end)(double)) const;
+
   ElementSpan elements_;
   const CJXQDFLR_Rect region_;
   int rows_ = 0, columns_ = 0;

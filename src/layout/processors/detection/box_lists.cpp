@@ -43,7 +43,6 @@ void MergeCloseSegments(std::vector<CJXQDFLR_Rect>& boxes, float distance, Reach
 }
 
 void MergeNestedDetections(std::vector<CJXQDFLR_DetectedBox>& detections) {
-  constexpr float kNearlyAll = 0.9f;
   MergeLaterItems(
       detections,
       [](const CJXQDFLR_DetectedBox& a, const CJXQDFLR_DetectedBox& b) {

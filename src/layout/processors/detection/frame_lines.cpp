@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
 namespace layout {
@@ -59,17 +58,6 @@ struct Stroke {
 
   CJXQDFLR_Rect Box() const { return {left, right, bottom, top}; }
 };
-
-// From the outer edges of the cells that the box touches.
-PixelRect CellsTouched(const CJXQDFLR_Rect& box, const Analyzer& raster) {
-  const auto cells = [&](CJXQDFLR_FloatRange range, float origin, int count) {
-    const int begin = std::clamp(base::ToIntClamped((range.lo - origin) / raster.scale()), 0, count - 1);
-    const int end = std::clamp(base::CeilToInt((range.hi - origin) / raster.scale()), 0, count);
-    return CJXQDFLR_IntRange{begin, std::max(end, begin + 1)};
-  };
-  return PixelRect::FromRanges(Axis::X, cells(box.Horizontal(), raster.region().left, raster.columns()),
-                               cells(box.Vertical(), raster.region().bottom, raster.rows()));
-}
 
 bool AreNear(const Stroke& a, const Stroke& b) {
   const CJXQDFLR_Rect common = a.Box().Intersection(b.Box());
@@ -150,7 +138,9 @@ class RuleLayer {
   explicit RuleLayer(const Analyzer& raster) : raster_(raster), grid_(raster.rules.size()) {}
 
   void Add(size_t element, const CJXQDFLR_Rect& box) {
-    const PixelRect cells = CellsTouched(box, raster_);
+    PixelRect cells = raster_.CellsUnder(box);
+    cells.width = std::max(cells.width, 1);
+    cells.height = std::max(cells.height, 1);
     rules_.push_back({element, raster_.IndexOf(cells.x, cells.y)});
     for (int row = cells.y; row < cells.y + cells.height; ++row) {
       std::fill_n(grid_.begin() + raster_.IndexOf(cells.x, row), cells.width, Analyzer::kFilled);

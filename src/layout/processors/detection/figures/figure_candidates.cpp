@@ -24,24 +24,6 @@ bool BelongsToTable(const CJXQDFLR_ContentElement& element, std::span<const CJXQ
          });
 }
 
-// Fills each block of cells that holds some graphics, so that the parts of a drawing hang together.
-void FillGraphicBlocks(Raster& raster) {
-  constexpr uint8_t kGraphic = 0x80;
-  const int side = std::max(3, std::max(raster.rows(), raster.columns()) / 10);
-  for (int row = 0; row + side <= raster.rows(); row += side) {
-    for (int column = 0; column + side <= raster.columns(); column += side) {
-      const auto for_each_line = [&](auto visit) {
-        for (int i = row; i < row + side; ++i) visit(raster.marks.begin() + raster.IndexOf(column, i));
-      };
-      bool has_graphics = false;
-      for_each_line([&](auto cells) {
-        has_graphics |= std::any_of(cells, cells + side, [](uint8_t cell) { return cell & kGraphic; });
-      });
-      if (has_graphics) for_each_line([&](auto cells) { std::fill_n(cells, side, Raster::kFilled); });
-    }
-  }
-}
-
 }  // namespace
 
 ElementList CollectFigureCandidates(AnalysedPage& page) {
@@ -63,7 +45,7 @@ ElementList CollectFigureCandidates(AnalysedPage& page) {
     }
   }
   if (graphics.size() < 2) return graphics;
-  FillGraphicBlocks(raster);
+  raster.FillBlocks(std::max(3, std::max(raster.rows(), raster.columns()) / 10));
   const std::vector<CJXQDFLR_Rect> regions =
       raster.GetComponentBoxes(raster.FindConnectedComponents(raster.marks));
   if (regions.empty()) return {};

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "layout/elements/text_element.h"
+#include "layout/elements/text/measured_chars.h"
 #include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/figures/figures.h"
 #include "layout/processors/detection/figures/marks.h"
@@ -60,7 +60,39 @@ void MarkBarTexts(ElementList texts, CJXQDFLR_BaseAnalyzer& raster) {
   }
 }
 
+// Small signs take the size of the character before them.
+bool IsSmallSign(char32_t c) {
+  return std::u32string_view(U"—“”、。》），：；").find(c) != std::u32string_view::npos;
+}
+
 }  // namespace
+
+void MarkCharacters(ElementSpan elements, CJXQDFLR_BaseAnalyzer& raster) {
+  int width = 0, height = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) {
+      PixelRect cells = raster.CellsOf(GetElementBox(*element));
+      cells.width = std::max(cells.width, 1);
+      cells.height = std::max(cells.height, 1);
+      raster.IncrementCellCounts(cells);
+      continue;
+    }
+    for (const MeasuredChar& character : MeasuredChars(*text)) {
+      const CJXQDFLR_Rect box = character.Box();
+      if (box.IsInvalid()) continue;
+      PixelRect cells = raster.CellsOf(box);
+      if (IsSmallSign(character.code_point)) {
+        cells.width = std::min(width, raster.columns() - cells.x);
+        cells.height = std::min(height, raster.rows() - cells.y);
+      } else {
+        width = cells.width;
+        height = cells.height;
+      }
+      raster.MarkCells(cells);
+    }
+  }
+}
 
 std::vector<CJXQDFLR_Rect> FindCompactRegions(const CJXQDFLR_BaseAnalyzer& raster) {
   constexpr float kLeastArea = 289, kReach = 0.25f;

@@ -2,7 +2,6 @@
 #include <deque>
 #include <numeric>
 
-#include "base/numbers.h"
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/processors/detection/figures/figures.h"
@@ -26,38 +25,6 @@ bool IsTextPage(ElementSpan elements) {
 float TotalArea(std::span<const CJXQDFLR_Rect> boxes) {
   return std::accumulate(boxes.begin(), boxes.end(), 0.0f,
                          [](float sum, const CJXQDFLR_Rect& box) { return sum + box.Area(); });
-}
-
-// Small signs take the size of the character before them.
-bool IsSmallSign(char32_t c) {
-  return std::u32string_view(U"—“”、。》），：；").find(c) != std::u32string_view::npos;
-}
-
-void MarkCharacters(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
-  int width = 0, height = 0;
-  for (const CJXQDFLR_ContentElement* element : page.elements) {
-    const CJXQDFLR_TextElement* text = AsTextElement(element);
-    if (!text) {
-      PixelRect cells = raster.CellsOf(GetElementBox(*element));
-      cells.width = std::max(cells.width, 1);
-      cells.height = std::max(cells.height, 1);
-      raster.IncrementCellCounts(cells);
-      continue;
-    }
-    for (const MeasuredChar& character : MeasuredChars(*text)) {
-      const CJXQDFLR_Rect box = character.Box();
-      if (box.IsInvalid()) continue;
-      PixelRect cells = raster.CellsOf(box);
-      if (IsSmallSign(character.code_point)) {
-        cells.width = std::min(width, raster.columns() - cells.x);
-        cells.height = std::min(height, raster.rows() - cells.y);
-      } else {
-        width = cells.width;
-        height = cells.height;
-      }
-      raster.MarkCells(cells);
-    }
-  }
 }
 
 // Characters of a line that stand close together, from the left.
@@ -153,7 +120,7 @@ ElementList CollectTableCandidates(AnalysedPage& page) {
   const float ruled = TotalArea(page.RuledFrames()) / page.box.Area();
   if (ruled > kMostlyRuled.lo && ruled < kMostlyRuled.hi) return {};
 
-  MarkCharacters(page, raster);
+  MarkCharacters(page.elements, raster);
   std::vector<CellBox> blobs;
   for (const auto& component : raster.FindConnectedComponents(raster.marks)) {
     const PixelRect cells = raster.CellsOf(component);

@@ -42,7 +42,6 @@ bool OutranksFigures(int label) {
 
 // A figure that nearly holds one of those, or lies in it, is no figure of its own.
 bool IsOutranked(const Box& figure, const DetectedBoxes& found) {
-  constexpr float kNearlyAll = 0.9f;
   return std::ranges::any_of(found, [&](const Box& other) {
     return OutranksFigures(other.label) && (figure.rect.NearlyContains(other.rect, kNearlyAll) ||
                                             other.rect.NearlyContains(figure.rect, kNearlyAll));

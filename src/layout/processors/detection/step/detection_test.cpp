@@ -86,6 +86,94 @@ TEST(Detection, FiguresLeaveTheText) {
   }
 }
 
+void DrawBarChart(TestPage& page) {
+  page.Line({150, 400}, {150, 550});
+  page.Line({150, 400}, {350, 400});
+  for (int i = 0; i < 5; ++i) {
+    const float x = 165.0f + 38 * i;
+    page.Box({x, x + 20, 400, 430.0f + 22 * i}, {.fill = 0x3366CC});
+    page.Text(std::string(1, static_cast<char>('A' + i)), {.x = x + 7, .y = 390, .size = 7});
+    page.Text(std::to_string(10 * i), {.x = 136, .y = 400.0f + 30 * i, .size = 7});
+  }
+}
+
+void DrawFlowChart(TestPage& page) {
+  for (int i = 0; i < 4; ++i) {
+    const float x = 120.0f + 90 * (i % 2), y = 400.0f + 70 * (i / 2);
+    page.Box({x, x + 60, y, y + 40}, {.fill = std::nullopt, .stroke = 0});
+    page.Text("step", {.x = x + 15, .y = y + 15, .size = 8});
+  }
+  page.Line({180, 420}, {210, 420});
+  page.Line({180, 490}, {210, 490});
+  page.Line({150, 440}, {150, 470});
+}
+
+// Each kind of region takes its content, and no word of the text around it.
+TEST(Detection, EachKindTakesItsContent) {
+  const struct {
+    const char* what;
+    void (*draw)(TestPage&);
+    Box found;
+    std::string_view tree;
+  } cases[] = {
+      {"bars with their labels",
+       DrawBarChart,
+       {{130, 352, 385, 552}, 0.9f, Box::kAxisChart},
+       "Page(Sect(Figure axct 17, Div 8))"},
+      {"boxes with their words",
+       DrawFlowChart,
+       {{118, 272, 398, 512}, 0.9f, Box::kFlowChart},
+       "Page(Sect(Figure flwt 11, Div 8))"},
+      {"a fraction",
+       [](TestPage& page) {
+         page.Text("x =", {.x = 200, .y = 450});
+         page.Text("a + b", {.x = 225, .y = 458});
+         page.Line({224, 453}, {256, 453}, 0.5f);
+         page.Text("c", {.x = 237, .y = 443});
+       },
+       {{196, 260, 440, 468}, 0.9f, Box::kFormula},
+       "Page(Sect(Figure foml 4, Div 8))"},
+      {"notes below a short rule",
+       [](TestPage& page) {
+         page.Line({60, 120}, {160, 120}, 0.5f);
+         page.Text("1 The first note, in small type", {.x = 60, .y = 108, .size = 8});
+         page.Text("and how it goes on", {.x = 60, .y = 98, .size = 8});
+       },
+       {{55, 240, 92, 118}, 0.9f, Box::kFootnote},
+       "Page(Sect(Decoration ftnt 2, Div 9))"},
+      {"numbered references",
+       [](TestPage& page) {
+         page.Text("References", {.x = 60, .y = 560});
+         for (int i = 0; i < 8; ++i)
+           page.Text("[" + std::to_string(i + 1) + "] A. Author: The title of a long paper, 2001",
+                     {.x = 60, .y = 545.0f - 12 * i});
+       },
+       {{55, 400, 450, 570}, 0.9f, Box::kReferences},
+       "Page(Sect(Decoration bibl 9, Div 8))"},
+      {"a red stamp over a signature",
+       [](TestPage& page) {
+         page.Text("Jane Doe", {.x = 210, .y = 445});
+         page.Image({200, 260, 420, 480}, 0xCC1111);
+       },
+       {{198, 262, 418, 482}, 0.9f, Box::kStamp},
+       "Page(Sect(Figure stmp 1, Div 9))"},
+      {"bars of a code",
+       [](TestPage& page) {
+         for (int i = 0; i < 30; ++i) page.Box({200.0f + 4 * i, 201.5f + 4 * i + i % 2, 400, 440});
+       },
+       {{195, 325, 395, 445}, 0.9f, Box::kBarCode},
+       "Page(Sect(Figure bcod 30, Div 8))"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    TestPage page(595, 842);
+    for (int i = 0; i < 8; ++i)
+      page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+    each.draw(page);
+    EXPECT_EQ(TreeWith(page, {each.found}), each.tree);
+  }
+}
+
 // Boxes come back within a unit, also from a picture whose blanks are closed up.
 TEST(Detection, BoxesComeBackFromThePicture) {
   TestPage page(595, 842);

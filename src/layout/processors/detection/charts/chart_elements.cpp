@@ -1,0 +1,204 @@
+#include <algorithm>
+
+#include "layout/processors/detection/analyzer_raster.h"
+#include "layout/processors/detection/charts/chart_parts.h"
+#include "layout/processors/detection/charts/charts.h"
+#include "layout/processors/detection/region_growth.h"
+
+namespace layout {
+namespace {
+
+using Box = CJXQDFLR_DetectedBox;
+
+constexpr float kLargest = 1.35f;
+
+// At least a unit wide and high.
+CJXQDFLR_Rect Widened(CJXQDFLR_Rect box) {
+  if (box.left == box.right) ++box.right;
+  if (box.bottom == box.top) ++box.top;
+  return box;
+}
+
+bool IsOfSize(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& region) {
+  return box.Width() <= kLargest * region.Width() && box.Height() <= kLargest * region.Height();
+}
+
+// Connectors and shapes belong to what they touch; pictures must lie inside.
+bool JoinsDrawing(const CJXQDFLR_Rect& region, const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_Rect box = Widened(GetElementBox(element));
+  return region.NearlyContains(box, kNearlyAll) || (!element.IsImage() && region.Meets(box));
+}
+
+// Hands the groups, one for each box, to the leaf.
+void MakeRegions(Claim& claim, Decoration kind, std::vector<ElementList> groups, ElementList pool,
+                 bool connectors_may_stay) {
+  ElementList& loose = claim.leaf.loose;
+  AppendElements(loose, pool);
+  KeepPageObjectsWhole(groups, loose, [&](const CJXQDFLR_ContentElement& element) {
+    return connectors_may_stay && IsConnectorText(element);
+  });
+  for (ElementList& group : groups) claim.leaf.regions.push_back({kind, std::move(group)});
+}
+
+ElementList TakePool(Claim& claim, auto test) {
+  const bool is_lite = claim.page.context.edition() == Edition::Lite;
+  return TakeElements(claim.leaf.loose, [&](const CJXQDFLR_ContentElement& element) {
+    return (is_lite || claim.candidates.contains(&element)) && test(element);
+  });
+}
+
+bool IsFullEdition(const Claim& claim) { return claim.page.context.edition() == Edition::Full; }
+
+int UnitsWithin(const ElementList& elements, const CJXQDFLR_Rect& box, bool nearly) {
+  int units = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect own = BoxOf(*element);
+    if (nearly ? box.NearlyContains(own, kNearlyAll) : box.Contains(own))
+      units += CountContentUnits(*element);
+  }
+  return units;
+}
+
+// ---- Axis charts
+
+// No graphics, too much text, or frames that all hold text, as those of a table do.
+bool MayBeAxisChart(const Box& box, const ElementList& elements) {
+  constexpr int kMostUnits = 475;
+  std::vector<CJXQDFLR_Rect> frames, texts;
+  int units = 0;
+  bool has_graphics = false;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (!box.rect.NearlyContains(BoxOf(*element), kNearlyAll)) continue;
+    units += CountContentUnits(*element);
+    has_graphics |= element->IsPath() || element->IsImage();
+    const CJXQDFLR_Rect own = GetElementBox(*element);
+    if (element->IsText()) texts.push_back(own);
+    if (element->IsPath() && !own.HasNaN() && !own.IsRuleLike()) frames.push_back(own);
+  }
+  if (!has_graphics || units > kMostUnits) return false;
+  return frames.empty() || std::ranges::any_of(frames, [&](const CJXQDFLR_Rect& frame) {
+           return std::ranges::none_of(
+               texts, [&](const CJXQDFLR_Rect& text) { return frame.NearlyContains(text, kNearlyAll); });
+         });
+}
+
+bool MayBeLiteAxisChart(const Box& box, const ElementList& elements) {
+  constexpr int kMostUnits = 405;
+  return UnitsWithin(elements, box.rect, /*nearly=*/false) <= kMostUnits;
+}
+
+// A later box in an earlier one becomes part of it.
+void MergeInnerBoxes(DetectedBoxes& boxes) {
+  for (size_t i = 0; i < boxes.size(); ++i) {
+    for (size_t j = i + 1; j < boxes.size();) {
+      if (!boxes[i].rect.NearlyContains(boxes[j].rect, kNearlyAll)) {
+        ++j;
+        continue;
+      }
+      boxes[i].rect.Union(boxes[j].rect);
+      boxes.erase(boxes.begin() + static_cast<ptrdiff_t>(j));
+    }
+  }
+}
+
+// The labels of the lite edition are claimed with the chart, from a little further out.
+CJXQDFLR_Rect AreaWithLabels(CJXQDFLR_Rect area) {
+  constexpr float kLeft = 0.1f, kLeastHeight = 0.4f;
+  area.left -= kLeft * area.Width();
+  if (area.Height() < kLeastHeight * area.Width()) area.bottom = area.top - kLeastHeight * area.Width();
+  return area;
+}
+
+}  // namespace
+
+void CollectFlowCharts(Claim& claim) {
+  constexpr float kLargerThanBoxes = 1.05f, kWholePage = 0.925f;
+  constexpr int kMostUnits = 2550;
+  const bool is_full = IsFullEdition(claim);
+  MergeMeetingBoxes(claim.boxes, /*enough=*/is_full);
+  if (!is_full) {
+    std::erase_if(claim.boxes, [&](const Box& box) {
+      return UnitsWithin(claim.leaf.loose, box.rect, /*nearly=*/false) > kMostUnits;
+    });
+  }
+  float width = 0, height = 0;
+  for (const Box& box : claim.boxes) {
+    width = std::max(width, box.rect.Width());
+    height = std::max(height, box.rect.Height());
+  }
+  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
+    if (IsPageBackground(element, claim.page.box)) {
+      const CJXQDFLR_Rect own = GetElementBox(element);
+      if (!is_full || own.Width() > kLargerThanBoxes * width || own.Height() > kLargerThanBoxes * height)
+        return false;
+    }
+    return element.IsPath() || element.IsImage() || (is_full && element.IsShading()) ||
+           IsConnectorText(element);
+  });
+  std::vector<ElementList> groups;
+  for (const Box& box : claim.boxes) {
+    groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      return ((is_full && element.IsImage()) || IsOfSize(GetElementBox(element), region)) &&
+             JoinsDrawing(region, element);
+    }));
+    if (is_full && BoxOf(groups.back()).Area() > kWholePage * claim.page.box.Area()) {
+      AppendElements(claim.leaf.loose, std::exchange(groups.back(), {}));
+    }
+  }
+  MakeRegions(claim, Decoration::kFlowChart, std::move(groups), std::move(pool),
+              /*connectors_may_stay=*/true);
+}
+
+void CollectPieCharts(Claim& claim) {
+  const bool is_full = IsFullEdition(claim);
+  const bool takes_text = !is_full && claim.page.context.options.restore_charts;
+  MergeMeetingBoxes(claim.boxes, /*enough=*/false);
+  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
+    return (element.IsPath() || element.IsImage() || (takes_text && element.IsText())) &&
+           !IsPageBackground(element, claim.page.box);
+  });
+  std::vector<ElementList> groups;
+  for (const Box& box : claim.boxes) {
+    groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      const CJXQDFLR_Rect own = GetElementBox(element);
+      return IsOfSize(own, region) &&
+             (is_full ? region.NearlyContains(Widened(own), kNearlyAll) : JoinsDrawing(region, element));
+    }));
+  }
+  MakeRegions(claim, Decoration::kPieChart, std::move(groups), std::move(pool), /*connectors_may_stay=*/true);
+}
+
+void CollectAxisCharts(Claim& claim) {
+  const bool is_full = IsFullEdition(claim);
+  const bool takes_text = !is_full && claim.page.context.options.restore_charts;
+  std::erase_if(claim.boxes, [&](const Box& box) {
+    return !(is_full ? MayBeAxisChart : MayBeLiteAxisChart)(box, claim.leaf.loose);
+  });
+  MergeInnerBoxes(claim.boxes);
+  if (claim.boxes.empty()) return;
+  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
+    return (element.IsPath() || element.IsImage() || (takes_text && element.IsText())) &&
+           !IsPageBackground(element, claim.page.box);
+  });
+  std::vector<ElementList> groups;
+  for (const Box& box : claim.boxes) {
+    const CJXQDFLR_Rect start = takes_text ? AreaWithLabels(box.rect) : box.rect;
+    ElementList group = GrowRegion(pool, start, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      const CJXQDFLR_Rect own = GetElementBox(element);
+      return IsOfSize(own, region) && (is_full ? JoinsDrawing(region, element) : region.Meets(Widened(own)));
+    });
+    // One that has grown far beyond its box takes only what lies inside.
+    if (BoxOf(group).Area() > (is_full ? 1.58f : 1.9f) * box.rect.Area()) {
+      AppendElements(pool, group);
+      group = TakeElements(pool, [&](const CJXQDFLR_ContentElement& element) {
+        const CJXQDFLR_Rect own = GetElementBox(element);
+        return IsOfSize(own, box.rect) && box.rect.Contains(own);
+      });
+    }
+    groups.push_back(std::move(group));
+  }
+  MakeRegions(claim, Decoration::kAxisChart, std::move(groups), std::move(pool),
+              /*connectors_may_stay=*/false);
+}
+
+}  // namespace layout

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "layout/elements/element_access.h"
+
+namespace layout {
+
+// How much there is to read: characters, and the parts recognised in graphics. Charts have little of it.
+int CountContentUnits(const CJXQDFLR_ContentElement& element);
+
+// An arrow or the like, alone: a connector between the boxes of a flow chart.
+bool IsConnectorText(const CJXQDFLR_ContentElement& element);
+
+}  // namespace layout

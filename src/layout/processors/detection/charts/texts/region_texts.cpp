@@ -1,0 +1,69 @@
+#include "layout/processors/detection/charts/texts/region_texts.h"
+
+#include <algorithm>
+#include <set>
+
+#include "layout/elements/text/font_size.h"
+#include "layout/processors/detection/analyzer_raster.h"
+
+namespace layout {
+namespace {
+
+int LabelOf(Decoration kind) {
+  return kind == Decoration::kFigure ? CJXQDFLR_DetectedBox::kFigure : CJXQDFLR_DetectedBox::kAxisChart;
+}
+
+}  // namespace
+
+void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const DetectedBoxes& found,
+                             LooseContent& content) {
+  constexpr float kSameRegion = 0.35f, kInFigure = 0.7f, kInChart = 0.6f;
+  for (DetectedRegion* region : regions) {
+    const CJXQDFLR_Rect own = BoxOf(region->elements);
+    const auto box = std::ranges::find_if(found, [&](const CJXQDFLR_DetectedBox& each) {
+      return each.label == LabelOf(region->kind) && each.rect.NearlyContains(own, kSameRegion);
+    });
+    if (box == found.end()) continue;
+    const CJXQDFLR_Rect area = own.United(box->rect);
+    const float inside = region->kind == Decoration::kFigure ? kInFigure : kInChart;
+    AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
+                     return area.NearlyContains(GetElementBox(element), inside);
+                   }));
+    AppendElements(region->elements, TakeElements(content.paths, [&](const CJXQDFLR_ContentElement& element) {
+                     return area.Contains(GetElementBox(element));
+                   }));
+  }
+}
+
+void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, Edition edition) {
+  constexpr float kSameSize = 0.1f, kReach = 0.01f, kReachUp = 0.005f;
+  for (DetectedRegion* region : regions) {
+    const CJXQDFLR_Rect box = BoxOf(region->elements);
+    AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
+                     return box.Contains(GetElementBox(element));
+                   }));
+  }
+  if (edition == Edition::Lite) return;
+  for (DetectedRegion* region : regions) {
+    const std::vector<float> sizes = CollectElementFontSizes(region->elements);
+    const std::set<float> distinct(sizes.begin(), sizes.end());
+    const auto has_size = [&](const CJXQDFLR_ContentElement& element) {
+      const std::optional<float> size = GetElementFontSize(element);
+      return size &&
+             std::ranges::any_of(distinct, [&](float each) { return std::abs(each - *size) < kSameSize; });
+    };
+    size_t before;
+    do {
+      before = region->elements.size();
+      AppendElements(region->elements,
+                     TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
+                       CJXQDFLR_Rect area = BoxOf(region->elements);
+                       area = {area.left - kReach * area.Width(), area.right + kReach * area.Width(),
+                               area.bottom - kReach * area.Height(), area.top + kReachUp * area.Height()};
+                       return has_size(element) && area.Meets(GetElementBox(element));
+                     }));
+    } while (region->elements.size() > before);
+  }
+}
+
+}  // namespace layout

@@ -1,0 +1,55 @@
+#include "layout/processors/detection/formulas/formula_marks.h"
+
+#include <algorithm>
+
+#include "layout/elements/content_element.h"
+#include "layout/elements/ink/dominant_colour.h"
+#include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/element_rendering.h"
+
+namespace layout {
+namespace {
+
+constexpr float kSmallPicture = 15, kDark = 80;
+
+// Whether something shows between the white and the transparent.
+bool HasFaintInk(ArgbPixels pixels) {
+  bool found = false;
+  pixels.ForEach(pixels.Bounds(), [&](Argb pixel) { found |= pixel >> 24 != 0xFF && pixel != 0x00FFFFFF; });
+  return found;
+}
+
+}  // namespace
+
+float LumaOf(Argb colour) {
+  return 0.299f * static_cast<float>(pdf::RedOf(colour)) + 0.587f * static_cast<float>(pdf::GreenOf(colour)) +
+         0.114f * static_cast<float>(pdf::BlueOf(colour));
+}
+
+std::optional<Argb> SmallPictureColour(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+  const float scale = std::min(kSmallPicture / box.LongSide(), 1.0f);
+  const std::optional<ElementPicture> picture = RenderElementToBitmap(element, box, scale);
+  if (!picture) return std::nullopt;
+  const Argb colour =
+      EstimateBackgroundColour(picture->bitmap, {.scale = scale}, element.GetVersion()).value_or(0);
+  return (colour & 0xFFFFFF) == 0xFFFFFF && HasFaintInk(picture->bitmap) ? 0 : colour;
+}
+
+bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+  if (!element.IsPath()) return false;
+  if (box.IsRuleLike() || box.IsDotLike()) return true;
+  if (box.LongSide() <= kSmallPicture) return LumaOf(GetElementColour(element).value_or(0)) <= kDark;
+  const std::optional<Argb> colour = SmallPictureColour(element, box);
+  return colour && LumaOf(*colour) <= kDark;
+}
+
+bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
+  constexpr float kSmall = 30;
+  if (!element.IsImage() || box.HasNaN()) return false;
+  if (box.LongSide() < kSmall) return true;
+  if (element.GetVersion() == Edition::Lite && 10 * box.Height() > box.Width()) return false;
+  const std::optional<Argb> colour = GetElementColour(element);
+  return !colour || LumaOf(*colour) <= kDark;
+}
+
+}  // namespace layout

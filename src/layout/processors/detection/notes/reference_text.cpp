@@ -1,0 +1,45 @@
+#include "layout/processors/detection/notes/reference_text.h"
+
+#include <algorithm>
+
+#include "layout/processors/detection/notes/page_number_text.h"
+
+namespace layout {
+namespace {
+
+constexpr char16_t LowerCase(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
+
+std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, std::u16string_view word) {
+  const auto found = std::ranges::search(text, word, {}, LowerCase);
+  if (found.empty()) return std::nullopt;
+  const int begin = static_cast<int>(found.begin() - text.begin());
+  return CJXQDFLR_IntRange{begin, begin + static_cast<int>(word.size())};
+}
+
+}  // namespace
+
+std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text) {
+  std::optional<CJXQDFLR_IntRange> western = FindWord(text, u"reference");
+  if (western && western->end < static_cast<int>(text.size()) && LowerCase(text[western->end]) == u's') {
+    ++western->end;
+  }
+  const std::optional<CJXQDFLR_IntRange> chinese = FindWord(text, u"参考文献");
+  return western && (!chinese || western->begin < chinese->begin) ? western : chinese;
+}
+
+int FindNumber(std::u16string_view text, int from) {
+  for (int i = from; i < static_cast<int>(text.size()); ++i) {
+    if (IsDigit(text[i]) && (i == 0 || !IsDigit(text[i - 1]))) return i;
+  }
+  return -1;
+}
+
+int FindLetterLabel(std::u16string_view text, int from) {
+  for (int i = from; i + 1 < static_cast<int>(text.size()); ++i) {
+    const char16_t letter = LowerCase(text[i]);
+    if (letter >= u'a' && letter <= u'z' && text[i + 1] == u'.') return i;
+  }
+  return -1;
+}
+
+}  // namespace layout

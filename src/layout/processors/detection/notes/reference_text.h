@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "layout/basics/ranges.h"
+
+namespace layout {
+
+// Where "References" stands in the text, in either language that the rules know.
+std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text);
+
+// From here on a label may begin: a number, or a letter with a point. Answers -1 behind the last one.
+int FindNumber(std::u16string_view text, int from);
+int FindLetterLabel(std::u16string_view text, int from);
+
+}  // namespace layout
