@@ -23,6 +23,7 @@
 #include "layout/processors/headings/document_heading_processor.h"
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
+#include "layout/processors/nested_tables/nested_table_processor.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/slides/slide_processor.h"
 #include "layout/processors/split_lines/split_line_processor.h"
@@ -58,6 +59,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
     {"TOCOutlinesProcessor", Make<CJXQDFLR_TOCOutlinesProcessor>},
     {"TitleProcessor", Make<CJXQDFLR_TitleProcessor>},
+    {"NestTableProcessor", Make<CJXQDFLR_NestTableProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
     {"FormProcessor", Make<CJXQDFLR_FormProcessor>},
     {"DestinationProcessor", Make<CJXQDFLR_DestinationProcessor>},
@@ -79,6 +81,7 @@ constexpr PipelineStep kLiteSteps[] = {
     {"SplitLineProcessor", Make<CJXQDFLR_SplitLineProcessor>},
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
+    {"NestTableProcessor", Make<CJXQDFLR_NestTableProcessor>},
     {"TableDataCellAlignProcessor", Make<CJXQDFLR_TableDataCellAlignProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},
 };

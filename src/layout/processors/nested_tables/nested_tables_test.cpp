@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+using Element = CJXQDFLR_StructureElement;
+
+// Such as "[A][B 1x2] / [C]": the cells of each row, with how many rows and columns they span if not one.
+std::string TableOf(const Element& table) {
+  std::string text;
+  for (const Element* row : Children(table)) {
+    if (!row->Is(StructureType::kTableRow)) continue;
+    if (!text.empty()) text += " / ";
+    for (const Element* cell : Children(*row)) {
+      const CellSpan span = cell->GetAttr(attr::kRowColSpan);
+      text += '[' + std::string(TextOf(*cell).UTF8Encode());
+      if (span.rows.Length() != 1 || span.columns.Length() != 1) {
+        text += ' ' + std::to_string(span.rows.Length()) + 'x' + std::to_string(span.columns.Length());
+      }
+      text += ']';
+    }
+  }
+  return text;
+}
+
+void DrawGrid(TestPage& page, std::initializer_list<float> xs, std::initializer_list<float> ys) {
+  for (const float x : xs) page.Line({x, *ys.begin()}, {x, *(ys.end() - 1)});
+  for (const float y : ys) page.Line({*xs.begin(), y}, {*(xs.end() - 1), y});
+}
+
+class NestedTables : public ::testing::TestWithParam<Edition> {};
+
+// Two columns without a rule between them, in one cell of a ruled table.
+TEST_P(NestedTables, ColumnsInACellBecomeCells) {
+  TestPage page(595, 842, GetParam());
+  DrawGrid(page, {60, 200, 540}, {500, 600, 700});
+  page.Text("Name", {.x = 70, .y = 650});
+  page.Text("Town", {.x = 70, .y = 550});
+  page.Text("Somewhere", {.x = 210, .y = 550});
+  page.Typewriter({"to be or", "not to", "be that", "is the", "question"}, {.x = 210, .y = 685});
+  page.Typewriter({"whether it", "is nobler", "in the mind", "to suffer", "slings"}, {.x = 400, .y = 685});
+  const Element& root = *page.Recognize().root;
+  EXPECT_EQ(CheckTree(root), std::nullopt);
+  const StructureList tables = CollectChildrenOfKind(root, StructureType::kTable);
+  ASSERT_EQ(tables.size(), 1u);
+  EXPECT_EQ(TableOf(*tables[0]),
+            "[Name][tobeornottobethatisthequestion][whetheritisnoblerinthemindtosufferslings] / "
+            "[Town][Somewhere 1x2]");
+}
+
+INSTANTIATE_TEST_SUITE_P(Editions, NestedTables, ::testing::Values(Edition::Full, Edition::Lite));
+
+}  // namespace
+}  // namespace layout
