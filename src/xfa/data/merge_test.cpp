@@ -147,4 +147,20 @@ TEST(DataMerge, HugeMinimaEndSoon) {
   EXPECT_LT(form.document.GetPacket(u"form")->TallyChildren(), 10);
 }
 
+TEST(DataMerge, ContainersTakeWhatTheyDoNotSayFromTheirPrototypes) {
+  MergedForm form(
+      "<subform name='f'><proto><field name='p' id='p' w='9pt' h='5pt'><font typeface='Arial' size='7pt'/>"
+      "<value><text>x</text></value></field></proto><field name='a' use='#p' h='6pt'><font "
+      "size='8pt'/></field>"
+      "<field name='b' usehref='.#som($template.f.p)'/></subform>",
+      "<f/>");
+  EXPECT_EQ(form.Form(), "f(a=x b=x)");
+  const CXFA_Node& field = *form.Find(u"form", {u"f", u"a"});
+  EXPECT_EQ(field.GetPointsOrZero(XfaAttribute::kW), 9);
+  EXPECT_EQ(field.GetPointsOrZero(XfaAttribute::kH), 6);
+  const CXFA_Node& font = *field.FindChildByElement(XfaElement::kFont);
+  EXPECT_EQ(font.GetTextOrEmpty(XfaAttribute::kTypeface), u"Arial");
+  EXPECT_EQ(font.GetPointsOrZero(XfaAttribute::kSize), 8);
+}
+
 }  // namespace

@@ -38,8 +38,15 @@ class PrototypeReader {
     return found && found->IsIn(xfa::kTemplatePacket) ? found : nullptr;
   }
 
+  // Prototypes that use others twice, forty times over, would fill any memory.
+  CXFA_Node* Copy(CXFA_Node& node) {
+    constexpr int kMostCopies = 500'000;
+    for (CXFA_Node* part = &node; part && copies_ < kMostCopies; part = part->GetNextInOrder(node)) ++copies_;
+    return copies_ < kMostCopies ? node.DuplicateNode(true) : nullptr;
+  }
+
   // A property that both have is put together in the same way; everything else is copied.
-  static void Inherit(CXFA_Node& node, const CXFA_Node& prototype) {
+  void Inherit(CXFA_Node& node, const CXFA_Node& prototype) {
     const CJXQ_WideString name = node.GetName();
     prototype.CopyStoredDataTo(node, false);
     if (node.GetName() != name) {
@@ -59,7 +66,7 @@ class PrototypeReader {
         if (candidate.Is(child.GetElementId()) || excludes) own = &candidate;
       }
       if (!own) {
-        if (CXFA_Node* const copy = child.DuplicateNode(true)) {
+        if (CXFA_Node* const copy = Copy(child)) {
           taken.insert(copy);
           node.InsertChildBefore(*copy, first);
         }
@@ -72,6 +79,7 @@ class PrototypeReader {
 
   CXFA_Node& template_;
   std::unordered_set<const CXFA_Node*> done_;
+  int copies_ = 0;
 };
 
 }  // namespace

@@ -116,11 +116,10 @@ CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* pa
   for (const CXFA_Node* node = parent; node && node->IsContainer() && !scope; node = node->GetParent())
     scope = node->GetBoundDataNode();
   if (!scope) scope = document_.GetPacket(u"data");
-  IXFA_DataMerge& merge = *document_.GetMerge();
-  CXFA_Node* const instance = merge.MergeContainer(
+  // It shows data, but adds none: the next merge would take them for a subform of the user's.
+  CXFA_Node* const instance = document_.GetMerge()->MergeContainer(
       *form_template, *parent, scope, {.one_instance = true, .bind_data = true, .look_up = true});
   if (!instance) return nullptr;
-  merge.UpdateFormBindings(*instance);
   instance->ChangeFlag(kNodeLayoutMade, true);
   instance->ChangeFlag(kNodeUnmerged, false);
   generated_.push_back(instance);

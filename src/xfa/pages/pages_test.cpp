@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "testing/test_form.h"
 #include "xfa/data/merge.h"
@@ -196,6 +197,32 @@ TEST(FormPages, RowsThatAreAddedShowInTheNextLayout) {
   form.Find(u"form", {u"f", u"_Row"})->SetInstanceCount(1);
   form.LayOut();
   EXPECT_EQ(form.Places(), "p 10,10 ");
+}
+
+// Rows come and go, and data are merged anew; each time the pages must be those of a form that began like
+// that.
+TEST(FormPages, EveryLayoutIsThatOfAFreshForm) {
+  const std::string form_template =
+      Top("<subform name='T' layout='tb'><overflow leader='Head'/><subform name='Head' layout='tb'><occur "
+          "min='0' "
+          "max='-1'/>" +
+          Field("h") + "</subform><subform name='Row' layout='tb'><occur min='0' max='-1'/>" + Field("p") +
+          "</subform></subform>" + Field("end"));
+  const auto rows = [](int count) {
+    std::string data = "<f><T>";
+    for (int i = 0; i < count; ++i) data += "<Row><p>1</p></Row>";
+    return data + "</T></f>";
+  };
+  LaidOutForm form(form_template, rows(3));
+  std::minstd_rand random(1);
+  for (int step = 0; step < 60; ++step) {
+    const int count = static_cast<int>(random() % 14);
+    form.Find(u"form", {u"f", u"T", u"_Row"})->SetInstanceCount(count);
+    if (random() % 4 == 0) form.document.GetMerge()->RemergeFormData(true);
+    form.LayOut();
+    ASSERT_EQ(form.Places(), LaidOutForm(form_template, rows(count)).Places())
+        << "step " << step << ", " << count;
+  }
 }
 
 }  // namespace
