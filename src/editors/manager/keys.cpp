@@ -146,7 +146,8 @@ bool CJXQPDF_EditManager::OnTextWithFont(CPDFSDK_ViewPage* page, std::u16string_
   if (const std::optional<bool> answer = AnswerAtOnce(page)) return *answer;
   const EditScope scope(*this);
   const auto focus = focus_.lock();
-  IJXQPDF_EditorBase* const editor = GetEditorOf(focus.get());
+  Handle* const owner = focus ? focus->GetOwner() : nullptr;
+  IJXQPDF_EditorBase* const editor = GetEditorOf(owner ? owner : focus.get());
   if (!editor || drag_ != editors::DragKind::None || !MayModify()) return false;
   CJXQ_FloatRect area = focus->GetBoundingRect();
   if (!editor->InsertTextWithFont(focus.get(), font, text)) return false;

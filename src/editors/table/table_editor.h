@@ -128,6 +128,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // Of the nearest text in the cell's row, to the left first.
   std::optional<CJXQPVT_WordProps> GetNeighbourTextStyle(Table& table, const Cell& cell);
   bool InsertText(Handle* text, std::u16string_view characters) override;
+  bool InsertTextWithFont(Handle* text, std::u16string_view font, std::u16string_view characters) override;
   bool SetCompositionText(Handle* text, std::u16string_view characters, int cursor) override;
   // Leaves the cell at the end of its text.
   bool OnArrowKey(Handle* content, int key, pdf::EventFlags flags) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/section/section_edit.h"
 #include "editors/table/cells/cell_format.h"
 #include "editors/table/cells/content_moves.h"
 #include "editors/table/lines/table_operations.h"
@@ -25,6 +26,13 @@ struct PlacedContent {
   // A text that has the width of the cell: its paragraphs are aligned, not the text.
   bool fills_width = false;
 };
+
+// A single line does not tell how its paragraph is aligned: the cell does.
+bool IsLoneLine(const CJXQPDF_EditHandle& text) {
+  const CJXQPDF_PageSectionEdit& section = *editors::SectionOfContent(text);
+  const auto lines = section.GetSectionLineProps(0);
+  return section.GetSectionCount() == 1 && lines && lines->size() == 1;
+}
 
 CJXQ_FloatRect WithTopAt(CJXQ_FloatRect rect, float top) {
   rect.Translate(0, top - rect.top);
@@ -52,6 +60,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
+      if (IsLoneLine(*handle)) editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), record);
       SetTextWidth(*editor, *handle, area.left, area.right, record);
       const bool is_beside = FitsInto(room, RectOfContent(*handle));
       if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, record);

@@ -59,6 +59,12 @@ bool CJXQPDF_TableEditor::InsertText(Handle* text, std::u16string_view character
   return ChangeCellText(text, [&] { return GetTextEditor(text)->InsertText(text, characters); });
 }
 
+bool CJXQPDF_TableEditor::InsertTextWithFont(Handle* text, std::u16string_view font,
+                                             std::u16string_view characters) {
+  return ChangeCellText(text,
+                        [&] { return GetTextEditor(text)->InsertTextWithFont(text, font, characters); });
+}
+
 // Until the input method is done, only the text changes.
 bool CJXQPDF_TableEditor::SetCompositionText(Handle* text, std::u16string_view characters, int cursor) {
   if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor(text)) return false;

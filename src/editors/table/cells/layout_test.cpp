@@ -140,4 +140,15 @@ TEST(TableCells, ContentsLieBelowEachOtherOrBesideAPicture) {
   }
 }
 
+TEST(TableCells, ASingleLineIsAlignedAsItsCell) {
+  test::TableSession session({{"A", "B"}, {"C", "D"}});
+  CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 0);
+  cell.alignment = editors::cell_alignment::kRight | editors::cell_alignment::kTop;
+  CJXQ_FloatRect area = cell.GetRect();
+  area.right += 50;
+  session.editor.PlaceCellContent(cell, area, /*record=*/false);
+  EXPECT_NEAR(cell.GetContentBounds().right, area.right, 0.1);
+  EXPECT_NEAR(cell.GetContentBounds().top, area.top, 0.1);
+}
+
 }  // namespace
