@@ -91,14 +91,22 @@ OpenedDocument::~OpenedDocument() = default;
 CJXQPDF_Document& OpenedDocument::Document() const { return *parser_->GetDocument(); }
 
 int OpenedDocument::PageIndex(std::string_view operand) const {
+  const int index = PageIndex(operand, Document().GetPageCount());
+  FailIfLost(index);
+  return index;
+}
+
+int OpenedDocument::PageIndex(std::string_view operand, int count) const {
   const int number = ParseCount(operand, "PAGE");
-  const int count = Document().GetPageCount();
   if (number < 1 || number > count) {
     throw Failure(path_ + ": no page " + std::to_string(number) + "; it has " + std::to_string(count) +
                   ", counted from 1");
   }
-  if (!Document().GetPage(number - 1)) throw Failure(path_ + ": page " + std::to_string(number) + " is lost");
   return number - 1;
+}
+
+void OpenedDocument::FailIfLost(int index) const {
+  if (!Document().GetPage(index)) throw Failure(path_ + ": page " + std::to_string(index + 1) + " is lost");
 }
 
 void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) const {

@@ -25,6 +25,9 @@ class OpenedDocument {
 
   // The index, from 0, of the page that a PAGE operand names; Document().GetPage gives a dictionary for it.
   int PageIndex(std::string_view operand) const;
+  // The same among so many pages, which the file need not have.
+  int PageIndex(std::string_view operand, int page_count) const;
+  void FailIfLost(int page_index) const;
 
   // To be called when all is printed or written: a Failure if a limit on hostile files has left part of these
   // pages, counted from 0, out of it.

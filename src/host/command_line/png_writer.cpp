@@ -98,7 +98,8 @@ class PngWriter {
     Put(data);
     const uint32_t of_type = libdeflate_crc32(0, type.data(), type.size());
     frame.clear();
-    AppendBigEndian(frame, libdeflate_crc32(of_type, data.data(), data.size()));
+    // For no data at all the library answers its initial value.
+    AppendBigEndian(frame, data.empty() ? of_type : libdeflate_crc32(of_type, data.data(), data.size()));
     Put(frame);
   }
 

@@ -4,6 +4,7 @@
 #include "graphics/bitmap/bitmap.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/png_writer.h"
+#include "host/command_line/shown_pages.h"
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
@@ -38,9 +39,9 @@ void RunRender(const Arguments& arguments) {
   const OpenedDocument opened(operands[0], arguments);
   CJXQPDF_Document& document = opened.Document();
 
-  const int index = opened.PageIndex(operands[1]);
-  CJXQPDF_Page page;
-  page.Load(&document, document.GetPage(index));
+  ShownPages pages(opened);
+  const int index = pages.PageIndex(operands[1]);
+  CJXQPDF_Page& page = *pages.Load(index);
   CJXQ_DIBitmap picture;
   if (!picture.Create(PixelsFor(page.GetPageWidth(), scale), PixelsFor(page.GetPageHeight(), scale),
                       DIB_Rgb32)) {

@@ -23,6 +23,7 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
   EXPECT_FALSE(std::filesystem::exists(out));
 
   ASSERT_EQ(render("1 2").status, 0);
+  EXPECT_TRUE(test::ReadFile(out).ends_with("IEND\xAE\x42\x60\x82"));
   const auto turned = LoadBitmapFromFile(out);
   ASSERT_TRUE(turned);
   EXPECT_EQ(turned->bounds(), (CJXQ_IntRect{0, 0, 100, 200}));

@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/shown_pages.h"
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
@@ -30,9 +31,7 @@ void AddAppearances(CJXQPDF_Page& page) {
 }
 
 // With the line ends of this system, and hyphenated words whole.
-std::string PageText(CJXQPDF_Document& document, int index, std::vector<int>& incomplete_pages) {
-  CJXQPDF_Page page;
-  page.Load(&document, document.GetPage(index), /*create_render_cache=*/false);
+std::string PageText(CJXQPDF_Page& page, int index, std::vector<int>& incomplete_pages) {
   page.ParseContent({.text_only = true});
   if (page.HasLostContent()) incomplete_pages.push_back(index);
   AddAppearances(page);
@@ -51,13 +50,17 @@ void Print(std::string_view text) { std::fwrite(text.data(), 1, text.size(), std
 
 void RunText(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
-  CJXQPDF_Document& document = opened.Document();
+  ShownPages pages(opened);
   std::vector<int> incomplete_pages;
+  const auto print_page = [&](int index) {
+    CJXQPDF_Page* const page = pages.Load(index, /*create_render_cache=*/false);
+    if (page) Print(PageText(*page, index, incomplete_pages));
+  };
   if (arguments.Operands().size() > 1) {
-    Print(PageText(document, opened.PageIndex(arguments.Operands()[1]), incomplete_pages));
+    print_page(pages.PageIndex(arguments.Operands()[1]));
   } else {
-    for (int index = 0; index < document.GetPageCount(); ++index) {
-      if (document.GetPage(index)) Print(PageText(document, index, incomplete_pages));
+    for (int index = 0; index < pages.CountPages(); ++index) {
+      print_page(index);
       Print("\f");
     }
   }

@@ -3,6 +3,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/data/merge.h"
+#include "xfa/drawing/page_drawing.h"
 #include "xfa/fields/property_views.h"
 #include "xfa/locale/locale_manager.h"
 #include "xfa/model/document.h"
@@ -17,6 +18,7 @@ struct ReadForm::Parts {
   explicit Parts(CJXQPDF_Document& pdf)
       : fonts(pdf),
         host(fonts),
+        drawing(pdf, fonts, host.GetMeasure()),
         form(&host, {.scripts = MakeNamesOnlyContext,
                      .layout = MakeLayoutProcessor,
                      .merge = MakeDataMerge,
@@ -24,6 +26,7 @@ struct ReadForm::Parts {
 
   CPWL_FontMap fonts;
   ReadingHost host;
+  PageDrawing drawing;
   std::string xml;  // which the nodes refer to
   XfaDocument form;
 };
@@ -33,6 +36,11 @@ ReadForm::~ReadForm() = default;
 
 XfaDocument& ReadForm::GetXfaDocument() { return parts_->form; }
 const IXFA_DocLayout& ReadForm::GetLayout() { return *parts_->form.EnsureLayoutProcessor(); }
+
+std::unique_ptr<DrawnPage> ReadForm::DrawPage(int index) {
+  IXFA_LayoutPage* const page = GetLayout().GetPageAt(index);
+  return page ? parts_->drawing.DrawPage(static_cast<CXFA_ContainerLayoutItem&>(*page)) : nullptr;
+}
 
 std::unique_ptr<ReadForm> ReadForm::Open(CJXQPDF_Document& document) {
   std::string xml = ReadXfaPackets(document);

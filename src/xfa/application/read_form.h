@@ -12,6 +12,8 @@
 
 namespace xfa {
 
+class DrawnPage;
+
 class ReadForm {
  public:
   // Null for a file without a form that can be read.
@@ -20,6 +22,8 @@ class ReadForm {
 
   XfaDocument& GetXfaDocument();
   const IXFA_DocLayout& GetLayout();
+  // Null if there is no such page.
+  std::unique_ptr<DrawnPage> DrawPage(int index);
 
   struct Widget {
     int page = 0;  // from 0

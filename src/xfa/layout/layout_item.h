@@ -4,6 +4,7 @@
 
 #include "base/geometry.h"
 #include "xfa/fwd.h"
+#include "xfa/model/host.h"
 
 namespace xfa {
 
@@ -79,7 +80,11 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
   ~CXFA_ContentLayoutItem() override;
   CXFA_ContentLayoutItem* AsContent() override { return this; }
 
-  xfa::Box box;  // in the parent
+  xfa::Box box;         // in the parent
+  unsigned status = 0;  // bits of xfa::LayoutStatus, once it is on a page
+
+  // On the screen, or in print.
+  bool IsShown(xfa::LayoutStatus where) const { return (status & xfa::kVisible) && (status & where); }
 
   CXFA_ContentLayoutItem* GetPreviousPiece() const { return previous_piece_; }
   CXFA_ContentLayoutItem* GetNextPiece() const { return next_piece_; }

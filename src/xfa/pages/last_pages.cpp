@@ -211,6 +211,7 @@ void CXFA_PageManager::Announce(CXFA_ContentLayoutItem& item, unsigned parent_bi
       is_parent_visible && (presence == XfaEnum::kVisible || presence == XfaEnum::kUnknown);
   const unsigned bits = is_parent_visible ? PrintRelevance(node, parent_bits) : 0;
   const unsigned status = (is_visible ? unsigned{xfa::kVisible} : 0u) | bits;
+  item.status = status;
   document_.GetFormNotify()->OnLayoutItemPlaced(item, page, status);
   for (CXFA_LayoutItem* child = item.GetFirstChild(); child; child = child->GetNextSibling()) {
     if (child->AsContent()) Announce(*child->AsContent(), bits, is_visible, page);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "host/command_line/opened_document.h"
+#include "pdf/page/page.h"
+
+namespace xfa {
+class DrawnPage;
+class ReadForm;
+}  // namespace xfa
+
+namespace host {
+
+// The pages that a person sees: those of the PDF file, or those that its XFA form lays out itself.
+class ShownPages {
+ public:
+  explicit ShownPages(const OpenedDocument& opened);
+  ~ShownPages();
+
+  int CountPages() const;
+  // See OpenedDocument::PageIndex.
+  int PageIndex(std::string_view operand) const;
+  // Lasts until the next one is loaded. Null if the file lacks the page.
+  CJXQPDF_Page* Load(int index, bool create_render_cache = true);
+
+ private:
+  const OpenedDocument& opened_;
+  std::unique_ptr<xfa::ReadForm> form_;
+  std::unique_ptr<xfa::DrawnPage> laid_out_page_;
+  std::unique_ptr<CJXQPDF_Page> page_;
+};
+
+}  // namespace host

@@ -1,0 +1,45 @@
+#pragma once
+
+// Draws what one node of the form shows: its frame, and of fields and drawings their text, mark or picture.
+
+#include "pdf/form/appearance/canvas.h"
+#include "xfa/drawing/pictures.h"
+#include "xfa/text/field_parts.h"
+
+namespace xfa {
+
+class ItemDrawing {
+ public:
+  // `size` is that of the node before it is turned. The canvas has its origin at the lower left corner.
+  ItemDrawing(pdf::ContentCanvas& canvas, CXFA_Node& node, Size size, FieldMeasure& measure,
+              IJXQ_Edit_FontMap& fonts, PictureStore& pictures)
+      : canvas_(canvas), node_(node), size_(size), measure_(measure), fonts_(fonts), pictures_(pictures) {}
+
+  void Draw();
+
+ private:
+  CJXQ_FloatRect OnCanvas(const Box& box) const {
+    return {box.x, box.Right(), size_.height - box.Bottom(), size_.height - box.y};
+  }
+
+  void DrawDrawing();
+  void DrawField();
+  void DrawCheckButton(const Box& box);
+  void DrawList(const Box& box);
+  void DrawComb(const Box& box, int cells);
+  void DrawPicture(CXFA_Node& image, const Box& box);
+  // Text of the form's own, which its author has seen fit.
+  void DrawFixedText(ShownText text, const Box& box);
+  // Goes on in as many lines as it takes if it `wraps`.
+  void DrawText(const ShownText& text, const Box& box, bool wraps);
+  void DrawLine(const TextLineBox& line, CJXQ_PointF origin);
+
+  pdf::ContentCanvas& canvas_;
+  CXFA_Node& node_;
+  const Size size_;
+  FieldMeasure& measure_;
+  IJXQ_Edit_FontMap& fonts_;
+  PictureStore& pictures_;
+};
+
+}  // namespace xfa
