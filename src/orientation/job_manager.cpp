@@ -135,7 +135,7 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   CVQZ_PDFDocument wrapper;
   const pdf::OpenResult opened = wrapper.OpenFile(host_document_->GetFilePath());
   CJXQPDF_Document* const document = wrapper.GetDocument();
-  if (opened != pdf::OpenResult::Opened || !document) return Fail(pdf::Describe(opened).data());
+  if (!pdf::HasOpenPages(opened) || !document) return Fail(pdf::Describe(opened).data());
 
   stopped_ = false;
   items->clear();

@@ -146,11 +146,8 @@ TEST_F(JobManager, FileScanFailsOnWhatItCannotOpen) {
   const std::string locked = folder_.Path("locked.pdf"), damaged = folder_.Path("damaged.pdf");
   test::RunCommand("qpdf --encrypt secret owner 256 -- " + WriteRotatedPages(2) + " " + locked);
   test::WriteFile(damaged, "%PDF-1.4\nnothing here");
-  const std::string xfa = WriteRotatedPages(2, "/NeedsRendering true/AcroForm<</Fields[]/XFA[]>>");
-  const std::pair<std::string, const char*> cases[] = {{locked, "needs a password"},
-                                                       {damaged, "damaged beyond repair"},
-                                                       {xfa, "an XFA form, and there is no XFA engine"},
-                                                       {"", "cannot be opened"}};
+  const std::pair<std::string, const char*> cases[] = {
+      {locked, "needs a password"}, {damaged, "damaged beyond repair"}, {"", "cannot be opened"}};
   for (const auto& [path, reason] : cases) {
     QVector<RotateItem> items;
     int32_t count = 77;
@@ -163,6 +160,14 @@ TEST_F(JobManager, FileScanFailsOnWhatItCannotOpen) {
   Host host(locked);
   host.document.OpenFile(host.GetFilePath());
   host.document.OpenWithPassword("secret");
+  EXPECT_THAT(host.ScanOpenDocument(9), testing::ElementsAre(1));
+}
+
+// The pages that such a form lays out itself stand upright; those of the file may not.
+TEST_F(JobManager, XfaFormsAreScannedLikeAnyDocument) {
+  Host host(WriteRotatedPages(2, "/NeedsRendering true/AcroForm<</Fields[]/XFA[]>>"));
+  EXPECT_EQ(host.ScanFile(), (Turns{{1, 3}}));
+  host.document.OpenFile(host.GetFilePath());
   EXPECT_THAT(host.ScanOpenDocument(9), testing::ElementsAre(1));
 }
 

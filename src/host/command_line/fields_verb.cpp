@@ -7,6 +7,7 @@
 #include "host/command_line/form_values.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/model/form_control.h"
@@ -113,7 +114,9 @@ std::string JsonXfaWidgets(xfa::ReadForm& form, CXFA_Node& field) {
 
 // The form as its user sees it: pages, and fields with their values and places.
 std::string JsonXfaForm(CJXQPDF_Document& document) {
-  const std::unique_ptr<xfa::ReadForm> form = xfa::ReadForm::Open(document);
+  ScriptedHost host(document);
+  AllowScripts(host);
+  xfa::ReadForm* const form = host.OpenForm();
   if (!form) return {};
   std::string pages, fields;
   const IXFA_DocLayout& layout = form->GetLayout();

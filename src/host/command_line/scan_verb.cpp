@@ -40,7 +40,7 @@ class HostDocument final : public IHostDocument {
       result = document_.OpenWithPassword(*password);
       if (result == pdf::OpenResult::NeedsPassword) throw Failure(path_ + ": wrong password");
     }
-    if (result != pdf::OpenResult::Opened) throw Failure(path_ + ": " + std::string(pdf::Describe(result)));
+    if (!pdf::HasOpenPages(result)) throw Failure(path_ + ": " + std::string(pdf::Describe(result)));
   }
 
  private:

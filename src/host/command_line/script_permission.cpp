@@ -10,7 +10,10 @@
 #include <string>
 
 #include "base/wide_string.h"
+#include "pdf/sdk/xfa_application.h"
 #include "scripting/forms/form_scripts.h"
+#include "xfa/application/engine.h"
+#include "xfa/script/form_scripts.h"
 
 namespace host {
 namespace {
@@ -63,6 +66,7 @@ void AllowScripts(ScriptedHost& host) {
     listener.on_stuck = [] { std::raise(SIGKILL); };  // no output has been written yet
     return scripting::MakeFormScripts(environment, std::move(listener));
   };
+  GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>(CreateScriptContext));
 }
 
 }  // namespace host

@@ -1,5 +1,7 @@
 #include "host/command_line/shown_pages.h"
 
+#include "host/command_line/script_permission.h"
+#include "host/session/scripted_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/sdk/xfa_document.h"
 #include "xfa/application/read_form.h"
@@ -10,8 +12,10 @@ namespace host {
 
 ShownPages::ShownPages(const OpenedDocument& opened) : opened_(opened) {
   if (DocHasXFAForm(opened.Document()) != pdf::XfaFormType::Dynamic) return;
-  form_ = xfa::ReadForm::Open(opened.Document());
-  if (form_ && form_->GetLayout().GetPageCount() == 0) form_.reset();
+  host_ = std::make_unique<ScriptedHost>(opened.Document());
+  AllowScripts(*host_);
+  form_ = host_->OpenForm();
+  if (form_ && form_->GetLayout().GetPageCount() == 0) form_ = nullptr;
 }
 
 ShownPages::~ShownPages() = default;

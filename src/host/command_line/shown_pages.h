@@ -14,6 +14,8 @@ class ReadForm;
 
 namespace host {
 
+class ScriptedHost;
+
 // The pages that a person sees: those of the PDF file, or those that its XFA form lays out itself.
 class ShownPages {
  public:
@@ -28,7 +30,8 @@ class ShownPages {
 
  private:
   const OpenedDocument& opened_;
-  std::unique_ptr<xfa::ReadForm> form_;
+  std::unique_ptr<ScriptedHost> host_;  // runs the form
+  xfa::ReadForm* form_ = nullptr;
   std::unique_ptr<xfa::DrawnPage> laid_out_page_;
   std::unique_ptr<CJXQPDF_Page> page_;
 };

@@ -23,6 +23,12 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/text_styles.h"
+#include "pdf/sdk/xfa_application.h"
+#include "pdf/sdk/xfa_document.h"
+#include "pdf/sdk/xfa_page.h"
+#include "xfa/application/engine.h"
+#include "xfa/application/render_context.h"
+#include "xfa/pages/layout_processor.h"
 
 namespace host {
 namespace {
@@ -30,6 +36,33 @@ namespace {
 std::u16string WithoutMnemonic(std::u16string label) {
   std::erase(label, u'&');
   return label;
+}
+
+std::unique_ptr<CPDFXFA_Document> MakeXfaDocument(CJXQPDF_Document& document) {
+  if (DocHasXFAForm(document) == pdf::XfaFormType::None) return nullptr;
+  return std::make_unique<CPDFXFA_Document>(document, GetXFAApp());
+}
+
+int PixelsFor(float points, float scale) {
+  constexpr float kRoundingNoise = 0.001f;
+  return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
+}
+
+CJXQ_DIBitmap DrawFormPage(xfa::ReadForm& form, int page, float scale) {
+  constexpr uint32_t kWhite = 0xFFFFFFFF;
+  CJXQ_DIBitmap picture;
+  const IXFA_LayoutPage* const laid_out = form.GetLayout().GetPageAt(page);
+  const CJXQ_PointF size = laid_out ? laid_out->GetPageDimensions() : CJXQ_PointF();
+  if (!picture.Create(PixelsFor(size.x, scale), PixelsFor(size.y, scale), DIB_Rgb32)) return {};
+  picture.Clear(kWhite);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  CJXQ_Graphics graphics;
+  graphics.Create(device);
+  CXFA_RenderContext context;
+  context.StartRender(form, page, graphics, {scale, 0, 0, scale, 0, 0});
+  context.DoRender(nullptr);
+  return picture;
 }
 
 }  // namespace
@@ -54,13 +87,20 @@ class ScriptedHost::Event {
 ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener)
     : document_(document),
       listener_(std::move(listener)),
-      environment_(CreateFormFillEnvironment(document, *this)) {
+      xfa_document_(MakeXfaDocument(document)),
+      environment_(std::make_shared<CPDFDoc_Environment>(
+          document, DocHasXFAForm(document) == pdf::XfaFormType::Dynamic ? xfa_document_.get() : nullptr,
+          *this)) {
   environment_->GetAnnotHandlerMgr().RegisterHandler(
       std::make_unique<CJXQPDF_FreeTextAnnotHandler>(*environment_));
 }
 
 ScriptedHost::~ScriptedHost() {
   FormFillReleaseDocumentState(environment_);
+  if (xfa_document_) xfa_document_->CloseXFA();
+  FormFillExit(environment_);
+  environment_->SetXfaWidgetHandler(nullptr);
+  form_pages_.clear();
   environment_.reset();
 }
 
@@ -68,12 +108,48 @@ ScriptedHost::~ScriptedHost() {
 
 void ScriptedHost::OpenDocument() {
   const Event event(*this);
+  if (DocHasXFAForm(document_) == pdf::XfaFormType::Dynamic) OpenForm();
   FormFillOpenDocument(environment_);
 }
 
-int ScriptedHost::CountPages() const { return document_.GetPageCount(); }
+xfa::ReadForm* ScriptedHost::OpenForm() {
+  if (!xfa_document_) return nullptr;
+  if (!xfa_document_->GetDocView()) {
+    if (!GetXFAApp().GetXFAEngine()) GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
+    xfa_document_->AttachSDKDocument(environment_);
+    xfa_document_->LoadXFA();
+  }
+  auto* const form = dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView());
+  if (form && xfa_document_->IsDynamic()) environment_->SetXfaWidgetHandler(form);
+  return form ? &form->GetForm() : nullptr;
+}
+
+bool ScriptedHost::HasFormPages() const {
+  return xfa_document_ && xfa_document_->IsDynamic() && xfa_document_->GetDocView();
+}
+
+int ScriptedHost::CountPages() const {
+  return HasFormPages() ? xfa_document_->GetPageCount() : document_.GetPageCount();
+}
+
+CPDFSDK_ViewPage& ScriptedHost::OpenFormPage(int index) {
+  std::shared_ptr<CPDFXFA_Page>& page = form_pages_[index];
+  if (!page || page->GetPageIndex() != index || !page->GetPageView()) page = xfa_document_->GetPage(index);
+  page->LoadPage();
+  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  const bool is_new = !document.GetPageViewIfAny(page.get());
+  CPDFSDK_ViewPage& view = *document.FormFillEnvGetPageView(page.get(), /*create=*/true);
+  if (is_new && page->GetPageView()) page->GetPageView()->LoadViewPage();
+  return view;
+}
+
+CJXQ_PointF ScriptedHost::ToPage(int page, CJXQ_PointF at) const {
+  const auto form_page = form_pages_.find(page);
+  return form_page == form_pages_.end() ? at : CJXQ_PointF{at.x, form_page->second->GetPageHeight() - at.y};
+}
 
 CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
+  if (HasFormPages()) return OpenFormPage(index);
   std::unique_ptr<CJXQPDF_Page>& page = pages_[index];
   if (!page) {
     page = std::make_unique<CJXQPDF_Page>();
@@ -84,11 +160,16 @@ CPDFSDK_ViewPage& ScriptedHost::OpenPage(int index) {
 }
 
 IJXQ_Page* ScriptedHost::GetShownPage(int index) {
+  if (const auto form_page = form_pages_.find(index); form_page != form_pages_.end())
+    return form_page->second.get();
   const auto page = pages_.find(index);
   return page == pages_.end() ? nullptr : page->second.get();
 }
 
 int ScriptedHost::IndexOf(const IJXQ_Page& page) const {
+  for (const auto& [index, form_page] : form_pages_) {
+    if (form_page.get() == &page) return index;
+  }
   const auto found =
       std::ranges::find_if(pages_, [&](const auto& entry) { return entry.second.get() == &page; });
   return found == pages_.end() ? -1 : found->first;
@@ -165,6 +246,7 @@ Stamps& ScriptedHost::GetStamps() {
 
 void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Button button) {
   CPDFSDK_ViewPage& view = OpenPage(page);
+  at = ToPage(page, at);
   current_page_ = view.page;
   const Event event(*this);
   if (TextTool* const tool = ChosenTextTool(); tool && button == Button::Left)
@@ -274,11 +356,9 @@ bool ScriptedHost::Redo() {
 // ---- The window ----
 
 CJXQ_DIBitmap ScriptedHost::Draw(int page, float scale) {
-  constexpr float kRoundingNoise = 0.001f;
-  const auto pixels = [&](float points) {
-    return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
-  };
+  const auto pixels = [=](float points) { return PixelsFor(points, scale); };
   CPDFSDK_ViewPage& view = OpenPage(page);
+  if (HasFormPages()) return DrawFormPage(*OpenForm(), page, scale);
   CJXQPDF_Page& content = *view.PageViewGetPDFPage();
   CJXQ_DIBitmap picture;
   if (!picture.Create(pixels(content.GetPageWidth()), pixels(content.GetPageHeight()), DIB_Rgb32)) return {};
@@ -311,6 +391,8 @@ void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
   const auto [entry, is_new] = repaints_.try_emplace(IndexOf(page), area);
   if (!is_new) entry->second.Union(area);
 }
+
+void ScriptedHost::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) { RepaintRect(page, area); }
 
 void ScriptedHost::SetCursor(int cursor) {
   if (std::exchange(cursor_, cursor) == cursor) return;

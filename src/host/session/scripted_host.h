@@ -23,6 +23,10 @@
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 
+namespace xfa {
+class ReadForm;
+}
+
 namespace host {
 
 class TextTool;
@@ -57,6 +61,9 @@ class ScriptedHost final : public pdf::FormHost {
   const std::shared_ptr<CPDFDoc_Environment>& ShareEnvironment() const { return environment_; }
   // Runs what the document wants done when it is opened.
   void OpenDocument();
+  // The document's XFA form, with its scripts if any run here; null without one that can be read. A form that
+  // lays out its own pages is open from OpenDocument on, and those are then the document's pages.
+  xfa::ReadForm* OpenForm();
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
 
@@ -109,6 +116,9 @@ class ScriptedHost final : public pdf::FormHost {
   CPDFSDK_ViewPage* KeyboardPage();
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
+  bool HasFormPages() const;
+  CPDFSDK_ViewPage& OpenFormPage(int index);
+  CJXQ_PointF ToPage(int page, CJXQ_PointF at) const;  // those of a form count from the top
 
   void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
   void SetCursor(int cursor) override;
@@ -133,6 +143,8 @@ class ScriptedHost final : public pdf::FormHost {
   std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
     return make_scripts ? make_scripts(environment) : nullptr;
   }
+  int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : 0; }
+  void Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) override;
   bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
   int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons,
             pdf::MessageIcon) override;
@@ -141,6 +153,8 @@ class ScriptedHost final : public pdf::FormHost {
   const std::function<void(const HostCall&)> listener_;
   UndoStack undo_;
   std::map<int, std::unique_ptr<CJXQPDF_Page>> pages_;
+  std::map<int, std::shared_ptr<CPDFXFA_Page>> form_pages_;
+  std::unique_ptr<CPDFXFA_Document> xfa_document_;  // null without an XFA form
   IJXQ_Page* current_page_ = nullptr;
   int cursor_ = 0;
   std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page

@@ -43,6 +43,12 @@ enum class OpenResult {
   ScriptingRefused = -12,
 };
 
+// Whether the PDF pages can be used.
+constexpr bool HasOpenPages(OpenResult result) {
+  return result == OpenResult::Opened || result == OpenResult::XfaUnavailable ||
+         result == OpenResult::ScriptingUnavailable || result == OpenResult::ScriptingRefused;
+}
+
 // A few words for a person, such as "needs a password"; a null character follows them.
 std::string_view Describe(OpenResult result);
 

@@ -52,8 +52,7 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
 
   const auto environment = environment_.lock();
   pdf::ScriptRuntime* runtime = environment ? environment->GetJSRuntime() : nullptr;
-  if (!runtime) return XfaLoadResult::NoScripts;
-  BindScriptRuntime(runtime);
+  BindScriptRuntime(runtime);  // a form without scripts can still be read
 
   view_ = form_->CreateView();
   if (!view_ || !view_->BeginLayout()) {
@@ -62,7 +61,7 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
   }
   view_->ContinueLayout();
   view_->EndLayout();
-  return XfaLoadResult::Loaded;
+  return runtime ? XfaLoadResult::Loaded : XfaLoadResult::NoScripts;
 }
 
 void CPDFXFA_Document::CloseXFA() {

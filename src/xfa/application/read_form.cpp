@@ -1,6 +1,8 @@
 #include "xfa/application/read_form.h"
 
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/render/page/render_context.h"
+#include "xfa/application/form_events.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/data/merge.h"
 #include "xfa/drawing/page_drawing.h"
@@ -10,31 +12,47 @@
 #include "xfa/model/packet_parser.h"
 #include "xfa/pages/layout_processor.h"
 #include "xfa/som/plain_names.h"
-#include "xfa/text/reading_host.h"
 
 namespace xfa {
 
+namespace {
+
+using ScriptsOfForm = std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&)>;
+
+ScriptsOfForm WithNamesAtLeast(ScriptsOfForm make_scripts) {
+  return [=](XfaDocument& form) {
+    std::unique_ptr<IXFA_ScriptContext> scripts = make_scripts ? make_scripts(form) : nullptr;
+    return scripts ? std::move(scripts) : MakeNamesOnlyContext(form);
+  };
+}
+
+}  // namespace
+
 struct ReadForm::Parts {
-  explicit Parts(CJXQPDF_Document& pdf)
+  Parts(CJXQPDF_Document& pdf, FormOptions options)
       : fonts(pdf),
-        host(fonts),
+        host(fonts, options.document, options.application),
         drawing(pdf, fonts, host.GetMeasure()),
-        form(&host, {.scripts = MakeNamesOnlyContext,
+        form(&host, {.scripts = WithNamesAtLeast(std::move(options.scripts)),
                      .layout = MakeLayoutProcessor,
                      .merge = MakeDataMerge,
-                     .locales = MakeLocaleMgr}) {}
+                     .locales = MakeLocaleMgr}) {
+    host.Attach(form);
+  }
 
   CPWL_FontMap fonts;
-  ReadingHost host;
+  FormEvents host;
   PageDrawing drawing;
   std::string xml;  // which the nodes refer to
   XfaDocument form;
 };
 
-ReadForm::ReadForm(CJXQPDF_Document& document) : parts_(std::make_unique<Parts>(document)) {}
+ReadForm::ReadForm(CJXQPDF_Document& document, FormOptions options)
+    : parts_(std::make_unique<Parts>(document, std::move(options))) {}
 ReadForm::~ReadForm() = default;
 
 XfaDocument& ReadForm::GetXfaDocument() { return parts_->form; }
+FormEvents& ReadForm::GetEvents() { return parts_->host; }
 const IXFA_DocLayout& ReadForm::GetLayout() { return *parts_->form.EnsureLayoutProcessor(); }
 
 std::unique_ptr<DrawnPage> ReadForm::DrawPage(int index) {
@@ -42,18 +60,37 @@ std::unique_ptr<DrawnPage> ReadForm::DrawPage(int index) {
   return page ? parts_->drawing.DrawPage(static_cast<CXFA_ContainerLayoutItem&>(*page)) : nullptr;
 }
 
-std::unique_ptr<ReadForm> ReadForm::Open(CJXQPDF_Document& document) {
+void ReadForm::DrawItem(CXFA_ContentLayoutItem& item, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
+  IXFA_LayoutPage* const page = item.GetPageOfItem();
+  if (!page) return;
+  const CJXQ_PointF size = page->GetPageDimensions();
+  const std::unique_ptr<DrawnPage> drawn = parts_->drawing.DrawItem(item, size);
+  drawn->GetPage().ParseContent();
+  CJXQPDF_RenderContext context(drawn->GetPage());
+  context.AddLayer(drawn->GetPage(), CJXQ_Matrix{1, 0, 0, -1, 0, size.y} * matrix);
+  context.Render(device);
+}
+
+std::unique_ptr<ReadForm> ReadForm::Open(CJXQPDF_Document& document, FormOptions options) {
+  std::unique_ptr<ReadForm> form = Load(document, std::move(options));
+  if (form) form->LayOut();
+  return form;
+}
+
+void ReadForm::LayOut() {
+  parts_->form.GetMerge()->MergeFormData();
+  parts_->host.Open();
+}
+
+std::unique_ptr<ReadForm> ReadForm::Load(CJXQPDF_Document& document, FormOptions options) {
   std::string xml = ReadXfaPackets(document);
   if (xml.empty()) return nullptr;
-  std::unique_ptr<ReadForm> form(new ReadForm(document));
+  std::unique_ptr<ReadForm> form(new ReadForm(document, std::move(options)));
   Parts& parts = *form->parts_;
   parts.xml = std::move(xml);
   CXFA_SimpleParser parser(parts.form);
   parser.BeginParse(parts.xml);
-  if (parser.ContinueParse() != kLoaded) return nullptr;
-  parts.form.GetMerge()->MergeFormData();
-  parts.form.EnsureLayoutProcessor()->RelayoutChanged();
-  return form;
+  return parser.ContinueParse() == kLoaded ? std::move(form) : nullptr;
 }
 
 std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {

@@ -1,29 +1,47 @@
 #pragma once
 
-// The XFA form of a PDF file, merged with its data and laid out, for those who only read it. No script runs.
+// The XFA form of a PDF file, merged with its data and laid out.
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
 #include "xfa/fwd.h"
 #include "xfa/layout/layout_item.h"
 
+class CJXQ_RenderDevice;
+
 namespace xfa {
 
 class DrawnPage;
+class FormEvents;
+
+// Nothing has to be given. Without scripts a form can be read, but neither calculates nor reacts.
+struct FormOptions {
+  std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&)> scripts = {};
+  IXFA_DocProvider* document = nullptr;
+  IXFA_AppProvider* application = nullptr;
+};
 
 class ReadForm {
  public:
   // Null for a file without a form that can be read.
-  static std::unique_ptr<ReadForm> Open(CJXQPDF_Document& document);
+  static std::unique_ptr<ReadForm> Open(CJXQPDF_Document& document, FormOptions options = {});
+  // The same in two steps. Scripts run in the second one only.
+  static std::unique_ptr<ReadForm> Load(CJXQPDF_Document& document, FormOptions options = {});
+  void LayOut();
   ~ReadForm();
 
   XfaDocument& GetXfaDocument();
+  FormEvents& GetEvents();
   const IXFA_DocLayout& GetLayout();
   // Null if there is no such page.
   std::unique_ptr<DrawnPage> DrawPage(int index);
+  // A box without those in it. `matrix` leads from its page, whose y grows downwards, to the device.
+  void DrawItem(CXFA_ContentLayoutItem& item, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
   struct Widget {
     int page = 0;  // from 0
@@ -35,7 +53,7 @@ class ReadForm {
 
  private:
   struct Parts;
-  explicit ReadForm(CJXQPDF_Document& document);
+  ReadForm(CJXQPDF_Document& document, FormOptions options);
 
   std::unique_ptr<Parts> parts_;
 };

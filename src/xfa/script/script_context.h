@@ -49,9 +49,10 @@ enum class EventType {
 struct Event {
   EventType type = EventType::kClick;
   CXFA_Node* target = nullptr;
-  CJXQ_WideString change, full_text, new_content_type, new_text, previous_content_type, previous_text;
-  CJXQ_WideString soap_fault_code, soap_fault_string;
-  CJXQ_WideString result;  // of a calculation
+  CJXQ_WideString change = {}, full_text = {}, new_text = {}, previous_text = {};
+  CJXQ_WideString new_content_type = {}, previous_content_type = {};
+  CJXQ_WideString soap_fault_code = {}, soap_fault_string = {};
+  CJXQ_WideString result = {};  // of a calculation
   int commit_key = 0, selection_start = 0, selection_end = 0;
   bool key_down = false, modifier = false, reenter = false, shift = false;
   bool is_cancelled = false;

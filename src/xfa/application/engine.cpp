@@ -1,0 +1,344 @@
+#include "xfa/application/engine.h"
+
+#include <algorithm>
+
+#include "graphics/device/render_device.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/form/controls/keys.h"
+#include "pdf/render/page/render_context.h"
+#include "pdf/sdk/xfa_application.h"
+#include "pdf/sdk/xfa_document.h"
+#include "pdf/sdk/xfa_providers.h"
+#include "xfa/application/form_events.h"
+#include "xfa/application/text_input.h"
+#include "xfa/drawing/page_drawing.h"
+#include "xfa/fields/field_data.h"
+#include "xfa/model/document.h"
+#include "xfa/pages/layout_processor.h"
+
+using enum XfaElement;
+
+namespace xfa {
+namespace {
+
+constexpr unsigned kShift = 0x4, kCtrl = 0x2;  // of XFA's events
+
+CXFA_Node& NodeOf(const IXFA_Widget& widget) { return static_cast<const FormWidget&>(widget).GetNode(); }
+
+XfaElement KindOf(CXFA_Node& node) { return CXFA_FieldData(node).GetUiElement().value_or(kTextEdit); }
+
+bool TakesText(XfaElement kind) {
+  return kind == kTextEdit || kind == kNumericEdit || kind == kDateTimeEdit || kind == kPasswordEdit ||
+         kind == kChoiceList || kind == kBarcode;
+}
+
+// The item whose label is the text, or begins with it.
+std::optional<size_t> FindLabel(const std::vector<CJXQ_WideString>& labels, CJXQ_WideView text) {
+  const auto find = [&](auto matches) {
+    return std::ranges::find_if(labels,
+                                [&](const CJXQ_WideString& label) { return matches(CJXQ_WideView(label)); });
+  };
+  auto found = find([&](CJXQ_WideView label) { return label == text; });
+  if (found == labels.end() && !text.empty())
+    found = find([&](CJXQ_WideView label) { return label.starts_with(text); });
+  return found == labels.end() ? std::nullopt : std::optional<size_t>(found - labels.begin());
+}
+
+}  // namespace
+
+// ---- Pages and widgets ----
+
+pdf::XfaRect FormPage::GetViewPageRect() const {
+  const IXFA_LayoutPage* const page = form_.GetForm().GetLayout().GetPageAt(index_);
+  const CJXQ_PointF size = page ? page->GetPageDimensions() : CJXQ_PointF();
+  return {.width = size.x, .height = size.y};
+}
+
+void FormPage::LoadViewPage() {
+  for (FormWidget* const widget : std::vector(form_.order_)) {
+    if (widget->GetWidgetPage() == this)
+      form_.provider_.OnWidgetEvent(*widget, pdf::WidgetEvent::Added, nullptr);
+  }
+}
+
+int FormWidget::GetRotation() const { return CXFA_FieldData(node_).GetRotation(); }
+
+unsigned FormWidget::GetMenuItems() const {
+  return TakesText(KindOf(node_)) ? pdf::kMenuCut | pdf::kMenuCopy | pdf::kMenuPaste | pdf::kMenuSelectAll
+                                  : 0;
+}
+
+CXFA_ContentLayoutItem* FormWidget::FindItem() const {
+  CXFA_LayoutItem* const first = node_.GetLayoutItem();
+  CXFA_ContentLayoutItem* item = first ? first->AsContent() : nullptr;
+  for (int i = 0; item && i < piece_; ++i) item = item->GetNextPiece();
+  return item;
+}
+
+FormDocument::FormDocument(IXFA_DocProvider& provider, CJXQPDF_Document& pdf, ScriptMaker make_scripts)
+    : provider_(provider), pdf_(pdf), make_scripts_(std::move(make_scripts)) {}
+FormDocument::~FormDocument() = default;
+
+FormWidget* FormDocument::FindFieldWidget(const CXFA_Node& field) const {
+  const auto found = widgets_.find({&field, 0});
+  return found == widgets_.end() || !found->second->page_ ? nullptr : found->second.get();
+}
+
+IXFA_PageView* FormDocument::GetViewPage(int index) const {
+  return index >= 0 && index < CountViewPages() ? pages_[index].get() : nullptr;
+}
+
+// ---- Loading ----
+
+bool FormDocument::ContinueLoad() {
+  FormOptions options{.scripts = {}, .document = &provider_, .application = &GetXFAApp()};
+  options.scripts = [this](XfaDocument& form) -> std::unique_ptr<IXFA_ScriptContext> {
+    return runtime_ && make_scripts_ ? make_scripts_(form, *runtime_) : nullptr;
+  };
+  form_ = ReadForm::Load(pdf_, std::move(options));
+  return form_ != nullptr;
+}
+
+bool FormDocument::IsStatic() const { return DocHasXFAForm(pdf_) != pdf::XfaFormType::Dynamic; }
+
+bool FormDocument::BeginLayout() {
+  FormEvents& events = form_->GetEvents();
+  events.on_changed = [this](CXFA_Node& node) { Repaint(node); };
+  events.on_settled = [this] { ShowLayout(); };
+  events.on_focus_wanted = [this](CXFA_Node* node) {
+    provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
+  };
+  form_->LayOut();
+  return form_->GetLayout().GetPageCount() > 0;
+}
+
+void FormDocument::CloseDocument() {
+  if (!form_) return;
+  Commit();
+  focus_ = nullptr;
+  if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
+    form_->GetEvents().RunEvent(*form, EventType::kDocClose, true, nullptr);
+}
+
+void FormDocument::ShowLayout() {
+  if (std::exchange(is_showing_layout_, true)) return;
+  const IXFA_DocLayout& layout = form_->GetLayout();
+  while (CountViewPages() > layout.GetPageCount()) {
+    former_pages_.push_back(std::move(pages_.back()));
+    pages_.pop_back();
+    provider_.OnPageViewEvent(*former_pages_.back(), pdf::PageViewEvent::Removed);
+  }
+  while (CountViewPages() < layout.GetPageCount()) {
+    pages_.push_back(std::make_unique<FormPage>(*this, CountViewPages()));
+    provider_.OnPageViewEvent(*pages_.back(), pdf::PageViewEvent::Added);
+  }
+
+  const std::vector<FormWidget*> before = std::exchange(order_, {});
+  struct Arrival {
+    FormWidget* widget;
+    FormPage* former_page;
+  };
+  std::vector<Arrival> arrivals;
+  std::map<const CXFA_Node*, int> pieces;
+  const auto visit = [&](auto& self, CXFA_LayoutItem& parent, FormPage& page) -> void {
+    for (CXFA_LayoutItem* item = parent.GetFirstChild(); item; item = item->GetNextSibling()) {
+      CXFA_ContentLayoutItem* const content = item->AsContent();
+      CXFA_Node& node = item->GetFormNode();
+      if (content && node.Is(kField)) {
+        const int piece = pieces[&node]++;
+        if (!content->IsShown(kOnScreen)) continue;
+        std::unique_ptr<FormWidget>& widget = widgets_[{&node, piece}];
+        if (!widget) widget = std::make_unique<FormWidget>(node, piece);
+        const Box box = content->GetItemRect(/*relative=*/false);
+        widget->rect_ = {box.x, box.y, box.width, box.height};
+        FormPage* const former = std::exchange(widget->page_, &page);
+        if (former != &page) arrivals.push_back({widget.get(), former});
+        order_.push_back(widget.get());
+      }
+      self(self, *item, page);
+    }
+  };
+  for (int i = 0; i < CountViewPages(); ++i) {
+    IXFA_LayoutPage* const page = layout.GetPageAt(i);
+    visit(visit, static_cast<CXFA_ContainerLayoutItem&>(*page), *pages_[i]);
+  }
+  std::vector<const FormWidget*> present(order_.begin(), order_.end());
+  std::ranges::sort(present);
+  for (FormWidget* const widget : before) {
+    if (std::ranges::binary_search(present, widget)) continue;
+    if (focus_ == widget) provider_.FocusWidget(nullptr);
+    if (focus_ == widget) focus_ = nullptr, input_.reset();
+    provider_.OnWidgetEvent(*widget, pdf::WidgetEvent::Removed, nullptr);
+    widget->page_ = nullptr;
+  }
+  for (const Arrival& arrival : arrivals)
+    provider_.OnWidgetEvent(*arrival.widget, pdf::WidgetEvent::Added, arrival.former_page);
+  is_showing_layout_ = false;
+}
+
+void FormDocument::Repaint(const CXFA_Node& node) {
+  provider_.MarkDocumentChanged();
+  for (int piece = 0;; ++piece) {
+    const auto found = widgets_.find({&node, piece});
+    if (found == widgets_.end()) return;
+    if (found->second->page_) provider_.RepaintWidget(*found->second);
+  }
+}
+
+// ---- Widgets as they are shown ----
+
+CJXQ_FloatRect FormDocument::GetBox(IXFA_Widget& widget) {
+  const pdf::XfaRect rect = widget.GetWidgetRect();
+  return {rect.x, rect.Right(), rect.y, rect.Bottom()};
+}
+
+bool FormDocument::IsSignature(IXFA_Widget& widget) { return KindOf(NodeOf(widget)) == kSignature; }
+
+bool FormDocument::IsEditing(IXFA_Widget& widget) { return &widget == focus_ && input_; }
+
+bool FormDocument::HitTest(IXFA_Widget& widget, CJXQ_PointF point) {
+  const pdf::XfaRect rect = widget.GetWidgetRect();
+  return point.x >= rect.x && point.x <= rect.Right() && point.y >= rect.y && point.y <= rect.Bottom();
+}
+
+void FormDocument::Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
+                        bool /*highlighted*/) {
+  CXFA_ContentLayoutItem* const item = static_cast<FormWidget&>(widget).FindItem();
+  if (item && widget.GetWidgetPage()) form_->DrawItem(*item, device, matrix);
+}
+
+// ---- Widgets as they are used ----
+
+bool FormDocument::MayEdit(const CXFA_Node& node) const {
+  for (const CXFA_Node* part = &node; part && !part->Is(kForm); part = part->GetParent()) {
+    const XfaEnum access = part->ReadEnumValue(XfaAttribute::kAccess, false).value_or(XfaEnum::kOpen);
+    if (access != XfaEnum::kOpen) return false;
+  }
+  return true;
+}
+
+void FormDocument::OnHover(IXFA_Widget& widget, bool entered) {
+  form_->GetEvents().RunEvent(NodeOf(widget), entered ? EventType::kMouseEnter : EventType::kMouseExit, false,
+                              nullptr);
+}
+
+bool FormDocument::OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned /*keys*/,
+                             CJXQ_PointF point) {
+  CXFA_Node& node = NodeOf(widget);
+  if (!MayEdit(node)) return false;
+  if (event == pdf::PointerEvent::LeftDown) {
+    if (focus_ != &widget) provider_.FocusWidget(&widget);
+    return true;
+  }
+  if (event != pdf::PointerEvent::LeftUp || !HitTest(widget, point)) return false;
+  form_->GetEvents().Click(node);
+  return true;
+}
+
+void FormDocument::Commit() {
+  const std::unique_ptr<TextInput> input = std::move(input_);
+  if (!input || !focus_) return;
+  CXFA_Node& node = focus_->node_;
+  CXFA_FieldData field(node);
+  FormEvents& events = form_->GetEvents();
+  if (KindOf(node) != kChoiceList) {
+    events.EnterValue(node, input->GetText(), ValueKind::kEdit);
+    return;
+  }
+  const std::vector<CJXQ_WideString> values = field.GetListItems(true);
+  const std::optional<size_t> choice = FindLabel(field.GetListItems(false), input->GetText());
+  if (choice && *choice < values.size()) {
+    events.EnterValue(node, values[*choice], ValueKind::kRaw);
+  } else if (input->GetText().empty() ||
+             field.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false)) {
+    events.EnterValue(node, input->GetText(), ValueKind::kRaw);
+  }
+}
+
+bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) {
+  CXFA_Node& node = NodeOf(widget);
+  if (&widget != focus_ || !MayEdit(node) || (keys & kCtrl)) return false;
+  const XfaElement kind = KindOf(node);
+  if (kind == kButton || kind == kCheckButton) {
+    if (character != pdf::key::kSpace && character != pdf::key::kEnter) return false;
+    form_->GetEvents().Click(node);
+    return true;
+  }
+  if (!TakesText(kind) || character == pdf::key::kTab) return false;
+  if (character == pdf::key::kEscape) {
+    input_.reset();
+    return true;
+  }
+  CXFA_FieldData field(node);
+  const CXFA_Node* const ui = field.GetUiNode();
+  const bool has_lines =
+      kind == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
+  if (character == pdf::key::kEnter && !has_lines) {
+    Commit();
+    return true;
+  }
+  if (!input_) {
+    input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
+    if (kind == kChoiceList) input_->SelectAll();
+  }
+  const CXFA_Node* const value = node.FindChildByElement(kValue);
+  const CXFA_Node* const text = value ? value->FindChildByElement(kText) : nullptr;
+  const int most = text ? text->GetIntegerOrZero(XfaAttribute::kMaxChars) : 0;
+  if (most > 0 && character >= ' ' && std::ssize(input_->GetText()) >= most) {
+    form_->GetEvents().RunEvent(node, EventType::kFull, false, nullptr);
+    return false;
+  }
+  const bool is_changed = input_->Type(character);
+  if (is_changed) provider_.RepaintWidget(widget);
+  return is_changed;
+}
+
+bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) {
+  CXFA_Node& node = NodeOf(widget);
+  if (!down || &widget != focus_ || !MayEdit(node)) return false;
+  CXFA_FieldData field(node);
+  if (KindOf(node) == kChoiceList && (key == pdf::key::kUp || key == pdf::key::kDown)) {
+    Commit();
+    const std::vector<int> chosen = field.GetSelectedIndices();
+    const std::vector<CJXQ_WideString> values = field.GetListItems(true);
+    const int next = (chosen.empty() ? -1 : chosen[0]) + (key == pdf::key::kDown ? 1 : -1);
+    if (next < 0 || next >= std::ssize(values)) return true;
+    form_->GetEvents().EnterValue(node, values[next], ValueKind::kRaw);
+    return true;
+  }
+  const bool is_used = TakesText(KindOf(node)) && key != pdf::key::kBackSpace;
+  if (is_used && !input_ && (key == pdf::key::kDelete || key == 'A'))
+    input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), true);
+  return is_used && input_ && input_->Press(key, keys & kShift, keys & kCtrl);
+}
+
+bool FormDocument::SetFocus(IXFA_Widget* widget) {
+  if (widget == focus_) return false;
+  FormEvents& events = form_->GetEvents();
+  if (focus_) {
+    Commit();
+    if (FormWidget* const former = std::exchange(focus_, nullptr))
+      events.RunEvent(former->node_, EventType::kExit, false, nullptr);
+  }
+  focus_ = static_cast<FormWidget*>(widget);
+  events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
+  if (focus_) events.RunEvent(focus_->node_, EventType::kEnter, false, nullptr);
+  return true;
+}
+
+IXFA_Widget* FormDocument::GetNextInTabOrder(IXFA_Widget& widget, bool forward) {
+  const auto place = std::ranges::find(order_, &widget);
+  if (place == order_.end()) return nullptr;
+  const ptrdiff_t count = std::ssize(order_);
+  for (ptrdiff_t step = 1, index = place - order_.begin(); step < count; ++step) {
+    index = (index + (forward ? 1 : count - 1)) % count;
+    if (MayEdit(order_[index]->node_)) return order_[index];
+  }
+  return nullptr;
+}
+
+std::unique_ptr<IXFA_Doc> Engine::CreateDocument(IXFA_DocProvider& provider, CJXQPDF_Document& document) {
+  return std::make_unique<FormDocument>(provider, document, make_scripts_);
+}
+
+}  // namespace xfa

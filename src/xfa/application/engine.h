@@ -1,0 +1,137 @@
+#pragma once
+
+// The XFA engine behind the form-fill environment: a form is loaded, shown and filled through the same pages,
+// widgets and events as any other.
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "pdf/form/widgets/xfa_widget.h"
+#include "pdf/interaction/script_host.h"
+#include "pdf/sdk/xfa_engine.h"
+#include "xfa/application/read_form.h"
+
+namespace xfa {
+
+class FormDocument;
+class TextInput;
+
+// Runs a form's scripts in the engine of its document's own.
+using ScriptMaker = std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&, pdf::ScriptRuntime&)>;
+
+class FormPage final : public IXFA_PageView {
+ public:
+  FormPage(FormDocument& form, int index) : form_(form), index_(index) {}
+
+  pdf::XfaRect GetViewPageRect() const override;
+  int GetViewPageIndex() const override { return index_; }
+  // Tells the document of the widgets on the page.
+  void LoadViewPage() override;
+
+ private:
+  FormDocument& form_;
+  const int index_;
+};
+
+// A field on a page, or the part of it that fits there.
+class FormWidget final : public IXFA_Widget {
+ public:
+  FormWidget(CXFA_Node& node, int piece) : node_(node), piece_(piece) {}
+
+  IXFA_PageView* GetWidgetPage() const override { return page_; }
+  pdf::XfaRect GetWidgetRect() const override { return rect_; }
+  int GetRotation() const override;
+  unsigned GetMenuItems() const override;
+
+  CXFA_Node& GetNode() const { return node_; }
+  CXFA_ContentLayoutItem* FindItem() const;  // null while it is not laid out
+
+ private:
+  friend class FormDocument;
+
+  CXFA_Node& node_;
+  const int piece_;
+  FormPage* page_ = nullptr;
+  pdf::XfaRect rect_;
+};
+
+// A form, its only view, and its widgets as they are used. Points are those of the page, y grows downwards.
+class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::XfaWidgetHandler {
+ public:
+  FormDocument(IXFA_DocProvider& provider, CJXQPDF_Document& pdf, ScriptMaker make_scripts);
+  ~FormDocument() override;
+
+  ReadForm& GetForm() const { return *form_; }
+  FormWidget* FindFieldWidget(const CXFA_Node& field) const;  // its first; null if it is on no page
+
+  // ---- Loading ----
+  void BeginLoad() override {}
+  bool ContinueLoad() override;
+  void EndLoad() override {}
+  bool IsStatic() const override;
+  void SetScriptEngine(pdf::ScriptRuntime& runtime) override { runtime_ = &runtime; }
+  IXFA_DocView* CreateView() override { return this; }
+  void CloseDocument() override;
+
+  // ---- The view ----
+  bool BeginLayout() override;
+  void ContinueLayout() override {}
+  void EndLayout() override { ShowLayout(); }
+  int CountViewPages() const override { return static_cast<int>(pages_.size()); }
+  IXFA_PageView* GetViewPage(int index) const override;
+
+  // ---- Widgets ----
+  pdf::XfaWidget* FindWidget(std::u16string_view) override { return nullptr; }
+  CJXQ_FloatRect GetBox(IXFA_Widget& widget) override;
+  bool IsSignature(IXFA_Widget& widget) override;
+  bool IsEditing(IXFA_Widget& widget) override;
+  bool HitTest(IXFA_Widget& widget, CJXQ_PointF point) override;
+  void Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
+            bool highlighted) override;
+  void OnHover(IXFA_Widget& widget, bool entered) override;
+  bool OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned keys, CJXQ_PointF point) override;
+  bool OnWheel(IXFA_Widget&, unsigned, int, CJXQ_PointF) override { return false; }
+  bool OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) override;
+  bool OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) override;
+  bool SetFocus(IXFA_Widget* widget) override;
+  IXFA_Widget* GetFocus() override { return focus_; }
+  IXFA_Widget* GetNextInTabOrder(IXFA_Widget& widget, bool forward) override;
+
+ private:
+  friend class FormPage;
+
+  void ShowLayout();  // tells the document what has come, gone and moved since the last time
+  void Repaint(const CXFA_Node& node);
+  bool MayEdit(const CXFA_Node& node) const;
+  void Commit();
+
+  IXFA_DocProvider& provider_;
+  CJXQPDF_Document& pdf_;
+  const ScriptMaker make_scripts_;
+  pdf::ScriptRuntime* runtime_ = nullptr;
+  std::unique_ptr<ReadForm> form_;
+  std::vector<std::unique_ptr<FormPage>> pages_;
+  std::vector<std::unique_ptr<FormPage>> former_pages_;  // widgets may still refer to them
+  std::map<std::pair<const CXFA_Node*, int>, std::unique_ptr<FormWidget>> widgets_;  // they last
+  std::vector<FormWidget*> order_;  // those on pages, in tab order
+  FormWidget* focus_ = nullptr;
+  std::unique_ptr<TextInput> input_;  // of the focused field, once something has been typed
+  bool is_showing_layout_ = false;
+};
+
+class Engine final : public IXFA_App {
+ public:
+  // Without a maker no script runs.
+  explicit Engine(ScriptMaker make_scripts = {}) : make_scripts_(std::move(make_scripts)) {}
+
+  // The engine itself only starts for the first script.
+  pdf::ScriptEngineState InitJSEngine() override { return pdf::ScriptEngineState::Ready; }
+  std::unique_ptr<IXFA_Doc> CreateDocument(IXFA_DocProvider& provider, CJXQPDF_Document& document) override;
+
+ private:
+  const ScriptMaker make_scripts_;
+};
+
+}  // namespace xfa

@@ -1,0 +1,207 @@
+#include "xfa/application/form_events.h"
+
+#include <algorithm>
+
+#include "pdf/sdk/xfa_providers.h"
+#include "xfa/fields/field_data.h"
+#include "xfa/fields/property_views.h"
+#include "xfa/model/document.h"
+#include "xfa/pages/layout_processor.h"
+#include "xfa/script/members/member.h"
+
+using enum XfaElement;
+
+namespace xfa {
+namespace {
+
+// Texts of the application, and how it shows them.
+constexpr int kOverrideQuestion = 3, kOverrideRefusal = 4, kTitle = 5;
+constexpr int kWarningIcon = 1, kOkButton = 0, kYesNoButtons = 2;
+
+}  // namespace
+
+// When the outermost event has ended, calculations, validations and the layout follow.
+class FormEvents::Scope {
+ public:
+  explicit Scope(FormEvents& events) : events_(events) { ++events_.depth_; }
+  Scope(const Scope&) = delete;
+  Scope& operator=(const Scope&) = delete;
+  ~Scope() {
+    if (events_.depth_ == 1) events_.Settle();
+    --events_.depth_;
+  }
+
+ private:
+  FormEvents& events_;
+};
+
+void FormEvents::Attach(XfaDocument& form) {
+  form_ = &form;
+  view_ = std::make_unique<CXFA_FormDocView>(form);
+}
+
+void FormEvents::Open() {
+  const Scope scope(*this);
+  view_->OpenForm();
+}
+
+void FormEvents::Settle() {
+  if (!view_->IsOpen()) {  // the form has no content
+    form_->EnsureLayoutProcessor()->RelayoutChanged();
+    return;
+  }
+  // Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
+  constexpr int kMostRounds = 20;
+  for (int round = 0; round < kMostRounds && !changed_.empty(); ++round) {
+    for (CXFA_Node* const node : std::exchange(changed_, {})) {
+      if (!node->TestFlag(kNodeDetached)) view_->OnValueChanged(*node);
+    }
+    view_->RunCalculateQueue();
+    view_->RunValidateQueue();
+  }
+  changed_.clear();
+  form_->EnsureLayoutProcessor()->RelayoutChanged();
+  if (on_settled) on_settled();
+}
+
+// ---- Events ----
+
+int FormEvents::RunEvent(CXFA_Node& node, Event event) {
+  const Scope scope(*this);
+  IXFA_ScriptContext& scripts = *form_->GetScriptContext();
+  Event* const outer = scripts.GetCurrentEvent();
+  scripts.SetCurrentEvent(&event);
+  const int status = view_->RunEvent(node, event.type, /*recursive=*/false);
+  scripts.SetCurrentEvent(outer);
+  return status;
+}
+
+int FormEvents::RunEvent(CXFA_Node& node, EventType type, bool recursive, CXFA_Node* except) {
+  const Scope scope(*this);
+  return view_->RunEvent(node, type, recursive, except);
+}
+
+void FormEvents::InitializeNode(CXFA_Node& node) {
+  const Scope scope(*this);
+  for (const EventType type : {EventType::kInitialize, EventType::kInitCalculate, EventType::kFormReady})
+    view_->RunEvent(node, type, /*recursive=*/true);
+}
+
+void FormEvents::AddToCalculation(CXFA_Node& node) {
+  const Scope scope(*this);
+  view_->QueueCalculate(view_->GetController(node));
+  view_->QueueValidate(view_->GetController(node));
+}
+
+void FormEvents::OnSubformIndexChanged(CXFA_Node& subform) {
+  RunEvent(subform, EventType::kIndexChange, false, nullptr);
+}
+
+bool FormEvents::RunBreakScript(CXFA_Node& script, CXFA_Node& container) {
+  Event event{.type = EventType::kClick, .target = &container};
+  Value value;
+  return view_->GetController(container).RunScript(&script, event, &value) == kScriptDone &&
+         FromValue<bool>(value);
+}
+
+// ---- Changes ----
+
+void FormEvents::OnValueChanged(CXFA_Node& /*node*/, XfaAttribute attribute, CXFA_Node& part,
+                                CXFA_Node& owner) {
+  const bool is_value = attribute == XfaAttribute::kValue && (part.Is(kValue) || &part == &owner);
+  if (is_value && !owner.Is(kDraw) && owner.IsIn(kFormPacket)) {
+    const Scope scope(*this);
+    changed_.push_back(&owner);
+    CXFA_Node* const group = owner.GetParent();
+    if (group && group->Is(kExclGroup)) changed_.push_back(group);
+    if (view_->IsOpen()) view_->QueueValidate(view_->GetController(owner));
+  }
+  if (on_changed) on_changed(owner);
+}
+
+void FormEvents::OnFormRebuilt(CXFA_Node& form) {
+  focused_ = nullptr;
+  if (view_->IsOpen()) InitializeNode(form);
+}
+
+void FormEvents::ResetField(CXFA_Node& field) {
+  CXFA_Node* const original = field.GetTemplateNode();
+  CXFA_Node* const value = original ? original->FindChildByElement(kValue) : nullptr;
+  CXFA_Node* const content = value ? value->GetFirstChild() : nullptr;
+  CXFA_FieldData(field).SetValue(content ? content->GetContentText() : CJXQ_WideString(), ValueKind::kRaw);
+}
+
+void FormEvents::ResetData(CXFA_Node* node) {
+  const Scope scope(*this);
+  if (!node) node = form_->GetPacket(u"form");
+  if (!node) return;
+  if (node->Is(kField) || node->Is(kExclGroup)) return ResetField(*node);
+  std::vector<CXFA_Node*> fields;
+  for (CXFA_Node& below : node->Descendants()) {
+    if (below.Is(kField)) fields.push_back(&below);
+  }
+  for (CXFA_Node* const field : fields) ResetField(*field);
+}
+
+void FormEvents::SetFocusedNode(CXFA_Node* node) {
+  focused_ = node;
+  if (on_focus_wanted) on_focus_wanted(node);
+}
+
+// ---- The user ----
+
+bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind) {
+  const Scope scope(*this);
+  CXFA_FieldData data(field);
+  if (data.GetValue(kind) == value) return true;
+  if (const CXFA_Node* const calculate = field.FindChildByElement(kCalculate);
+      calculate && calculate->FindChildByElement(kScript)) {
+    const XfaEnum rule = calculate->GetEnumOrUnknown(XfaAttribute::kOverride);
+    const auto ask = [&](int text, int buttons) {
+      return application_
+                 ? application_->MessageBox(CJXQ_WideString::FromUTF8(application_->LoadString(text)),
+                                            CJXQ_WideString::FromUTF8(application_->LoadString(kTitle)),
+                                            kWarningIcon, buttons)
+                 : std::nullopt;
+    };
+    if (rule == XfaEnum::kError) {
+      ask(kOverrideRefusal, kOkButton);
+      return false;
+    }
+    if (rule == XfaEnum::kWarning && ask(kOverrideQuestion, kYesNoButtons) != pdf::MessageAnswer::Yes)
+      return false;
+    view_->GetController(field).SetOverridden(true);
+  }
+  const CJXQ_WideString before = data.GetRawValue();
+  const bool fits = data.SetValue(value, kind);
+  if (data.GetRawValue() == before) return fits;
+  Event event{.type = EventType::kChange, .target = &field};
+  event.previous_text = before;
+  event.new_text = event.full_text = event.change = CJXQ_WideString(value);
+  RunEvent(field, event);
+  return fits;
+}
+
+void FormEvents::Click(CXFA_Node& field) {
+  const Scope scope(*this);
+  CXFA_FieldData data(field);
+  const auto run = [&](EventType type) { view_->RunEvent(field, type, /*recursive=*/false); };
+  run(EventType::kMouseDown);
+  run(EventType::kMouseUp);
+  if (data.GetUiElement() == kCheckButton) {
+    CXFA_Node* const group = field.GetParent();
+    const CheckState before = data.GetCheckIndex();
+    if (group && group->Is(kExclGroup)) {
+      CXFA_FieldData(*group).SelectMemberByName(field.GetName(), /*notify=*/true);
+    } else {
+      data.SetCheckIndex(before == CheckState::kOn ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
+    }
+    if (data.GetCheckIndex() != before) {
+      run(EventType::kChange);
+      if (group && group->Is(kExclGroup)) RunEvent(*group, EventType::kChange, false, nullptr);
+    }
+  }
+  run(EventType::kClick);
+}
+
+}  // namespace xfa

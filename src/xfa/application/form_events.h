@@ -1,0 +1,67 @@
+#pragma once
+
+// A form in use: runs what its nodes do at an event, and then whatever has to follow, calculations first.
+
+#include <functional>
+
+#include "xfa/fields/form_view.h"
+#include "xfa/text/reading_host.h"
+
+namespace xfa {
+
+class FormEvents final : public ReadingHost {
+ public:
+  // The providers may be null.
+  FormEvents(IJXQ_Edit_FontMap& fonts, IXFA_DocProvider* document, IXFA_AppProvider* application)
+      : ReadingHost(fonts), document_(document), application_(application) {}
+
+  // To be called before anything else.
+  void Attach(XfaDocument& form);
+
+  // What a form does when it is opened. Its first layout lies in the middle of it.
+  void Open();
+  // Commits what the user has entered, as if typed. False if the form refuses the value.
+  bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind);
+  // A click of the user: on a button, or on a mark, which then changes its state.
+  void Click(CXFA_Node& field);
+  // The events of which xfa.event tells more.
+  int RunEvent(CXFA_Node& node, Event event);
+  CXFA_FormDocView& GetView() { return *view_; }
+
+  // Called with a field or other container that looks different now.
+  std::function<void(CXFA_Node& node)> on_changed = {};
+  std::function<void()> on_settled = {};  // calculations and layout have caught up
+  std::function<void(CXFA_Node* node)> on_focus_wanted = {};
+
+  int RunEvent(CXFA_Node& node, EventType type, bool recursive, CXFA_Node* except) override;
+  void InitializeNode(CXFA_Node& node) override;
+  void AddToCalculation(CXFA_Node& node) override;
+  void OnSubformIndexChanged(CXFA_Node& subform) override;
+  bool RunBreakScript(CXFA_Node& script, CXFA_Node& container) override;
+  void OnValueChanged(CXFA_Node& node, XfaAttribute, CXFA_Node& part, CXFA_Node& owner) override;
+  void OnFormRebuilt(CXFA_Node& form) override;
+  void ResetData(CXFA_Node* node) override;
+  CXFA_Node* GetFocusedNode() const override { return focused_; }
+  void SetFocusedNode(CXFA_Node* node) override;
+  IXFA_DocProvider* GetDocProvider() const override { return document_; }
+  IXFA_AppProvider* GetAppProvider() const override { return application_; }
+
+  // The user has moved on.
+  void TakeFocus(CXFA_Node* node) { focused_ = node; }
+
+ private:
+  class Scope;
+
+  void Settle();
+  void ResetField(CXFA_Node& field);
+
+  IXFA_DocProvider* const document_;
+  IXFA_AppProvider* const application_;
+  XfaDocument* form_ = nullptr;
+  std::unique_ptr<CXFA_FormDocView> view_;
+  std::vector<CXFA_Node*> changed_;  // fields whose values others may calculate with
+  CXFA_Node* focused_ = nullptr;
+  int depth_ = 0;  // of events within events
+};
+
+}  // namespace xfa

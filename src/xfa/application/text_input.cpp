@@ -1,0 +1,91 @@
+#include "xfa/application/text_input.h"
+
+#include <algorithm>
+
+#include "base/utf8.h"
+#include "pdf/form/controls/keys.h"
+
+namespace xfa {
+namespace {
+
+constexpr size_t kNoSelection = CJXQ_WideString::npos;
+
+bool IsSecondHalf(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
+
+}  // namespace
+
+size_t TextInput::Before(size_t place) const {
+  if (place == 0) return 0;
+  --place;
+  return place > 0 && IsSecondHalf(text_[place]) ? place - 1 : place;
+}
+
+size_t TextInput::Behind(size_t place) const {
+  if (place >= text_.size()) return text_.size();
+  ++place;
+  return place < text_.size() && IsSecondHalf(text_[place]) ? place + 1 : place;
+}
+
+void TextInput::Replace(size_t from, size_t to, std::u16string_view with) {
+  CJXQ_WideString text(CJXQ_WideView(text_).substr(0, from));
+  text.append(with).append(CJXQ_WideView(text_).substr(to));
+  text_ = std::move(text);
+  caret_ = from + with.size();
+  anchor_ = kNoSelection;
+}
+
+bool TextInput::DropSelection() {
+  if (anchor_ == kNoSelection || anchor_ == caret_) return false;
+  Replace(std::min(anchor_, caret_), std::max(anchor_, caret_), {});
+  return true;
+}
+
+bool TextInput::Type(char32_t character) {
+  if (character == pdf::key::kBackSpace) {
+    if (DropSelection()) return true;
+    if (caret_ == 0) return false;
+    Replace(Before(caret_), caret_, {});
+    return true;
+  }
+  if (character == '\r') character = '\n';
+  if (character == '\n' ? !has_lines_ : character < ' ') return false;
+  DropSelection();
+  std::u16string units;
+  if (character > 0xFFFF) {
+    units += static_cast<char16_t>(0xD800 + ((character - 0x10000) >> 10));
+    units += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+  } else {
+    units += static_cast<char16_t>(character);
+  }
+  Replace(caret_, caret_, units);
+  return true;
+}
+
+bool TextInput::Press(int key, bool with_shift, bool with_ctrl) {
+  const auto move_to = [&](size_t place) {
+    if (!with_shift) anchor_ = kNoSelection;
+    if (with_shift && anchor_ == kNoSelection) anchor_ = caret_;
+    caret_ = place;
+    return true;
+  };
+  switch (key) {
+    case pdf::key::kLeft:
+      return move_to(Before(caret_));
+    case pdf::key::kRight:
+      return move_to(Behind(caret_));
+    case pdf::key::kHome:
+      return move_to(0);
+    case pdf::key::kEnd:
+      return move_to(text_.size());
+    case pdf::key::kDelete:
+      if (!DropSelection() && caret_ < text_.size()) Replace(caret_, Behind(caret_), {});
+      return true;
+    case 'A':
+      if (with_ctrl) SelectAll();
+      return with_ctrl;
+    default:
+      return false;
+  }
+}
+
+}  // namespace xfa

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/wide_string.h"
+
+namespace xfa {
+
+// A line or text that is being typed into a field.
+class TextInput {
+ public:
+  TextInput(CJXQ_WideString text, bool has_lines)
+      : text_(std::move(text)), caret_(text_.size()), has_lines_(has_lines) {}
+
+  const CJXQ_WideString& GetText() const { return text_; }
+  // All of these answer whether they had something to do.
+  bool Type(char32_t character);
+  bool Press(int key, bool with_shift, bool with_ctrl);
+  void SelectAll() { anchor_ = 0, caret_ = text_.size(); }
+
+ private:
+  size_t Before(size_t place) const;  // a step over a whole character
+  size_t Behind(size_t place) const;
+  void Replace(size_t from, size_t to, std::u16string_view with);
+  bool DropSelection();
+
+  CJXQ_WideString text_;
+  size_t caret_ = 0;
+  size_t anchor_ = CJXQ_WideString::npos;  // the other end of what is selected
+  const bool has_lines_;
+};
+
+}  // namespace xfa
