@@ -4,6 +4,9 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/tables/detected/box_tests.h"
+#include "layout/columnsplit/tables/detected/candidate_boxes.h"
+#include "layout/columnsplit/tables/detected/row_fitting.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
 #include "layout/columnsplit/tables/whole_region.h"
 
@@ -29,19 +32,17 @@ std::vector<TextTable> BuildTablesInBoxes(ColumnContext& context) {
   std::vector<TextTable> tables;
   if (context.lines.size() < 3 || !IsContextHorizontal(context)) return tables;
   for (const TableBox& found : GetAcceptedTableBoxes(context)) {
+    if (!IsBLTBRectAccepted(context, found.box)) continue;
     std::optional<TextTable> table = BuildBorderlessTable(context, Along(found.box, Axis::Y));
     if (!table) continue;
     table->kind = found.kind;
-    tables.push_back(std::move(*table));
+    FitRows(context, *table);
+    if (table->last_row > table->first_row) tables.push_back(std::move(*table));
   }
   return tables;
 }
 
 }  // namespace
-
-std::span<const TableBox> GetAcceptedTableBoxes(ColumnContext& context) {
-  return context.Keep<TableBoxes>().boxes;
-}
 
 std::span<const TextTable> DetectBorderlessTables(ColumnContext& context) {
   ColumnContext* region = LookupColumnContext(&GetRegionAnchor(context));

@@ -3,7 +3,6 @@
 #include <span>
 #include <vector>
 
-#include "layout/basics/geometry.h"
 #include "layout/basics/range_list.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/columnsplit/tables/text_table.h"
@@ -12,19 +11,8 @@ namespace layout::ColumnSplit {
 
 // Tables without rules. The lite edition looks for none.
 
-// A box that was taken for a table by its looks, in the region's reading frame.
-struct TableBox {
-  CJXQDFLR_Rect box;
-  TextTable::Kind kind = TextTable::Kind::kDetected;
-};
-// Those in a region. Whoever recognises tables by their looks adds them before the region is divided.
-struct TableBoxes {
-  std::vector<TableBox> boxes;
-};
-std::span<const TableBox> GetAcceptedTableBoxes(ColumnContext& context);
-
-// The tables in such boxes, of the section that was divided into columns of which the region is one. Looked
-// for once.
+// The tables in boxes that a detection service named (detected/candidate_boxes.h), of the section that was
+// divided into columns of which the region is one. Looked for once.
 std::span<const TextTable> DetectBorderlessTables(ColumnContext& context);
 // How far these reach across the lines of the region, without those that are none at a second look.
 std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context);

@@ -5,6 +5,7 @@
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/columnsplit/tables/row_measures.h"
 #include "layout/columnsplit/tables/row_tests.h"
+#include "layout/framework/detected_box.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
@@ -106,7 +107,7 @@ TEST(WholeRegion, IsATableWhenLinesReadOnAcrossThreeColumns) {
 
   TestRegion drawing(table);
   ColumnContext& region = Prepared(drawing);
-  region.Keep<TableBoxes>().boxes = {{.box = region.box}};
+  GetDetectionItems(region.job()).push_back({region.box, 1, CJXQDFLR_DetectedBox::kRuledTable});
   EXPECT_TRUE(InnerTableCellsOver(region, region.lines[1].extent).empty()) << "it was found by its looks";
 }
 

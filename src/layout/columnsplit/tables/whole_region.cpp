@@ -6,7 +6,7 @@
 #include "layout/basics/range_queries.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/tables/found_tables.h"
+#include "layout/columnsplit/tables/detected/candidate_boxes.h"
 #include "layout/columnsplit/tables/look_alikes/look_alikes.h"
 #include "layout/columnsplit/tables/row_measures.h"
 #include "layout/columnsplit/tables/row_tests.h"

@@ -6,6 +6,7 @@
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/detected_box.h"
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/columns/splitters.h"
 #include "testing/test_region.h"
@@ -90,8 +91,8 @@ TEST(Columns, KeepBorderlessTablesTogether) {
   ColumnContextPrepare(region);
   ASSERT_EQ(region.lines.size(), 7);
   const CJXQDFLR_FloatRange rows = region.lines[2].extent.United(region.lines[4].extent);
-  region.Keep<TableBoxes>().boxes = {
-      {.box = CJXQDFLR_Rect::FromRanges(Axis::Y, rows, Along(region.box, Axis::X))}};
+  GetDetectionItems(region.job()) = {{CJXQDFLR_Rect::FromRanges(Axis::Y, rows, Along(region.box, Axis::X)), 1,
+                                      CJXQDFLR_DetectedBox::kRuledTable}};
   const ColumnSplitProposal cut = SplitAtBorderlessTable(region);
   ASSERT_TRUE(cut);
   std::string starts;
