@@ -21,6 +21,19 @@ std::vector<CJXQPDF_PageObject*> DrawnBy(const MergeSectionRecord& record) {
   return objects;
 }
 
+// A path may draw more than the table, which would then go with its rulings.
+bool DrawsOnlyWithin(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& page, CJXQ_FloatRect table) {
+  constexpr float kMargin = 5;
+  table.Inflate(kMargin, kMargin);
+  CJXQ_FloatRect shown = object.bbox.Normalized();
+  shown.Intersect(page);
+  if (object.clip_path) {
+    const CJXQ_FloatRect clip = object.clip_path.GetClipBox().Normalized();
+    if (!clip.IsEmpty()) shown.Intersect(clip);
+  }
+  return shown.IsEmpty() || table.ContainsRect(shown);
+}
+
 // The outer borders lie within the cells, the others between them.
 void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
   TableBorderGrid& grid = table.grid;
@@ -48,12 +61,14 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
     CPDFSDK_ViewPage& page, const MergeSectionRecord& record) const {
   const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   if (!pdf_page || !editors::IsNearZero(record.angle)) return nullptr;
-  // Objects within forms can't be replaced.
+  // What lies within forms can't be replaced.
   std::vector<CJXQPDF_PageObject*> originals = DrawnBy(record);
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : pdf_page->GetObjects()) on_page.insert(object.get());
-  if (!std::ranges::all_of(originals, [&](const auto* object) { return on_page.contains(object); }))
-    return nullptr;
+  for (const CJXQPDF_PageObject* const object : originals) {
+    if (!on_page.contains(object) || !DrawsOnlyWithin(*object, pdf_page->GetBBox(), record.rect))
+      return nullptr;
+  }
 
   auto table = std::make_shared<Table>(&page);
   for (const auto& row : record.rows) {

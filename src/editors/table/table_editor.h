@@ -61,7 +61,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   // ---- Tables that are there already; table_building.cpp ----
   // Without contents, and not in the registry yet. Null if it can't be edited: the page is turned, or the
-  // table lies in a form, has gaps or too many cells.
+  // table lies in a form, has gaps or too many cells, or its rulings draw other things too.
   std::shared_ptr<Table> BuildTableFromDescription(CPDFSDK_ViewPage& page,
                                                    const MergeSectionRecord& record) const;
   // Once the other things on the page have their handles.
