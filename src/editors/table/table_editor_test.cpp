@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <random>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -79,9 +80,14 @@ TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
   EXPECT_EQ(session.page().edited_kinds, 0u);
 }
 
-// The same operators, and numbers that hardly differ: a line may become a hair higher when it is set anew.
+// The same operators, and numbers that hardly differ: a line may become a hair higher when it is set anew. An
+// unchanged text may show its own objects again, whose black may be another.
 bool IsSameContent(const std::string& a, const std::string& b) {
-  std::istringstream words_a(a), words_b(b);
+  const auto in_gray = [&](const std::string& content) {
+    return std::regex_replace(std::regex_replace(content, std::regex("0 0 0 rg"), "0 g"),
+                              std::regex("0 0 0 RG"), "0 G");
+  };
+  std::istringstream words_a(in_gray(a)), words_b(in_gray(b));
   std::string word_a, word_b;
   while (words_a >> word_a) {
     if (!(words_b >> word_b)) return false;

@@ -134,6 +134,9 @@ void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, 
   if (too_wide >= kTolerance) editor_.lines().ResizeColumn(table, column, Side::Right, too_wide, record);
   const float too_high = bounds.Height() + down - cell.GetInnerRect().Height();
   if (too_high >= kTolerance) editor_.lines().ResizeRow(table, row, Side::Bottom, -too_high, record);
+  // The contents may need less room than they were given.
+  if (too_wide < kTolerance && too_high < kTolerance && area != cell.GetInnerRect())
+    editor_.PlaceCellContent(cell, cell.GetContentRect(), record);
 }
 
 bool FormatOperator::SetTableCellPadding(CJXQPDF_TableEditHandle* table, const Padding& padding) {
