@@ -18,7 +18,6 @@
 #include "xfa/fields/field_data.h"
 #include "xfa/model/packet_parser.h"
 #include "xfa/pages/layout_processor.h"
-#include "xfa/som/som_names.h"
 
 namespace host {
 namespace {
@@ -127,14 +126,12 @@ std::string JsonXfaForm(CJXQPDF_Document& document) {
   }
   CXFA_Node* const root = form->GetXfaDocument().GetPacket(u"form");
   if (!root) return {};
-  xfa::SomNumbers numbers;
-  const size_t prefix = xfa::BuildSomName(*root, true).size() + 1;
   for (CXFA_Node& node : root->Descendants()) {
     const bool is_member = node.GetParent()->Is(XfaElement::kExclGroup);
     if ((!node.Is(XfaElement::kField) || is_member) && !node.Is(XfaElement::kExclGroup)) continue;
     CXFA_FieldData field(node);
     fields.append(fields.empty() ? "\n  " : ",\n  ").append("{\"name\": ");
-    fields.append(JsonString(xfa::BuildSomName(node, true, &numbers).MidFrom(prefix)));
+    fields.append(JsonString(form->GetFullName(node)));
     fields.append(JsonField("value", JsonString(field.GetRawValue())));
     fields.append(JsonField("shown", JsonString(field.GetValue(xfa::ValueKind::kDisplay))));
     fields.append(JsonField("widgets", JsonXfaWidgets(*form, node))).append("}");

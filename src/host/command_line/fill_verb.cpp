@@ -20,6 +20,8 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/sdk_document.h"
+#include "xfa/application/form_events.h"
+#include "xfa/application/read_form.h"
 
 namespace host {
 namespace {
@@ -84,6 +86,14 @@ bool SetValue(CJXQPDF_FormField& field, const Texts& texts) {
   return field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
 }
 
+void FillXfaField(xfa::ReadForm& form, const std::string& path, const std::string& name, const Json& value) {
+  CXFA_Node* const field = form.FindField(CJXQ_WideString::FromUTF8(name));
+  if (!field) throw Failure(path + ": has no field \"" + name + "\"");
+  if (!value.is_string()) throw Failure("field \"" + name + "\": its value must be a text");
+  if (!form.GetEvents().Fill(*field, CJXQ_WideString::FromUTF8(value.get_ref<const std::string&>())))
+    std::fprintf(stderr, "pdfhost: field \"%s\": the form does not take the value as it is\n", name.c_str());
+}
+
 }  // namespace
 
 void RunFill(const Arguments& arguments) {
@@ -98,6 +108,10 @@ void RunFill(const Arguments& arguments) {
         host.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
     for (const auto& [name, value] : values.items()) {
       const pdf::EventScope event;
+      if (host.HasFormPages()) {
+        FillXfaField(*host.OpenForm(), arguments.Operands()[0], name, value);
+        continue;
+      }
       CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
       if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
       try {
@@ -107,6 +121,7 @@ void RunFill(const Arguments& arguments) {
         throw Failure("field \"" + name + "\": " + failure.what());
       }
     }
+    host.StoreForm();
   }
   pdf::AddedFonts::Of(document).Refresh();
   const std::string& output = arguments.Operands()[2];

@@ -86,6 +86,89 @@ TEST(FormVerbs, PlayWritesWhatFillWrites) {
             test::RunCommand(run + "fill form.pdf values filled.pdf && " + run + "fields filled.pdf").output);
 }
 
+// A form that lays out its own pages: rows with a price and a mark that sets it, a total, and a button that
+// adds rows and hides a remark.
+std::string OrderForm() {
+  const auto javascript = [](const std::string& text) {
+    return "<event activity='click'><script contentType='application/x-javascript'>" + text +
+           "</script></event>";
+  };
+  const std::string number = "<ui><numericEdit/></ui><value><decimal/></value>";
+  const std::string packets =
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb' restoreState='auto'>"
+      "<pageSet><pageArea><contentArea w='300pt' h='200pt'/><medium short='200pt' long='300pt' "
+      "orientation='landscape'/></pageArea></pageSet>"
+      "<subform name='Row' layout='lr-tb' w='300pt'><occur max='-1'/><field name='Price' w='99pt' h='20pt'>" +
+      number +
+      "</field><field name='Tick' w='20pt' h='20pt'><ui><checkButton/></ui><items><integer>1</integer>"
+      "<integer>0</integer></items>" +
+      javascript("Price.rawValue = this.rawValue == 1 ? 10 : 0;") +
+      "</field></subform><field name='Total' w='99pt' h='20pt'>" + number +
+      "<calculate><script>sum(Row[*].Price)</script></calculate></field>"
+      "<field name='Add' w='99pt' h='20pt'><ui><button/></ui>" +
+      javascript("_Row.addInstance(true); Note.presence = 'hidden';") +
+      "</field><draw name='Note' w='99pt' h='20pt'><value><exData contentType='text/html'><body "
+      "xmlns='http://www.w3.org/1999/xhtml'><p>Press <b>here</b></p></body></exData></value></draw>"
+      "</subform></template></xdp:xdp>";
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + pdf.AddStream("", packets) + ">>");
+  return pdf.Build();
+}
+
+TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), OrderForm());
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].Add[0]"}
+{"do": "click", "field": "f[0].Row[0].Tick[0]"}
+{"do": "click", "page": 1, "at": [50, 170]}
+{"do": "type", "text": "2.5"}
+{"do": "commit"}
+)");
+  test::WriteFile(folder.Path("values"), R"({"f[0].Row[1].Price[0]": "7"})");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const auto total = [](const char* value) {
+    return HasSubstr(R"({"name": "f[0].Total[0]", "value": ")" + std::string(value) + "\"");
+  };
+  EXPECT_EQ(test::RunCommand(run + "text form.pdf").output, "Press here\n\f");
+  const test::CommandResult played =
+      test::RunCommand(run + "play form.pdf events played.pdf && qpdf --check played.pdf");
+  EXPECT_EQ(played.status, 0) << played.output;
+  const std::string fields = test::RunCommand(run + "fields played.pdf").output;
+  EXPECT_THAT(fields, total("12.5"));
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].Row[1].Price[0]", "value": "2.5")"));
+  EXPECT_EQ(test::RunCommand(run + "text played.pdf").output, "10\n2.5\n12.5\n\f");
+
+  EXPECT_EQ(test::RunCommand(run + "fill played.pdf values filled.pdf 2>&1").output, "");
+  EXPECT_THAT(test::RunCommand(run + "fields filled.pdf").output, total("17"));
+}
+
+// Other programs show what the packets say.
+TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
+      "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field name='a'/><field "
+      "name='b'><value><text>old</text></value></field></subform></template></xdp:xdp>");
+  const std::string parent = std::to_string(std::stoi(packets) + 2) + " 0 R";
+  const std::string first = pdf.Add("<</T(a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]/Parent " + parent + ">>");
+  const std::string top = pdf.Add("<</T(f[0])/Kids[" + first + "]>>");
+  pdf.AddPage("", "/Annots[" + first + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + top + "]/XFA " + packets + ">>");
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("values"), R"({"f[0].a[0]": "new"})");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string fields = test::RunCommand(run + "fill form.pdf values out.pdf 2>&1 && " +
+                                              test::BuiltFile("pdfhost") + " fields out.pdf")
+                                 .output;
+  EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].a[0]", "value": "new")"));
+  EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].b[0]", "value": "old")"));
+}
+
 TEST(FormVerbs, BadEventsLeaveNoFile) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

@@ -658,6 +658,7 @@ void RunPlay(const Arguments& arguments) {
     host.OpenDocument();
     for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
     host.Commit();
+    host.StoreForm();
   }
   pdf::AddedFonts::Of(document).Refresh();
   const std::string& output = arguments.Operands()[2];

@@ -28,6 +28,7 @@
 #include "pdf/sdk/xfa_page.h"
 #include "xfa/application/engine.h"
 #include "xfa/application/render_context.h"
+#include "xfa/application/store_form.h"
 #include "xfa/pages/layout_processor.h"
 
 namespace host {
@@ -41,6 +42,23 @@ std::u16string WithoutMnemonic(std::u16string label) {
 std::unique_ptr<CPDFXFA_Document> MakeXfaDocument(CJXQPDF_Document& document) {
   if (DocHasXFAForm(document) == pdf::XfaFormType::None) return nullptr;
   return std::make_unique<CPDFXFA_Document>(document, GetXFAApp());
+}
+
+// As XFA has them: what marks are on, and a line for each choice of a list.
+std::map<std::u16string, std::u16string> ReadFieldValues(CPDFDoc_Environment& environment) {
+  std::map<std::u16string, std::u16string> values;
+  CJXQPDF_InterForm& form = environment.EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  for (const CJXQPDF_FormField* const field : form.GetFields()) {
+    std::u16string& text = values[field->FormFieldGetFullName()];
+    const CJXQPDF_Array* const choices = ToArray(GetFieldAttrInherited(&field->GetDict(), "V"));
+    for (size_t i = 0; choices && i < choices->size(); ++i) {
+      const CJXQPDF_Object* const choice = choices->GetDirectObjectAt(i);
+      text.append(i > 0 ? u"\n" : u"").append(choice ? choice->GetUnicodeText() : CJXQ_WideString());
+    }
+    if (!choices)
+      text = field->IsCheckable() ? field->FormFieldGetCheckedExportValue() : field->FormFieldGetValue();
+  }
+  return values;
 }
 
 int PixelsFor(float points, float scale) {
@@ -108,8 +126,29 @@ ScriptedHost::~ScriptedHost() {
 
 void ScriptedHost::OpenDocument() {
   const Event event(*this);
-  if (DocHasXFAForm(document_) == pdf::XfaFormType::Dynamic) OpenForm();
+  const pdf::XfaFormType type = DocHasXFAForm(document_);
+  if (type == pdf::XfaFormType::Dynamic) OpenForm();
+  if (type == pdf::XfaFormType::Static) stored_values_ = ReadFieldValues(*environment_);
   FormFillOpenDocument(environment_);
+}
+
+// Other programs take the values of such a form from its XFA data.
+void ScriptedHost::StoreForm() {
+  if (HasFormPages()) {
+    if (xfa_document_->IsDocumentChanged()) xfa::StoreForm(OpenForm()->GetXfaDocument(), document_);
+    return;
+  }
+  if (stored_values_.empty()) return;
+  std::map<std::u16string, std::u16string> changed = ReadFieldValues(*environment_);
+  std::erase_if(changed, [&](const auto& field) { return stored_values_[field.first] == field.second; });
+  const std::unique_ptr<xfa::ReadForm> form =
+      changed.empty() ? nullptr
+                      : xfa::ReadForm::Open(document_);  // whose scripts have run over the PDF fields
+  if (!form) return;
+  for (const auto& [name, value] : changed) {
+    if (CXFA_Node* const field = form->FindField(name)) xfa::TakePdfValue(*field, value);
+  }
+  xfa::StoreForm(form->GetXfaDocument(), document_);
 }
 
 xfa::ReadForm* ScriptedHost::OpenForm() {
@@ -195,6 +234,16 @@ const CJXQPDF_Dictionary* ScriptedHost::FindWidget(std::u16string_view full_name
 }
 
 std::optional<ScriptedHost::Place> ScriptedHost::FindField(std::u16string_view full_name, int nth) {
+  if (HasFormPages()) {
+    xfa::ReadForm& form = *OpenForm();
+    CXFA_Node* const field = form.FindField(full_name);
+    if (!field) return std::nullopt;
+    const std::vector<xfa::ReadForm::Widget> widgets = form.GetWidgets(*field);
+    if (nth < 0 || nth >= std::ssize(widgets)) return std::nullopt;
+    const auto& [page, box] = widgets[nth];
+    const float height = form.GetLayout().GetPageAt(page)->GetPageDimensions().y;
+    return Place{page, {box.x + box.width / 2, height - box.y - box.height / 2}};
+  }
   const CJXQPDF_Dictionary* const widget = FindWidget(full_name, nth);
   for (int page = 0; page < CountPages(); ++page) {
     const CJXQPDF_Dictionary* const dictionary = document_.GetPage(page);
@@ -392,7 +441,11 @@ void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
   if (!is_new) entry->second.Union(area);
 }
 
-void ScriptedHost::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) { RepaintRect(page, area); }
+void ScriptedHost::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) {
+  const float height = page.GetPageHeight();
+  RepaintRect(page,
+              CJXQ_FloatRect::FromCorners(area.left, height - area.top, area.right, height - area.bottom));
+}
 
 void ScriptedHost::SetCursor(int cursor) {
   if (std::exchange(cursor_, cursor) == cursor) return;

@@ -64,8 +64,13 @@ class ScriptedHost final : public pdf::FormHost {
   // The document's XFA form, with its scripts if any run here; null without one that can be read. A form that
   // lays out its own pages is open from OpenDocument on, and those are then the document's pages.
   xfa::ReadForm* OpenForm();
+  bool HasFormPages() const;  // whether it does
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
+
+  // To be called before the document is saved: its XFA form gets the values that its user and its scripts
+  // have set since OpenDocument.
+  void StoreForm();
 
   // ---- The user ----
   enum class Button { Left, Right };
@@ -116,7 +121,6 @@ class ScriptedHost final : public pdf::FormHost {
   CPDFSDK_ViewPage* KeyboardPage();
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
-  bool HasFormPages() const;
   CPDFSDK_ViewPage& OpenFormPage(int index);
   CJXQ_PointF ToPage(int page, CJXQ_PointF at) const;  // those of a form count from the top
 
@@ -154,7 +158,8 @@ class ScriptedHost final : public pdf::FormHost {
   UndoStack undo_;
   std::map<int, std::unique_ptr<CJXQPDF_Page>> pages_;
   std::map<int, std::shared_ptr<CPDFXFA_Page>> form_pages_;
-  std::unique_ptr<CPDFXFA_Document> xfa_document_;  // null without an XFA form
+  std::unique_ptr<CPDFXFA_Document> xfa_document_;          // null without an XFA form
+  std::map<std::u16string, std::u16string> stored_values_;  // of the PDF fields over such a form
   IJXQ_Page* current_page_ = nullptr;
   int cursor_ = 0;
   std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page

@@ -182,6 +182,35 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   return fits;
 }
 
+bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
+  const Scope scope(*this);
+  CXFA_FieldData data(field);
+  if (data.GetRawValue() == value) return true;
+  const bool is_group = field.Is(kExclGroup);
+  const XfaElement kind = data.GetUiElement().value_or(kTextEdit);
+  if (kind == kButton || kind == kSignature) return false;
+  view_->RunEvent(field, EventType::kEnter, /*recursive=*/false);
+  if (is_group && !value.empty()) {
+    for (CXFA_Node& member : field.Children()) {
+      const CXFA_Node* const items = member.Is(kField) ? member.FindChildByElement(kItems) : nullptr;
+      CXFA_Node* const on = items ? items->GetFirstChild() : nullptr;
+      if (!on || on->GetContentText() != value) continue;
+      Click(member);
+      break;
+    }
+  } else if (kind == kCheckButton && !is_group) {
+    for (int clicks = 0; clicks < 3 && data.GetRawValue() != value; ++clicks) Click(field);
+  } else if (kind == kChoiceList && !data.IsListBoxMode() && !value.empty() &&
+             !data.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false) &&
+             std::ranges::count(data.GetListItems(true), CJXQ_WideString(value)) == 0) {
+    return false;
+  } else {
+    EnterValue(field, value, ValueKind::kRaw);
+  }
+  view_->RunEvent(field, EventType::kExit, /*recursive=*/false);
+  return CXFA_FieldData(field).GetRawValue() == value;
+}
+
 void FormEvents::Click(CXFA_Node& field) {
   const Scope scope(*this);
   CXFA_FieldData data(field);
@@ -191,11 +220,13 @@ void FormEvents::Click(CXFA_Node& field) {
   if (data.GetUiElement() == kCheckButton) {
     CXFA_Node* const group = field.GetParent();
     const CheckState before = data.GetCheckIndex();
-    if (group && group->Is(kExclGroup)) {
-      CXFA_FieldData(*group).SelectMemberByName(field.GetName(), /*notify=*/true);
-    } else {
-      data.SetCheckIndex(before == CheckState::kOn ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
-    }
+    const bool is_member = group && group->Is(kExclGroup);
+    const bool has_third = data.GetUiNode()->ReadBooleanValue(XfaAttribute::kAllowNeutral).value_or(false);
+    const CheckState after_on = is_member ? CheckState::kOn : CheckState::kOff;
+    data.SetCheckIndex(before == CheckState::kOn                 ? after_on
+                       : before == CheckState::kOff && has_third ? CheckState::kNeutral
+                                                                 : CheckState::kOn,
+                       /*notify=*/true);
     if (data.GetCheckIndex() != before) {
       run(EventType::kChange);
       if (group && group->Is(kExclGroup)) RunEvent(*group, EventType::kChange, false, nullptr);

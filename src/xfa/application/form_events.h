@@ -22,6 +22,9 @@ class FormEvents final : public ReadingHost {
   void Open();
   // Commits what the user has entered, as if typed. False if the form refuses the value.
   bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind);
+  // All that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
+  // field cannot have the value.
+  bool Fill(CXFA_Node& field, CJXQ_WideView value);
   // A click of the user: on a button, or on a mark, which then changes its state.
   void Click(CXFA_Node& field);
   // The events of which xfa.event tells more.

@@ -1,5 +1,7 @@
 #include "xfa/application/read_form.h"
 
+#include <unordered_map>
+
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/render/page/render_context.h"
 #include "xfa/application/form_events.h"
@@ -12,6 +14,7 @@
 #include "xfa/model/packet_parser.h"
 #include "xfa/pages/layout_processor.h"
 #include "xfa/som/plain_names.h"
+#include "xfa/som/som_names.h"
 
 namespace xfa {
 
@@ -45,6 +48,9 @@ struct ReadForm::Parts {
   PageDrawing drawing;
   std::string xml;  // which the nodes refer to
   XfaDocument form;
+  SomNumbers numbers;
+  std::unordered_map<std::u16string, CXFA_Node*> fields;  // by name
+  uint64_t fields_edit_count = 0;
 };
 
 ReadForm::ReadForm(CJXQPDF_Document& document, FormOptions options)
@@ -91,6 +97,27 @@ std::unique_ptr<ReadForm> ReadForm::Load(CJXQPDF_Document& document, FormOptions
   CXFA_SimpleParser parser(parts.form);
   parser.BeginParse(parts.xml);
   return parser.ContinueParse() == kLoaded ? std::move(form) : nullptr;
+}
+
+CJXQ_WideString ReadForm::GetFullName(CXFA_Node& field) {
+  CXFA_Node* const root = parts_->form.GetPacket(u"form");
+  if (!root || !field.IsAtOrBelow(*root) || &field == root) return {};
+  const size_t prefix = BuildSomName(*root, true, &parts_->numbers).size() + 1;
+  return CJXQ_WideString(CJXQ_WideView(BuildSomName(field, true, &parts_->numbers)).substr(prefix));
+}
+
+CXFA_Node* ReadForm::FindField(CJXQ_WideView full_name) {
+  const uint64_t edit_count = parts_->form.GetTreeEditCount();
+  if (std::exchange(parts_->fields_edit_count, edit_count) != edit_count) {
+    parts_->fields.clear();
+    CXFA_Node* const root = parts_->form.GetPacket(u"form");
+    for (CXFA_Node* node = root; node; node = node->GetNextInOrder(*root)) {
+      if (node->Is(XfaElement::kField) || node->Is(XfaElement::kExclGroup))
+        parts_->fields.emplace(GetFullName(*node), node);
+    }
+  }
+  const auto found = parts_->fields.find(std::u16string(full_name));
+  return found == parts_->fields.end() ? nullptr : found->second;
 }
 
 std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {

@@ -43,6 +43,11 @@ class ReadForm {
   // A box without those in it. `matrix` leads from its page, whose y grows downwards, to the device.
   void DrawItem(CXFA_ContentLayoutItem& item, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
 
+  // By its path below the form, with every index: "form1[0].Row[2].Price[0]". Null if there is none.
+  CXFA_Node* FindField(CJXQ_WideView full_name);
+  // Empty for a node that stands alone in the form.
+  CJXQ_WideString GetFullName(CXFA_Node& field);
+
   struct Widget {
     int page = 0;  // from 0
     Box box;       // of the value alone, from the page's upper left corner

@@ -407,11 +407,15 @@ CXFA_Node* CXFA_DataMerge::MergeInstances(CXFA_Node& template_node, CXFA_Node& p
       walk.Advance();
     }
 
-    // Containers without data of their own repeat as long as something below them finds some.
-    while (instances.IsBelow(occurs.max)) {
+    // Containers without data of their own repeat as long as something below them finds some. Where they have
+    // some, that would be data of their neighbours.
+    const bool has_own_data = instances.Count() > 0;
+    while (!has_own_data && instances.IsBelow(occurs.max)) {
       const xfa::DataMatch match = lookup_.FindMatchingData(walk, scope, false, true);
       asked_data |= match.asked_data;
       if (!match.data || (match.rule == XfaEnum::kDataRef && last_rule == XfaEnum::kDataRef)) break;
+      // Saved forms are full of empty groups, one for each part that only groups or parts others.
+      if (match.data->Is(kDataGroup) && !match.data->GetFirstChild()) break;
       const int bindings_before = bindings_;
       CXFA_Node* const instance = instances.Next();
       if (!instance) break;

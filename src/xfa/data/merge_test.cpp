@@ -56,6 +56,11 @@ TEST(DataMerge, DataAndLimitsDecideHowManyInstancesThereAre) {
       {"at most three", RowTemplate("<occur max='3'/>"), five, "f(Row(P=1) Row(P=2) Row(P=3))"},
       {"any number", RowTemplate("<occur max='-1'/>"), five,
        "f(Row(P=1) Row(P=2) Row(P=3) Row(P=4) Row(P=5))"},
+      {"what belongs to others makes no more of them",
+       "<subform name='f'><subform name='Row'><occur max='-1'/><subform name='Gap'/><field "
+       "name='P'/></subform>"
+       "<field name='P'/><subform name='Gap'/></subform>",
+       "<f><Row><Gap/><P>1</P></Row><P>2</P><Gap/></f>", "f(Row(Gap() P=1) P=2 Gap())"},
       {"two to begin with", RowTemplate("<occur max='-1' initial='2'/>"), "<f/>", "f(Row(P=) Row(P=))"},
       {"none needed", RowTemplate("<occur min='0' max='-1'/>"), "<f/>", "f()"},
       {"fewer than needed", RowTemplate("<occur min='2' max='-1'/>"), "<f><Row><P>1</P></Row></f>",

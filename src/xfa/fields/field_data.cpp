@@ -17,6 +17,12 @@ CXFA_Node* PictureBelow(const CXFA_Node& node, XfaElement parent) {
   return holder ? holder->FindChildByElement(XfaElement::kPicture) : nullptr;
 }
 
+// Calculations answer whatever their last statement was.
+bool LooksLikeNumber(CJXQ_WideView text) {
+  return text.find_first_not_of(u"0123456789+-.eE ") == text.npos &&
+         text.find_first_of(u"0123456789") != text.npos;
+}
+
 XfaValueType ValueTypeOf(const CXFA_Node& node, IJXQ_LocaleMgr& locales) {
   return CreateFieldValue(const_cast<CXFA_Node&>(node), locales).GetType();
 }
@@ -149,6 +155,7 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
     if (fits) stored = typed.GetValue();
   }
   if (ui_element_ == XfaElement::kNumericEdit) {
+    fits = fits && LooksLikeNumber(stored);
     const std::optional<CJXQ_WideString> number = fits ? FitDigits(stored) : std::nullopt;
     if (!number) return false;
     stored = *number;

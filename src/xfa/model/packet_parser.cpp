@@ -167,6 +167,10 @@ void NodeBuilder::LoadElementChildren(CXFA_Node& node, CFDE_XMLNode& xml, bool a
 void NodeBuilder::LoadContentNode(CXFA_Node& node, CFDE_XMLNode& xml) {
   XfaElement kind = XfaElement::kTextNode;
   if (node.Is(XfaElement::kExData)) {
+    // A saved form leaves out what its template says.
+    const CFDE_XMLElement* const markup = xml.GetFirstElement();
+    if (markup && IsXhtmlElement(*markup) && !node.HasStoredAttribute(XfaAttribute::kContentType))
+      node.WriteTextValue(XfaAttribute::kContentType, u"text/html");
     const CJXQ_WideString type = node.GetTextOrEmpty(XfaAttribute::kContentType);
     if (type == u"text/html") {
       kind = XfaElement::kXhtmlNode;

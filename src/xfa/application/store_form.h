@@ -1,0 +1,26 @@
+#pragma once
+
+// What a user has entered goes back into the PDF file that holds the form.
+
+#include <string>
+#include <string_view>
+
+#include "base/wide_string.h"
+#include "pdf/core/objects/fwd.h"
+#include "xfa/fwd.h"
+
+namespace xfa {
+
+// The data, and the form's state: what the data do not hold, such as parts that scripts have hidden. The
+// state comes back as long as nobody else changes the data. False, and nothing changes, if the file has no
+// such form.
+bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf);
+
+// Replaces a packet, or adds it as the last. False without a form.
+bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string& xml);
+
+// The value of the PDF field that lies over this one: a text as it shows, what a mark that is on stands for,
+// or a line for each choice.
+void TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
+
+}  // namespace xfa
