@@ -30,6 +30,7 @@ struct CJXQDFLR_TextRunOrganizer {
   Organizes organizes = Organizes::kLines;
   Editions editions = kBothEditions;
   bool in_reduced_analysis = true;  // see the option of that name
+  bool needs_models = false;        // without any it is left out
 };
 
 }  // namespace layout

@@ -1,6 +1,7 @@
 #include "layout/processors/text_blocks/text_run_processor.h"
 
 #include "layout/framework/verdicts.h"
+#include "layout/textrun/actual_text/actual_text_organizer.h"
 #include "layout/textrun/bidi/bidi_organizer.h"
 #include "layout/textrun/decorations/decoration_organizer.h"
 #include "layout/textrun/emphasis_organizer.h"
@@ -23,6 +24,12 @@ namespace layout {
 namespace {
 
 constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
+    {.name = "ActualTextOrganizer",
+     .Process = CJXQDFLR_TextRun_ActualTextOrganizer::Process,
+     .acts_on = kGraphics,
+     .organizes = Organizes::kAnyGroup,
+     .in_reduced_analysis = false,
+     .needs_models = true},
     {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
     {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},
@@ -44,6 +51,11 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"FormulaOrganizer", CJXQDFLR_TextRun_FormulaOrganizer::Process,
      kOperators | kStackedRows | kDecorations | kGraphics, Organizes::kLines, kFullOnly},
     {"LinkOrganizer", CJXQDFLR_TextRun_LinkOrganizer::Process},
+    {.name = "ActualTextOrganizer",
+     .Process = CJXQDFLR_TextRun_ActualTextOrganizer::MergeAndFileLegends,
+     .organizes = Organizes::kAnyGroup,
+     .in_reduced_analysis = false,
+     .needs_models = true},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
 };
@@ -60,6 +72,7 @@ bool MayOrganize(const CJXQDFLR_TextRunOrganizer& organizer, const CJXQDFLR_Stru
   const CJXQDFLR_RecognizeOptions& options = line.GetRecognizeContext().options;
   return organizer.editions[options.version] &&
          (organizer.in_reduced_analysis || !options.reduced_analysis) &&
+         (!organizer.needs_models || options.models) &&
          (line.Is(StructureType::kLine) ||
           (organizer.organizes == Organizes::kAnyGroup && !IsBlockType(line.GetType()))) &&
          !Children(line).empty();

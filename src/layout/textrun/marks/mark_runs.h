@@ -31,6 +31,9 @@ float HalfOfTallest(const LineEdit& line, const StructureList& children);
 
 // shared_page_objects.cpp
 void RegroupSharedPageObjects(LineEdit& line);
+// Adds one mark for each stretch of the pieces that none of `text`, in turned boxes, interrupts.
+void SplitSharedObjectGroup(const LineEdit& line, const ElementList& pieces, const CJXQDFLR_RangeList& text,
+                            StructureList& marks);
 // over_and_under.cpp
 void RegroupOverUnderMarks(LineEdit& line);
 

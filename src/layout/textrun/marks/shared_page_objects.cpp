@@ -14,7 +14,8 @@ Element& NewMark(const LineEdit& line, ElementList pieces, StructureType type) {
                  line.element.GetOrientation());
 }
 
-// One mark for each stretch that no other content of the line interrupts.
+}  // namespace
+
 void SplitSharedObjectGroup(const LineEdit& line, const ElementList& pieces, const CJXQDFLR_RangeList& text,
                             StructureList& marks) {
   if (text.IsEmpty()) {
@@ -42,8 +43,6 @@ void SplitSharedObjectGroup(const LineEdit& line, const ElementList& pieces, con
         &NewMark(line, std::move(stretch), is_drawn ? StructureType::kDecoration : StructureType::kFigure));
   }
 }
-
-}  // namespace
 
 void RegroupSharedPageObjects(LineEdit& line) {
   std::map<int, ElementList> by_object;
