@@ -173,17 +173,22 @@ bool EditClipboard::Paste(CPDFSDK_ViewPage& page, CJXQ_PointF point, bool plain_
   // Text goes into the text or the cell that is there.
   const HandlePtr focus = manager_.GetFocusHandle() ? manager_.GetFocusHandle()->shared_from_this() : nullptr;
   const bool meets_focus = focus && focus->page == &page && focus->HitTest(point).inside;
-  if (is_text && meets_focus && !data.text.empty()) {
+  const bool has_table = !plain_text && base::Contains(data.html, u"<table");
+  if (is_text && meets_focus && !data.text.empty() && !(has_table && GetTargetTable(page))) {
     if (IsTyped(*focus)) return PasteIntoText(*focus, plain_text);
     IJXQPDF_EditorBase* const tables = focus->IsTableHandle() ? manager_.GetEditorOf(focus.get()) : nullptr;
-    if (tables && !base::Contains(data.html, u"<table") && tables->PlaceCaretInTable(focus.get(), point)) {
+    if (tables && tables->PlaceCaretInTable(focus.get(), point)) {
       Handle* const cell_text = manager_.GetFocusHandle();
       if (cell_text && cell_text->IsTextHandle()) return PasteIntoText(*cell_text, plain_text);
     }
   }
 
   if (plain_text) return text_editor->PasteAsNewBlock(page, point, {}, data.text) != nullptr;
-  if (is_own) return PasteCopies(page, point);
+  if (is_own) {
+    Handle* const table =
+        copies_.size() == 1 && copies_[0].handle->IsTableHandle() ? GetTargetTable(page) : nullptr;
+    return table ? PasteIntoTable(*table, copies_[0]) : PasteCopies(page, point);
+  }
   if (!data.html.empty() && PasteHtml(page, point, data.html)) return true;
   const editors::RichText rich = editors::ReadRichText({}, data.rtf);
   if (!rich.runs.empty() || !data.text.empty()) {
@@ -218,6 +223,24 @@ bool EditClipboard::PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std:
          editor->PasteImageFileAtPoint(&page, point, width, height, source);
 }
 
+EditClipboard::Handle* EditClipboard::GetTargetTable(const CPDFSDK_ViewPage& page) const {
+  Handle* const focus = manager_.GetFocusHandle();
+  if (!focus || focus->page != &page) return nullptr;
+  const bool has_cells =
+      focus->IsTableHandle() && static_cast<const CJXQPDF_TableEditHandle*>(focus)->HasSelection();
+  Handle* const table = focus->IsTextHandle() ? focus->GetOwner() : focus;
+  return table && table->IsTableHandle() && !has_cells ? table : nullptr;
+}
+
+bool EditClipboard::PasteIntoTable(Handle& table, HeldCopy& copy) {
+  auto& editor = static_cast<CJXQPDF_TableEditor&>(*manager_.GetEditorOf(&table));
+  copy.handle->SetPage(table.page);
+  const bool done = editor.PasteTableIntoTable(copy.handle.get(), &table);
+  copy.handle->SetPage(nullptr);
+  editor.ReportScriptResult("PasteTable", done);
+  return done;
+}
+
 EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page,
                                                   CJXQ_PointF by) {
   IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(copy.handle.get());
@@ -235,6 +258,14 @@ EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_
     target.Translate(corner.x - target.left, corner.y - target.top);
     editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
     return static_cast<CJXQPDF_TextEditor*>(editor)->AddNewBlock(pasted) ? pasted : nullptr;
+  }
+  if (pasted->IsTableHandle()) {
+    target.Translate(by.x, by.y);
+    editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
+    const bool placed =
+        static_cast<CJXQPDF_TableEditor*>(editor)->PlaceTableOnPage(pasted, &page, /*record=*/true);
+    editor->ReportScriptResult("PasteTable", placed);
+    return placed ? pasted : nullptr;
   }
   const int turn = (static_cast<int>(page.PageViewGetRotationDegrees()) - copy.rotation + 360) % 360;
   if (pasted->IsImageHandle() && turn > 0 && SharedImageExportSettings().as_shown)

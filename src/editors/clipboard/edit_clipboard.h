@@ -46,6 +46,9 @@ class EditClipboard {
   pdf::HostEntries& GetHost() const;
   bool IsOwn(const ClipboardData& data) const { return !copies_.empty() && data == sent_; }
   void CopyOne(Handle& handle, bool whole, Outgoing& out);
+  // The table that is being edited on the page, and has no selected cells; null if there is none.
+  Handle* GetTargetTable(const CPDFSDK_ViewPage& page) const;
+  bool PasteIntoTable(Handle& table, HeldCopy& copy);
   bool PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point);
   HandlePtr PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page, CJXQ_PointF by);
   bool PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::string_view file);

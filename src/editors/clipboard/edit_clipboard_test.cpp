@@ -183,6 +183,61 @@ TEST(EditClipboard, HtmlBecomesTextsAndTables) {
   EXPECT_TRUE(session.second.PageViewGetPDFPage()->GetObjects().empty());
 }
 
+TEST(EditClipboard, CopiedTablesComeBackWhole) {
+  ContentSession session;
+  session.SetForeign(u"plain", kHtml);
+  session.clipboard().Paste(session.second, {50, 350}, false);
+  const auto table_on = [&](CPDFSDK_ViewPage& view) -> CJXQPDF_TableEditHandle* {
+    for (const auto& handle : session.Handles(view)) {
+      if (handle->IsTableHandle()) return static_cast<CJXQPDF_TableEditHandle*>(handle.get());
+    }
+    return nullptr;
+  };
+  CJXQPDF_TableEditHandle* const source = table_on(session.second);
+  ASSERT_TRUE(source);
+  session.manager().SetFocusHandle(source);
+  ASSERT_TRUE(session.clipboard().Copy(*source));
+  EXPECT_NE(session.formats["HTML Format"].find("<table"), std::string::npos);
+  const std::string copied_html = session.formats["HTML Format"];
+
+  // The kept copy, and what any other program would read.
+  for (const bool is_own : {true, false}) {
+    SCOPED_TRACE(is_own);
+    if (!is_own) session.SetForeign(u"", copied_html);
+    session.manager().SetFocusHandle(nullptr);
+    ASSERT_TRUE(session.clipboard().Paste(session.first, {100, 150}, false));
+    const CJXQPDF_TableEditHandle* const pasted = table_on(session.first);
+    ASSERT_TRUE(pasted);
+    EXPECT_EQ(pasted->GetRowCount(), 3);
+    EXPECT_EQ(pasted->CellAt(1, 0)->row_span, 2);
+    EXPECT_NEAR(pasted->GetObjectRect().left, 100, 0.5);
+    EXPECT_EQ(session.TextOf(session.first), "First words|Second|Name|Sum|1|tall|2|");
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
+  }
+}
+
+TEST(EditClipboard, ATableGoesIntoTheOneThatIsEdited) {
+  ContentSession session;
+  session.SetForeign(u"plain", kHtml);
+  session.clipboard().Paste(session.second, {50, 350}, false);
+  auto& tables = dynamic_cast<CJXQPDF_TableEditor&>(*session.manager().GetEditorByKind(editors::Kind::Table));
+  CJXQPDF_TableEditHandle* table = nullptr;
+  for (const auto& handle : session.Handles(session.second)) {
+    if (handle->IsTableHandle()) table = static_cast<CJXQPDF_TableEditHandle*>(handle.get());
+  }
+  ASSERT_TRUE(table);
+  session.manager().SetFocusHandle(nullptr);
+  const CJXQ_PointF in_last_cell = table->CellAt(2, 1)->GetRect().Center();
+  ASSERT_TRUE(tables.PlaceCaretInTable(table, in_last_cell));
+  session.SetForeign(u"x y", "<html><body><table><tr><td>new<td>cells</table></body></html>");
+  ASSERT_TRUE(session.clipboard().Paste(session.second, in_last_cell, false));
+  EXPECT_EQ(table->GetColumnCount(), 3);
+  EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|new|cells|Below |it|");
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|2|Below |it|");
+}
+
 TEST(EditClipboard, TurnedPagesTakeNoTables) {
   ContentSession session(90);
   session.SetForeign(u"plain", kHtml);

@@ -59,6 +59,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
   PasteColumn column(page, point);
   std::vector<HandlePtr> pasted;
   editors::RichText text{.format = editors::PasteFormat::Html};
+  const bool is_turned = !editors::IsNearZero(page.PageViewGetRotationDegrees());
   bool was_refused = false;
   const auto place = [&](HandlePtr handle, float gap) {
     if (!handle) return;
@@ -79,14 +80,30 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
   };
   const auto place_table = [&](HtmlTable& table) {
     if (!table_editor) return;
-    if (editors::IsNearZero(page.PageViewGetRotationDegrees())) {
-      return place(editors::PasteTable(*table_editor, page, std::move(table), column.Next(), fonts),
-                   kGapBelowTable);
+    if (!is_turned) {
+      return place(
+          editors::PasteTable(*table_editor, page, std::move(table), column.Next(), fonts, /*record=*/true),
+          kGapBelowTable);
     }
     if (!std::exchange(was_refused, true))
       GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
     table_editor->ReportScriptEvent({{"eventname", "pdf_dialog_pop"}, {"funcname", "NotSupportTableInsert"}});
   };
+
+  // A table alone goes into the one that is being edited.
+  Handle* const target =
+      items.size() == 1 && std::holds_alternative<HtmlTable>(items[0]) ? GetTargetTable(page) : nullptr;
+  if (target && table_editor && !is_turned) {
+    const HandlePtr focus = manager_.GetFocusHandle()->shared_from_this();
+    const auto source = editors::PasteTable(*table_editor, page, std::move(std::get<HtmlTable>(items[0])),
+                                            point, fonts, /*record=*/false);
+    if (!source) return false;
+    manager_.SetFocusHandle(focus.get());
+    const bool done = table_editor->PasteTableIntoTable(source.get(), target);
+    table_editor->SetTableShown(*source, false);
+    if (done) text_editor->ReportScriptEvent(editors::PasteReport(editors::PasteFormat::Html));
+    return done;
+  }
 
   {
     const editors::NoRefresh no_refresh(*text_editor);

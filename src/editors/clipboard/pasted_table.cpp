@@ -24,11 +24,16 @@ class CellMeasure {
     constexpr float kSpare = 7;  // the paddings, and what rounding takes
     constexpr float kLineHeight = 1.2f;
     CellSize size;
-    float width = 0, line = 0;
+    float width = 0, line = 0, word_start = 0;
+    const auto end_word = [&] {
+      size.least_width = std::max(size.least_width, width - word_start + kSpare);
+      word_start = width;
+    };
     const auto end_line = [&] {
+      end_word();
       size.width = std::max(size.width, width + kSpare);
       size.height += line * kLineHeight;
-      width = line = 0;
+      width = line = word_start = 0;
     };
     for (const CJXQPVT_Word& word : WordsOfRichText({.runs = cell.text_items}, {}, known_)) {
       if (word.character == u'\n') end_line();
@@ -36,6 +41,7 @@ class CellMeasure {
       const pdf::FontPtr font = fonts_.GetFontByIndex(word.font_index);
       if (font && word.props.char_code != pdf::kNoCharCode)
         width += static_cast<float>(font->GetCharAdvance(word.props.char_code)) * word.font_size / 1000;
+      if (word.character == u' ') end_word();
     }
     if (line > 0) end_line();
     return size;
@@ -77,8 +83,8 @@ MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner) {
 }
 
 std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor, CPDFSDK_ViewPage& page,
-                                                    HtmlTable table, CJXQ_PointF corner,
-                                                    CPWL_FontMap& fonts) {
+                                                    HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts,
+                                                    bool record) {
   constexpr float kMargin = 10;
   CJXQPDF_EditManager* const manager = editor.GetManager();
   CellMeasure measure(fonts);
@@ -115,7 +121,8 @@ std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor,
   handle->drawing.Update(*handle);
   editor.MarkDirty(&page, Kind::Path);
   editor.SetPageModified(&page, true);
-  editor.RecordUndo(&page, std::make_unique<CJXQPDF_TablePasteRedoUndo>(editor, *handle), Kind::Table);
+  if (record)
+    editor.RecordUndo(&page, std::make_unique<CJXQPDF_TablePasteRedoUndo>(editor, *handle), Kind::Table);
   return handle;
 }
 

@@ -15,6 +15,7 @@ MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner);
 // Lays the table out, puts it onto the page with its text, and records that. Null for a table that cannot
 // stand there.
 std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor, CPDFSDK_ViewPage& page,
-                                                    HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts);
+                                                    HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts,
+                                                    bool record);
 
 }  // namespace editors

@@ -115,6 +115,9 @@ CJXQ_PointF UpperLeftOnPage(const SectionClipRecord& record) {
   return turn.Transform(CJXQ_PointF{record.rect.left, record.rect.top});
 }
 
+// The direction in which words run; their places are not in it.
+CJXQ_Matrix WritingTurn(float degrees) { return MakeRectCenterRotationMatrix({}, degrees); }
+
 // Pasting ends the tools that select and place boxes.
 void LeaveBoxTools(CPDFSDK_FormFillDoc& document) {
   constexpr int kFirstTool = 1, kLastTool = 2;
@@ -220,7 +223,7 @@ bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
         record.page_rotation >= 0 && turns != 0) {
       angle = std::fmod(angle - 90.0f * static_cast<float>(turns) + 720, 360.0f);
       for (CJXQPVT_Word& word : content.words) {
-        word.props.text_matrix = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), angle);
+        word.props.text_matrix = WritingTurn(angle);
         word.props.style_matrix = {};
         pdf::ApplySyntheticItalic(word.props, word.props.HasStyle(pdf::word_style::kSyntheticItalic));
       }
@@ -308,7 +311,7 @@ bool SectionClipboard::PasteTextAsSection(Page& page, CJXQ_PointF point, std::u1
   CPWL_FontMap& fonts = controller_.GetFontMap();
   CJXQPVT_WordProps props;
   props.font_size = kSize;
-  props.text_matrix = turn;
+  props.text_matrix = WritingTurn(turned);
   props.font_index = fonts.FontIndexForName(DefaultFontName(),
                                             fonts.CharsetOfChar(text.front(), pdf::FontCharset::kDefault));
   section->SetWordProps(props);
@@ -325,8 +328,7 @@ bool SectionClipboard::PasteAnnotXml(Page& page, CJXQ_PointF point, std::string_
   if (pdf_page) note = ReadSectionClipXml(xml, controller_.GetFontMap());
   if (!note) return false;
   const float turned = page.PageViewGetRotationDegrees();
-  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned);
-  for (CJXQPVT_Word& word : note->content.words) word.props.text_matrix = turn;
+  for (CJXQPVT_Word& word : note->content.words) word.props.text_matrix = WritingTurn(turned);
   CJXQ_FloatRect rect = note->rect;
   const CJXQ_PointF corner =
       MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned, /*reverse=*/true).Transform(point);

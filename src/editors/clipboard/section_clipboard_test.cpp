@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/utf8.h"
 #include "editors/clipboard/clipboard_data.h"
+#include "editors/html_paste/html_reader.h"
 #include "editors/section/controller/controller_holder.h"
 #include "host/session/undo_stack.h"
 #include "pdf/form/controls/keys.h"
@@ -157,6 +159,20 @@ TEST(SectionClipboard, TextGoesThroughTheClipboardWithItsLooks) {
     EXPECT_NEAR(words.back().props.font_size, 18, 0.1);
   }
   EXPECT_EQ(ClipboardSession::TextOf(upper), u"Upper textLowerLower");
+}
+
+TEST(SectionClipboard, EmptyLinesStayInHtml) {
+  ClipboardSession session;
+  Section& section = *session.controller.GetSections(&session.first)[0];
+  section.SetFlag(editors::section_flag::kBoxSelected, false);
+  section.SelectAll();
+  section.InsertText(u"a\r\n\r\nb c");
+  session.controller.SetFocusEdit(&session.first, &section);
+  std::string text;
+  for (const HtmlRun& run :
+       CJXQPDF_HtmlPasteReader(*session.controller.GetFocusHtml(&session.first)).ReadRuns())
+    text += Utf16ToUtf8String(run.text);
+  EXPECT_EQ(text, "a\n\nb c");
 }
 
 TEST(SectionClipboard, PlainTextBecomesASection) {

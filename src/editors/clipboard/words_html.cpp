@@ -1,5 +1,6 @@
 #include "editors/clipboard/words_html.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/function_ref.h"
@@ -46,6 +47,9 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
     for (end = begin; end < words.size() && LooksAlike(first, words[end]) && IsOnSameLine(first, words[end]);
          ++end)
       text += words[end].character;
+    // Each line has its own "div": its end needs no character, but empty lines behind it do.
+    const auto line_ends = no_div ? 0 : std::ranges::count(text, u'\n');
+    if (!no_div) std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; });
     if (begin > 0 && !no_div && !IsOnSameLine(words[begin - 1], first)) html += u"</div><div>";
     if (const pdf::FontPtr known = fonts.GetFontByIndex(first.font_index)) {
       font = {.name = std::u16string(std::u16string_view(known->GetDisplayFontName())),
@@ -57,6 +61,7 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
     look.bold = look.bold || first.props.HasStyle(word_style::kSyntheticBold);
     look.italic = look.italic || first.props.HasStyle(word_style::kSyntheticItalic);
     write(html, look, first.props, HtmlText(text));
+    for (auto line = line_ends; line > 1; --line) html += u"</div><div><br>";
   }
   if (!no_div) html += u"</div>";
   return html;

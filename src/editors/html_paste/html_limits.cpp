@@ -9,6 +9,7 @@
 namespace editors {
 namespace {
 
+constexpr size_t kMostElements = 500'000;  // a few hundred bytes each
 constexpr size_t kMostOpen = 512;
 constexpr size_t kMostRepeated = 500'000;
 
@@ -84,7 +85,7 @@ bool IsParsable(std::string_view source) {
   std::ranges::transform(html, html.begin(), [](char c) { return base::ToAsciiLower(c); });
   const std::string_view text = html;
   OpenElements open;
-  size_t repeated = 0;
+  size_t elements = 0, repeated = 0;
   for (size_t at = 0; (at = text.find('<', at)) != text.npos;) {
     ++at;
     if (text.substr(at).starts_with("!--")) {
@@ -103,6 +104,7 @@ bool IsParsable(std::string_view source) {
     }
     const std::string_view tag = text.substr(at, end - at);
     at = end;
+    if (!is_end && ++elements > kMostElements) return false;
     if (IsOneOf(kVoid, name)) continue;
     const bool ends_itself = IsOneOf(kNeedNoEnd, name);
     repeated += ends_itself ? open.CountUnended() : open.CountLingering();

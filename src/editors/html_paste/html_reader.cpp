@@ -29,7 +29,7 @@ struct CJXQPDF_HtmlPasteReader::Parsed {
 
 namespace {
 
-constexpr size_t kMostHtml = 64 << 20;
+constexpr size_t kMostHtml = 16 << 20;  // takes about two seconds
 
 std::string_view UpTo(std::string_view text, std::string_view end) {
   const size_t at = text.find(end);

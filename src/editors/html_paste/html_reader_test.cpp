@@ -157,7 +157,7 @@ TEST(HtmlReader, HostileTextEndsSoon) {
       {"nested, with end tags of others", repeat(u"<div></x>", 200'000)},
       {"nested across", repeat(u"<b><div></b>", 200'000)},
       {"open styles for each paragraph", u"<p>" + fonts + repeat(u"</p><p>x", 200'000)},
-      {"nothing but text", repeat(u"text ", 2'000'000)},
+      {"nothing but text", repeat(u"text ", 500'000)},
       {"tables without end", repeat(u"<table><tr><td>", 100'000)},
       {"cells", u"<table>" + repeat(u"<tr><td colspan=2147483647 rowspan=2147483647>x", 100'000)},
   };

@@ -111,14 +111,15 @@ bool LayoutTableGrid(HtmlTable& source, float room, base::FunctionRef<CellSize(c
   }
   std::ranges::stable_sort(cells, {}, &HtmlCell::col_span);
   for (const HtmlCell* const cell : cells) {
+    const CellSize text = measure(*cell);
     float width = cell->rect.right;
     const bool is_known = width > 0 || SumOf(widths, cell->column, cell->col_span) > 0;
     if (!is_known) {
       // A share of the page is the most that the text may take.
-      const float needed = std::max(measure(*cell).width, kLeastWidth);
+      const float needed = std::max(text.width, kLeastWidth);
       width = width < 0 ? std::min(needed, -width) : needed;
     }
-    Widen(widths, cell->column, cell->col_span, width);
+    Widen(widths, cell->column, cell->col_span, std::max(width, text.least_width));
   }
   for (float& width : widths) width = std::max(width, kLeastWidth);
   const float total = SumOf(widths, 0, units.CountColumns());

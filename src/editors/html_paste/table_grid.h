@@ -7,8 +7,10 @@
 
 namespace editors {
 
+// What a cell's text needs.
 struct CellSize {
-  float width = 0, height = 0;  // that the text needs on lines of its own
+  float width = 0, height = 0;  // unless its lines are wrapped
+  float least_width = 0;        // of the longest word
 };
 
 // The upper left corner of the table is at the origin. Columns are as wide as the HTML says, or else as their

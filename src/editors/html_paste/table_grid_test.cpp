@@ -25,7 +25,7 @@ TEST(TableGrid, CellsGoBesideThoseThatHangDownAndGapsAreFilled) {
                 {{.rect = SizeOf(100, 40), .row = 2, .col_span = 2}}};
   table.row_heights = {20, 0, 0};
   ASSERT_TRUE(editors::LayoutTableGrid(table, 500, [](const HtmlCell& cell) {
-    return editors::CellSize{.width = cell.col_span == 2 ? 80.0f : 10.0f, .height = 15};
+    return editors::CellSize{.width = cell.col_span == 2 ? 80.0f : 10.0f, .height = 15, .least_width = 0};
   }));
   EXPECT_EQ(Places(table), "0,0+2x1 0,1+1x1 0,2+1x1 0,3+1x1 / 1,1+1x1 1,2+1x2 / 2,0+1x2 2,2+1x1 2,3+1x1 / ");
   // The last row's cell makes the first two columns wider.
@@ -39,8 +39,9 @@ TEST(TableGrid, WideTablesAreMadeToFit) {
   table.rows = {{{.rect = SizeOf(300, 30), .row = 0},
                  {.rect = SizeOf(100), .row = 0},
                  {.rect = SizeOf(-50), .row = 0}}};
-  ASSERT_TRUE(
-      editors::LayoutTableGrid(table, 225, [](const HtmlCell&) { return editors::CellSize{.width = 400}; }));
+  ASSERT_TRUE(editors::LayoutTableGrid(table, 225, [](const HtmlCell&) {
+    return editors::CellSize{.width = 400, .height = 0, .least_width = 0};
+  }));
   EXPECT_EQ(table.rows[0][0].rect, (CJXQ_FloatRect{0, 150, -30, 0}));
   EXPECT_NEAR(table.bounds.right, 225, 0.01);
 }

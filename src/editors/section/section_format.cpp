@@ -227,7 +227,7 @@ void Section::SetWordFormat(const Format& format, const CJXQ_Matrix* text_matrix
   }
   if (has(bits::kCharSpace)) props.char_space = format.char_space;
   if (has(bits::kFont) && fonts_) {
-    const std::u16string_view name = format.font_name.empty() ? u"SimSun" : format.font_name;
+    const std::u16string_view given = format.font_name, name = given.empty() ? u"SimSun" : given;
     const int font = format.font_index >= 0 ? format.font_index
                                             : fonts_->FontIndexForName(name, pdf::FontCharset::kDefault);
     if (font != props.font_index || has(bits::kClearSubstitution))
