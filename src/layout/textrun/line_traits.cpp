@@ -6,13 +6,25 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/script_tests.h"
+#include "layout/framework/fonts/font_utils.h"
 
 namespace layout {
 namespace {
 
+constexpr char32_t kChineseZero = U'〇';
+
 bool HasStack(const CJXQDFLR_StructureElement& element) {
   return element.GetContentsKind() == ContentsKind::kStacked ||
          std::ranges::any_of(Children(element), [](const auto* child) { return HasStack(*child); });
+}
+
+LineTraits TraitsOfChildren(const CJXQDFLR_StructureElement& line) {
+  LineTraits traits = kNoTraits;
+  for (const CJXQDFLR_StructureElement* child : MainChildren(line)) {
+    if (child->Is(StructureType::kFormula)) traits |= kFormulas;
+    if (child->Is(StructureType::kActualText)) traits |= kRecognizedText;
+  }
+  return traits;
 }
 
 LineTraits TraitsOfCharacter(char32_t c) {
@@ -32,10 +44,18 @@ LineTraits TraitsOfCharacter(char32_t c) {
 
 }  // namespace
 
+bool MayBeMisread(const CJXQDFLR_TextElement& text, int index) {
+  return text.GetCharCodePoint(index) == kChineseZero ||
+         text.GetFontUtils().GetCodeTextSource(text.GetFont(), text.GetCharCode(index)).source != 0;
+}
+
 LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
   LineTraits traits = LeadingChildren(line).empty() ? kNoTraits : kDecorations;
   if (HasStack(line)) traits |= kStackedRows;
+  traits |= TraitsOfChildren(line);
   if (line.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft) traits |= kRightToLeft;
+  const CJXQDFLR_FontUtils& fonts = FontUtilsOf(line.GetRecognizeContext());
+  const bool reads_pictures = fonts.glyph_imager || fonts.unicode_provider;
   int elements = 0;
   char32_t before_last = 0, last = 0;
   ForEachContentElement(line, [&](CJXQDFLR_ContentElement& element) {
@@ -51,6 +71,7 @@ LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
       const char32_t c = text->GetCharCodePoint(i);
       if (c == 0) continue;
       traits |= TraitsOfCharacter(c);
+      if (c == kChineseZero || (reads_pictures && MayBeMisread(*text, i))) traits |= kRecognizedText;
       if (before_last > ' ' && (last == '.' || last == U'．') && c > ' ') traits |= kDotsInWords;
       before_last = std::exchange(last, c);
     }

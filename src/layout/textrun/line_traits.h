@@ -23,7 +23,9 @@ enum LineTraits : uint16_t {
   kOperators = 1 << 9,         // of formulas
   kDotsInWords = 1 << 10,      // as in addresses
   kHyphenAtEnd = 1 << 11,
-  kAnyLine = 0xFFFF,  // in a row of the chain: also lines without any of these
+  kFormulas = 1 << 12,        // children that are formulas already
+  kRecognizedText = 1 << 13,  // characters read from a picture, which may have been misread
+  kAnyLine = 0xFFFF,          // in a row of the chain: also lines without any of these
 };
 
 constexpr LineTraits operator|(LineTraits a, LineTraits b) {
@@ -32,5 +34,8 @@ constexpr LineTraits operator|(LineTraits a, LineTraits b) {
 constexpr LineTraits& operator|=(LineTraits& a, LineTraits b) { return a = a | b; }
 
 LineTraits TraitsOf(const CJXQDFLR_StructureElement& line);
+
+// Whether a character was read from a picture of its glyph. The zero 〇 counts as such: fonts confuse it too.
+bool MayBeMisread(const CJXQDFLR_TextElement& text, int index);
 
 }  // namespace layout

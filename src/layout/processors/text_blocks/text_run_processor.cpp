@@ -6,8 +6,11 @@
 #include "layout/textrun/decorations/decoration_organizer.h"
 #include "layout/textrun/emphasis_organizer.h"
 #include "layout/textrun/formulas/formula_organizer.h"
+#include "layout/textrun/formulas/formula_preprocessing_organizer.h"
 #include "layout/textrun/links/link_organizer.h"
 #include "layout/textrun/marks/artifact_organizer.h"
+#include "layout/textrun/misreadings/checker_organizer.h"
+#include "layout/textrun/misreadings/list_style_organizer.h"
 #include "layout/textrun/overlap/overlap_organizer.h"
 #include "layout/textrun/reposition_organizer.h"
 #include "layout/textrun/runs/baseline_organizer.h"
@@ -30,6 +33,13 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
      .organizes = Organizes::kAnyGroup,
      .in_reduced_analysis = false,
      .needs_models = true},
+    {.name = "CheckerOrganizer",
+     .Process = CJXQDFLR_TextRun_CheckerOrganizer::Process,
+     .acts_on = kRecognizedText,
+     .organizes = Organizes::kAnyGroup,
+     .in_reduced_analysis = false},
+    {"PreprocessingFormulaOrganizer", CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process, kFormulas,
+     Organizes::kAnyGroup},
     {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
     {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},
@@ -58,6 +68,11 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
      .needs_models = true},
     {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::MergeRightToLeftLines, kRightToLeft},
     {"BaselineOrganizer", CJXQDFLR_TextRun_BaselineOrganizer::SetBaselines},
+    {.name = "ListStyleOrganizer",
+     .Process = CJXQDFLR_TextRun_ListStyleOrganizer::Process,
+     .organizes = Organizes::kAnyGroup,
+     .editions = kFullOnly,
+     .needs_models = true},
 };
 
 void CollectFlows(CJXQDFLR_StructureElement& element, StructureList& flows) {
