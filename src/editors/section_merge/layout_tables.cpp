@@ -23,6 +23,16 @@ bool IsFilledWith(const CJXQPDF_PathObject& path, layout::Argb colour) {
   return rgb && rgb->AsRgbWord() == (colour & kRgb);
 }
 
+// Behind each line of text there may be a strip in the colour of the cell: it would not go with the text.
+void TakeStripsAsGround(LrTableDataCell& cell) {
+  if (cell.background == -1) return;
+  const auto strips = std::ranges::stable_partition(cell.objects, [&](const CJXQPDF_PageObject* object) {
+    return !object->IsPath() || !IsFilledWith(*object->AsPath(), static_cast<layout::Argb>(cell.background));
+  });
+  cell.background_objects.insert(cell.background_objects.end(), strips.begin(), strips.end());
+  cell.objects.erase(strips.begin(), strips.end());
+}
+
 // The fills behind the cells of a table, each with the cells that it colours. One may colour a whole row.
 class Fills {
  public:
@@ -221,7 +231,10 @@ LrTable ReadTable(const Element& element) {
       std::erase(table.rows[row][column].objects, fill);
     }
   });
-  for (auto& row : table.rows) std::ranges::for_each(row, ReadPlacement);
+  for (auto& row : table.rows) {
+    std::ranges::for_each(row, TakeStripsAsGround);
+    std::ranges::for_each(row, ReadPlacement);
+  }
   return table;
 }
 

@@ -130,6 +130,14 @@ void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTab
           std::ranges::move(blocks, std::back_inserter(merged.blocks));
         }
         if (!is_divided) merged.blocks = MergeParagraphBlocks(std::move(merged.blocks));
+        // What colours the cell does not highlight its text.
+        for (TextBoxBlock& block : merged.blocks) {
+          for (TextBoxLine& line : block.lines) {
+            std::erase_if(line.decorations, [&](const MergePathRect& decoration) {
+              return std::ranges::count(merged.background_objects, decoration.path) > 0;
+            });
+          }
+        }
       }
     }
   }

@@ -42,4 +42,16 @@ void ColourAllCells(benchmark::State& state) {
 }
 BENCHMARK(ColourAllCells)->Unit(benchmark::kMillisecond);
 
+// A row in the middle: half of the texts move.
+void InsertRow(benchmark::State& state) {
+  test::TableSession session(ManyTexts());
+  for (auto _ : state) {
+    session.Select(50, 0, 50, 0);
+    const TableCommandRecord record(editors::table_command::kInsertRowAbove);
+    if (!session.editor.ExecuteCommand(&session.table(), record, &session.view))
+      state.SkipWithError("refused");
+  }
+}
+BENCHMARK(InsertRow)->Unit(benchmark::kMillisecond)->Iterations(5);
+
 }  // namespace

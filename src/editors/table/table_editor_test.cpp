@@ -16,9 +16,10 @@ namespace {
 using editors::TableSelect;
 namespace command = editors::table_command;
 
-// Three columns by three rows of 60 by 20 units. The first two cells are one, and coloured.
+// Three columns by three rows of 60 by 20 units. The first two cells are one, and coloured, its text once
+// more.
 constexpr const char* kTable = R"(
-1 0.8 0.4 rg 20 140 120 20 re f
+1 0.8 0.4 rg 20 140 120 20 re f 25 143 70 12 re f
 0 g BT /F1 9 Tf 25 146 Td (Region and place) Tj ET BT /F1 9 Tf 145 146 Td (Year) Tj ET
 BT /F1 9 Tf 25 126 Td (North) Tj ET BT /F1 9 Tf 85 126 Td (Kiel) Tj ET BT /F1 9 Tf 145 126 Td (2021) Tj ET
 BT /F1 9 Tf 25 106 Td (South) Tj ET BT /F1 9 Tf 85 106 Td (Rome) Tj ET BT /F1 9 Tf 145 106 Td (2022) Tj ET
@@ -46,6 +47,9 @@ TEST(TableEditor, ARecognisedTableHasItsCells) {
   EXPECT_TRUE(session.table().IsWhole());
   EXPECT_EQ(session.table().CellAt(0, 0)->background, 0xFFCC66);
   EXPECT_EQ(session.table().CellAt(1, 1)->background, -1);
+  ASSERT_EQ(session.table().CellAt(0, 0)->GetContents().size(), 1u);
+  const auto text = session.table().CellAt(0, 0)->GetContents()[0];
+  EXPECT_TRUE(CJXQPDF_TextEditor::AsTextHandle(text.get())->GetTextBoxRecord().lines[0].decorations.empty());
   const CJXQ_FloatRect rect = session.table().CellAt(1, 1)->GetRect();
   EXPECT_NEAR(rect.left, 80, 0.6);
   EXPECT_NEAR(rect.top, 140, 0.6);

@@ -7,6 +7,7 @@
 #include "editors/table/lines/edge_moves.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"
+#include "pdf/page/page.h"
 
 using base::Axis;
 using editors::IsNearZero;
@@ -78,7 +79,13 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
     smallest = std::max(smallest, std::trunc(size - GetShrinkLimit(*table, axis, line.first)));
   }
   if (changes.empty()) return false;
-  const float wanted = std::max(smallest, total / static_cast<float>(changes.size()));
+  const float average = total / static_cast<float>(changes.size());
+  float wanted = std::max(smallest, average);
+  const float right = table->GetObjectRect().right, page_right = table->GetPDFPage()->GetBBox().right;
+  // Texts have more lines then, but they stay on the page.
+  if (axis == Axis::X &&
+      right + wanted * static_cast<float>(changes.size()) - total > std::max(right, page_right))
+    wanted = average;
   for (auto& [line, size] : changes) size = wanted - size;
   TableChange change(editor_, table);
   if (!change) return false;
