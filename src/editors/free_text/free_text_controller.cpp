@@ -106,7 +106,7 @@ void Controller::FocusNote(Note& note) {
 }
 
 void Controller::StoreFocus() {
-  if (focus_) focus_->StoreChanges();
+  if (Note* const note = GetFocusNote()) note->StoreChanges();
 }
 
 void Controller::LeaveNote() {
@@ -171,7 +171,7 @@ bool Controller::CommitPage(Page* page, CommitMode /*mode*/) {
   const std::lock_guard lock(GetLock());
   if (!page) return false;
   if (FocusOn(page)) LeaveNote();
-  for (Section* const section : GetSections(page)) section->StoreChanges();
+  for (Section* const section : GetSections(page)) section->StoreChanges(Section::ChangedBy::Event);
   page_modified_ = false;
   return true;
 }

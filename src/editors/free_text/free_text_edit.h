@@ -52,7 +52,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void SetCalloutGeometry(const CalloutGeometry& geometry);
 
   // ---- Writing it back; free_text_write_back.cpp ----
-  void StoreChanges() override;  // if there are any
+  void StoreChanges(ChangedBy by = ChangedBy::Event) override;  // if there are any
   void WriteBackAnnot();
   void MarkStale() { is_stale_ = true; }
   void ForgetOpening() { is_stale_ = false; }  // the text is as the annotation has it

@@ -256,7 +256,8 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   const std::lock_guard lock(GetLock());
   if (multi_select_) {
     const bool used = BaseController::OnLButtonUp(page, flags, point);
-    for (Section* const section : CollectMarkedSections(page)) section->StoreChanges();
+    for (Section* const section : CollectMarkedSections(page))
+      section->StoreChanges(Section::ChangedBy::Event);
     return used;
   }
   left_button_ = false;

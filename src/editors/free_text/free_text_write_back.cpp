@@ -74,12 +74,15 @@ void Note::ClearModified() {
   AnnotClearAppearanceCache(*shared_annot_);
 }
 
-void Note::StoreChanges() {
-  // Undoing tells nobody that nothing is left.
-  if (IsTypewriter()) SetFlag(editors::section_flag::kEmpty, GetEdit().GetTotalWords() <= 0);
-  if (has_vanished_ && GetEdit().GetTotalWords() > 0) {  // an undo has brought the text back
-    RestoreAnnot();
-    SetFlag(editors::section_flag::kDeleted, false);
+void Note::StoreChanges(ChangedBy by) {
+  const bool is_empty = GetEdit().GetTotalWords() <= 0;
+  if (by == ChangedBy::UndoItem) {
+    is_stale_ = true;
+    if (IsTypewriter() || !is_empty) SetFlag(editors::section_flag::kEmpty, is_empty);
+    if (has_vanished_ && !is_empty) {
+      RestoreAnnot();
+      SetFlag(editors::section_flag::kDeleted, false);
+    }
   }
   if (is_stale_ && annot_ && IsModified() && !IsDeleted() && !IsComposing()) WriteBackAnnot();
 }

@@ -166,6 +166,7 @@ void Section::ReportCaret() {
 // ---- The mouse ----
 
 bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
+  EndComposition(/*clear_composing=*/true);
   edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
   const Place caret = edit_.GetCaretWordPlace();
   const std::optional<CJXQPVT_Word> word = edit_.GetWordAt(caret);
@@ -201,11 +202,13 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 // ---- Keys that type nothing ----
 
 bool Section::OnDeleteKey() {
+  EndComposition(/*clear_composing=*/true);
   edit_.IsSelected() ? edit_.Clear() : edit_.Delete();
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
+  EndComposition(/*clear_composing=*/true);
   edit_.IsSelected() ? edit_.Clear() : edit_.Backspace();
   return true;
 }

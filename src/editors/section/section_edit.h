@@ -218,8 +218,10 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   }
   void ForgetUndoneChanges();
   void CountEdit(editors::EditCount kind, int amount);
-  // Called when an event or an undo has changed the section. Notes are written into their annotation then.
-  virtual void StoreChanges() {}
+  // Called when an event or an undo item has changed the section. Notes are written into their annotation
+  // then. Of what an item does, the edit engine tells nobody.
+  enum class ChangedBy { Event, UndoItem };
+  virtual void StoreChanges(ChangedBy) {}
   void OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty);
 
   // ---- The objects that it stands for ----

@@ -30,8 +30,10 @@ bool Section::OnChar(char32_t character, const CJXQPDF_SectionTextFormat& style)
   constexpr char32_t kFirstTyped = 10;
   if (character < kFirstTyped || HasFlag(section_flag::kBoxSelected)) return true;
   if (!fonts_) return false;
-  if (character == '\r' || character == '\n')
+  if (character == '\r' || character == '\n') {
+    EndComposition(/*clear_composing=*/true);
     return edit_.InsertReturn(nullptr, nullptr, style.line_spacing - 1);
+  }
   std::u16string text;
   base::AppendUtf16CodePoint(text, character);
   return InsertText(text);

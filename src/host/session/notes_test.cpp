@@ -251,6 +251,76 @@ TEST(Callout, StaysWholeUnderRandomDrags) {
   }
 }
 
+// Whatever a user does in whatever order, all of it can be undone, and no editor outlives its note.
+TEST(FreeText, SurvivesRandomEvents) {
+  constexpr int kRuns = 6, kEvents = 400;
+  for (int run = 0; run < kRuns; ++run) {
+    SCOPED_TRACE(run);
+    NoteSession session(
+        run % 4 * 90,
+        "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/M(D:2020)"
+        "/AP<</N 3 0 R>>>>");
+    std::mt19937 random(run);
+    const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
+    const auto point = [&] {
+      const auto& annots = session.view().GetAnnots();
+      if (annots.empty() || below(4) == 0)
+        return CJXQ_PointF{static_cast<float>(below(400)), static_cast<float>(below(600))};
+      const CJXQ_FloatRect rect = annots[below(static_cast<int>(annots.size()))]->GetRect();
+      return CJXQ_PointF{rect.left - 5 + static_cast<float>(below(static_cast<int>(rect.Width()) + 10)),
+                         rect.bottom - 5 + static_cast<float>(below(static_cast<int>(rect.Height()) + 10))};
+    };
+    const bool closes_pages = run % 2 == 1;  // which ends what can be undone there
+    for (int i = 0; i < kEvents; ++i) {
+      constexpr int kKeys[] = {pdf::key::kDelete, pdf::key::kBackSpace, pdf::key::kEscape, pdf::key::kLeft,
+                               pdf::key::kHome,   pdf::key::kTab,       pdf::key::kEnter};
+      switch (below(14)) {
+        case 0:
+          session.host.ChooseNoteTool(1 + below(3));
+          break;
+        case 1:
+        case 2:
+          session.host.Click(0, point(), below(8) == 0 ? pdf::kCtrlKey : 0, 1 + below(2));
+          break;
+        case 3:
+        case 4:
+          session.host.Drag(0, point(), point());
+          break;
+        case 5:
+        case 6:
+        case 7:
+          session.host.Type(below(2) == 0 ? u"Zebu " : u"\u05D0\u05D1\n");
+          break;
+        case 8:
+          session.host.Press(kKeys[below(std::size(kKeys))], below(3) == 0 ? pdf::kShiftKey : 0);
+          break;
+        case 9:
+          for (int steps = below(8); steps > 0; --steps) session.host.Undo();
+          break;
+        case 10:
+          for (int steps = below(8); steps > 0; --steps) session.host.Redo();
+          break;
+        case 11:
+          session.host.Commit();
+          break;
+        case 12:
+          session.host.Compose(u"zh", 1);
+          break;
+        default:
+          if (below(4) == 0 && closes_pages) session.host.ClosePage(0);
+          if (below(4) == 0) session.host.Draw(0, 0.5f);
+      }
+    }
+    session.host.Commit();
+    session.UndoAll();
+    if (closes_pages) continue;
+    ASSERT_EQ(session.view().GetAnnots().size(), 1);
+    EXPECT_EQ(session.Contents(), u"Old words");
+    EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+    ExpectNear(session.Numbers("Rect"), {50, 100, 150, 140});
+  }
+}
+
 TEST(Callout, TakesItsRepliesAlongAndBringsThemBack) {
   // Two replies with their windows, and a note of somebody else between them. The callout is object 4.
   NoteSession session(

@@ -124,6 +124,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
   bool stepped = false;
   editors::ChangeSections(*controller_, std::span(&section_, 1), [&](Section& changed) {
     CJXQ_Edit& edit = changed.GetEdit();
+    changed.EndComposition(/*clear_composing=*/true);  // the steps know nothing of it
     if (!(edit.*can)()) return;
     stepped = (edit.*step)();
     edit.Paint();

@@ -119,8 +119,8 @@ CJXQ_PathData BuildCalloutPath(const CJXQPDF_Annot& annot) {
 CJXQ_FloatRect AnnotGetCalloutEndingBox(const CJXQPDF_Annot& annot) {
   const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(annot);
   if (line.empty()) return {};
-  return AnnotLineEndingBox(annot.GetDict().GetConstStringFor("LE"), line[0], line[1],
-                            AnnotGetBorderWidth(annot));
+  const float width = AnnotGetBorderWidth(annot);  // without a border, the line is thin but has its arrow
+  return AnnotLineEndingBox(annot.GetDict().GetConstStringFor("LE"), line[0], line[1], width > 0 ? width : 1);
 }
 
 CJXQ_FloatRect ComputeCalloutRect(const CJXQPDF_Annot& annot, CJXQ_FloatRect box) {

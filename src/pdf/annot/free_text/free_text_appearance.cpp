@@ -21,21 +21,61 @@ namespace {
 constexpr float kNoBorder = 0x1p-23f;
 constexpr float kUsualFontSize = 12;
 
-struct TextLook {
-  CJXQ_ByteString font_key;
+// Fonts that notes are often set in, and that hardly any document brings along: how wide they are against the
+// standard font that stands in for them, where the first baseline lies below the top of the box, and how far
+// lines are apart, in font sizes.
+struct FamilyMetrics {
+  std::string_view name;
+  int width;  // per cent
+  float first_baseline, leading;
+};
+constexpr FamilyMetrics kFamilies[] = {
+    {"comic", 106, 0.8f, 1.275f}, {"verdana", 115, 1, 1.215f}, {"calibri", 90, 0.95f, 1.22f}};
+constexpr FamilyMetrics kOtherFamilies{"", 100, 0.92f, 1.15f};
+
+struct CharacterLook {
+  std::string family;
   float size = 0;
-  CPWL_Color colour;
+  uint32_t colour = 0xFF000000;
+  bool bold = false, italic = false, underline = false, line_through = false;
+
+  bool operator==(const CharacterLook&) const = default;
+};
+
+struct StyledText {
+  std::u16string text;
+  std::vector<CharacterLook> looks;  // one for each unit
   TextAlignment alignment = TextAlignment::Left;
 };
 
-// The name under which forms know the standard font that comes nearest to a family.
-std::string StandardFontKey(std::string_view family) {
-  const auto has = [&](std::string_view part) { return family.find(part) != family.npos; };
-  const bool is_bold = has("Bold"), is_italic = has("Italic") || has("Oblique");
-  if (has("Cour") || has("Mono")) return is_bold ? "CoBo" : "Cour";
-  if (has("Times") || has("TiRo") || has("Serif") || has("SimSun") || has("Georgia"))
-    return is_bold && is_italic ? "TiBI" : is_bold ? "TiBo" : is_italic ? "TiIt" : "TiRo";
-  return is_bold ? "HeBo" : is_italic ? "HeOb" : "Helv";
+std::string LowerCase(std::string_view text) {
+  CJXQ_ByteString lower(text);
+  lower.MakeLower();
+  return lower;
+}
+
+const FamilyMetrics& MetricsOf(const std::string& family) {
+  const std::string name = LowerCase(family);
+  const auto* const known = std::ranges::find_if(
+      kFamilies, [&](const FamilyMetrics& metrics) { return name.find(metrics.name) != name.npos; });
+  return known == std::end(kFamilies) ? kOtherFamilies : *known;
+}
+
+// The standard font that comes nearest to a family.
+std::string_view StandardFontFor(const CharacterLook& look) {
+  const std::string name = LowerCase(look.family);
+  const auto has = [&](std::string_view part) { return name.find(part) != name.npos; };
+  const bool is_bold = look.bold || has("bold"), is_italic = look.italic || has("italic") || has("oblique");
+  const auto choose = [&](std::string_view plain, std::string_view bold, std::string_view italic,
+                          std::string_view both) {
+    return is_bold && is_italic ? both : is_bold ? bold : is_italic ? italic : plain;
+  };
+  if (has("cour") || has("mono") || has("consolas"))
+    return choose("Courier", "Courier-Bold", "Courier-Oblique", "Courier-BoldOblique");
+  const bool has_serifs = has("times") || has("tiro") || has("roman") || has("georgia") || has("simsun") ||
+                          has("cambria") || has("garamond");
+  return has_serifs ? choose("Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic")
+                    : choose("Helvetica", "Helvetica-Bold", "Helvetica-Oblique", "Helvetica-BoldOblique");
 }
 
 TextAlignment AlignmentOf(const CJXQPDF_Annot& annot, const DefaultStyle& style) {
@@ -44,21 +84,137 @@ TextAlignment AlignmentOf(const CJXQPDF_Annot& annot, const DefaultStyle& style)
   return quadding == 2 || style.text_align == "right" ? TextAlignment::Right : TextAlignment::Left;
 }
 
-// "DS" goes before "DA", which other programs often leave as it was first.
-TextLook LookOf(const CJXQPDF_Annot& annot) {
-  const CJXQPDF_DAString appearance(annot.GetDict().GetStringFor("DA"));
+uint32_t ArgbOf(const DAColor& colour) {
+  const CPWL_Color rgb = ConvertColorType(colour, DAColorType::Rgb);
+  uint32_t argb = 0xFF;
+  for (int i = 0; i < 3; ++i)
+    argb = argb << 8 | static_cast<uint32_t>(std::clamp(rgb.components[i], 0.0f, 1.0f) * 255 + 0.5f);
+  return colour.type == DAColorType::None ? 0xFF000000 : argb;
+}
+
+bool IsBlank(char16_t unit) { return unit <= u' ' || unit == 0xA0; }
+
+// "DS" goes before "DA", which other programs often leave as it was first, and "RC" before both. That must
+// say the same as "Contents", though: some programs change only those.
+StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
+  const CJXQPDF_Dictionary& entries = annot.GetDict();
+  const CJXQPDF_DAString appearance(entries.GetStringFor("DA"));
   const DAFont font = appearance.DAStringGetFont();
-  const DefaultStyle style = ParseDefaultStyle(annot.GetDict().GetStringFor("DS"));
-  TextLook look{.font_key = font.key,
-                .size = style.font_size > 0 ? style.font_size : font.size,
-                .colour = appearance.DAStringGetColor(DAPaint::Fill),
-                .alignment = AlignmentOf(annot, style)};
-  if (!style.font_name.empty()) look.font_key = StandardFontKey(style.font_name);
-  if (!(look.size > 0)) look.size = kUsualFontSize;
-  if (style.color)
-    look.colour = ColorFromBytes(*style.color >> 16, *style.color >> 8 & 0xFF, *style.color & 0xFF);
-  if (look.colour.type == DAColorType::None) look.colour = GrayColor(0);
-  return look;
+  const DefaultStyle style = ParseDefaultStyle(entries.GetStringFor("DS"));
+  const CharacterLook look{
+      .family = style.font_name.empty() ? std::string(font.key) : style.font_name,
+      .size = style.font_size > 0 ? style.font_size
+              : font.size > 0     ? font.size
+                                  : kUsualFontSize,
+      .colour = style.color ? 0xFF000000 | *style.color : ArgbOf(appearance.DAStringGetColor(DAPaint::Fill))};
+  StyledText styled{.text = FreeTextContentsOf(annot), .looks = {}, .alignment = AlignmentOf(annot, style)};
+  styled.looks.assign(styled.text.size(), look);
+
+  const auto rich = ReadRichContent(WideStringToUtf8(entries.GetUnicodeTextFor("RC")));
+  if (!rich) return styled;
+  std::vector<CharacterLook> looks = styled.looks;
+  size_t at = 0;
+  for (const RichCharStyle& character : *rich) {
+    if (IsBlank(character.character)) continue;
+    while (at < styled.text.size() && IsBlank(styled.text[at])) ++at;
+    if (at == styled.text.size() || styled.text[at] != character.character) return styled;
+    CharacterLook& own = looks[at++];
+    if (!character.font_family.empty()) own.family = WideStringToUtf8(character.font_family);
+    own.size = character.font_size;
+    if (character.color != 0) own.colour = character.color;
+    own.bold = character.bold;
+    own.italic = character.italic;
+    own.underline = character.underline;
+    own.line_through = character.line_through;
+  }
+  // Blanks look like what stands before them.
+  for (size_t i = 0; i < at; ++i) {
+    if (i > 0 && IsBlank(styled.text[i])) looks[i] = looks[i - 1];
+  }
+  for (; at < styled.text.size(); ++at) {
+    if (!IsBlank(styled.text[at])) return styled;
+  }
+  styled.looks = std::move(looks);
+  return styled;
+}
+
+// The font that "DA" names may be embedded somewhere; all others are standard fonts.
+int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key) {
+  const FontPtr own = fonts.GetFontByIndex(0);
+  const bool is_own =
+      own && (look.family == default_key || look.family.empty()) && !look.bold && !look.italic;
+  return is_own ? 0 : fonts.GetOrAddFont(GetStockStandardFont(StandardFontFor(look)));
+}
+
+void DrawStyledText(ContentCanvas& canvas, const StyledText& styled, const CJXQ_FloatRect& plate,
+                    CBA_FontMap& fonts, std::string_view default_key) {
+  const CharacterLook& first = styled.looks[0];
+  const FamilyMetrics& metrics = MetricsOf(first.family);
+  CJXQ_Edit_Provider provider(fonts);
+  CJXQPDF_VariableText text;
+  text.SetProvider(&provider);
+  text.SetPlateRect(plate);
+  text.SetFontSize(first.size);
+  text.SetHorzScale(metrics.width);
+  text.SetMultiLine(true);
+  text.SetAutoReturn(true);
+  text.SetRichText(true);
+  text.Initialize();
+
+  const int first_font = FontIndexOf(fonts, first, default_key);
+  const float ascent = text.GetFontAscent(first_font, first.size);
+  const float height = ascent - text.GetFontDescent(first_font, first.size);
+  CJXQPVT_SecProps paragraph;
+  paragraph.alignment = styled.alignment;
+  paragraph.line_spacing = height > 0 ? metrics.leading * first.size / height - 1 : 0;
+  CJXQPVT_WordPlace place = text.GetBeginWordPlace();
+  text.SetSecProps(0, paragraph);
+  for (size_t begin = 0; begin < styled.text.size();) {
+    const CharacterLook& look = styled.looks[begin];
+    size_t end = begin + 1;
+    while (end < styled.text.size() && styled.looks[end] == look) ++end;
+    CJXQPVT_WordProps props;
+    props.font_index = FontIndexOf(fonts, look, default_key);
+    props.font_size = look.size;
+    props.fill_color = look.colour;
+    props.horz_scale = metrics.width;
+    props.style_flags =
+        (look.underline ? word_style::kUnderline : 0) | (look.line_through ? word_style::kStrikeOut : 0);
+    place = text.InsertText(place, std::u16string_view(styled.text).substr(begin, end - begin),
+                            FontCharset::kDefault, {.section = &paragraph, .words = &props});
+    begin = end;
+  }
+  text.RearrangeAll();
+
+  // One piece for each stretch of one colour.
+  const CJXQ_PointF offset{0, ascent - metrics.first_baseline * first.size};
+  struct Stretch {
+    CJXQPVT_WordRange range;
+    uint32_t colour;
+  };
+  std::vector<Stretch> stretches;
+  CJXQPVT_WordPlace before = text.GetBeginWordPlace();
+  for (auto it = text.GetIterator(); it.NextWord();) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) continue;
+    if (stretches.empty() || stretches.back().colour != word->props.fill_color)
+      stretches.push_back({{before, it.GetAt()}, word->props.fill_color});
+    stretches.back().range.end = before = it.GetAt();
+    const auto draw_line = [&](float height_above) {
+      constexpr float kThickness = 0.05f;
+      const float y = word->y + offset.y + height_above * word->font_size;
+      canvas.FillRect({word->x, word->x + word->width, y, y + kThickness * word->font_size},
+                      ColorFromBytes(word->props.fill_color >> 16 & 0xFF, word->props.fill_color >> 8 & 0xFF,
+                                     word->props.fill_color & 0xFF));
+    };
+    if (word->props.HasStyle(word_style::kUnderline)) draw_line(-0.15f);
+    if (word->props.HasStyle(word_style::kStrikeOut)) draw_line(0.25f);
+  }
+  for (const Stretch& stretch : stretches) {
+    canvas.Text(
+        GetTextRuns(text, fonts, {.offset = offset, .range = stretch.range}), fonts,
+        ColorFromBytes(stretch.colour >> 16 & 0xFF, stretch.colour >> 8 & 0xFF, stretch.colour & 0xFF));
+  }
 }
 
 void AppendUnchanged(Appearance& to, const Appearance& part) {
@@ -108,30 +264,29 @@ MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot) {
   if (ground.size() == 2 || std::ranges::any_of(ground, [](float component) { return component < 0; }))
     ground.clear();
   const bool is_callout = AnnotIsFreeTextCallout(annot);
-  const bool has_lines = width >= kNoBorder && !colour.empty();
-  if (!has_lines && ground.empty()) return std::nullopt;
+  const bool has_border = width >= kNoBorder && !colour.empty(), has_line = is_callout && !colour.empty();
+  if (!has_border && !has_line && ground.empty()) return std::nullopt;
 
   Appearance frame = StartAppearance(annot, "", ClampedOpacityOf(annot));
   frame.content.Clear();
-  if (is_callout && has_lines) {
+  if (has_line) {  // as thin as can be if the box has no border
     Appearance line = StartAppearance(annot, "", ClampedOpacityOf(annot));
     line.content.Colour(colour, Ink::Stroke);
     AnnotWriteStrokeStyle(line.content, dictionary, width);
-    AnnotWriteCalloutLine(line.content, dictionary, width);
+    AnnotWriteCalloutLine(line.content, dictionary, width >= kNoBorder ? width : 1);
     AppendUnchanged(frame, line);
   }
   const CJXQ_FloatRect box = is_callout ? AnnotGetInnerRect(annot) : AnnotGetRectFromDict(annot);
   const MaybeAppearance rectangle =
-      AnnotBuildRectangleAppearance(annot, box, has_lines ? width : 0, ground, colour);
+      AnnotBuildRectangleAppearance(annot, box, has_border ? width : 0, ground, colour);
   if (rectangle) AppendUnchanged(frame, *rectangle);
   return frame;
 }
 
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
   MaybeAppearance frame = BuildFreeTextFrame(annot);
-  const std::u16string contents = FreeTextContentsOf(annot);
-  if (contents.empty()) return frame;
-  const TextLook look = LookOf(annot);
+  const StyledText text = StyledTextOf(annot);
+  if (text.text.empty()) return frame;
 
   // The box as it is when the text runs from left to right.
   const CJXQ_FloatRect box = AnnotGetInnerRect(annot);
@@ -140,22 +295,10 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
   const float border = AnnotGetBorderWidth(annot);
   plate.Inflate(-border, -border);
 
-  const auto look_dictionary = annot.GetDict().CloneDict();
-  look_dictionary->SetStringFor("DA", "/" + look.font_key + " 12 Tf");
-  CBA_FontMap fonts(document, *look_dictionary, FontAccess::Read);
-  CJXQ_Edit_Provider provider(fonts);
-  CJXQPDF_VariableText text;
-  text.SetProvider(&provider);
-  text.SetPlateRect(plate);
-  text.SetAlignment(look.alignment);
-  text.SetFontSize(look.size);
-  text.SetMultiLine(true);
-  text.SetAutoReturn(true);
-  text.Initialize();
-  text.SetText(contents);
-  text.RearrangeAll();
+  CBA_FontMap fonts(document, annot.GetDict(), FontAccess::Read);
   ContentCanvas canvas;
-  canvas.Text(GetTextRuns(text, fonts), fonts, look.colour);
+  DrawStyledText(canvas, text, plate, fonts,
+                 CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key);
 
   Appearance whole = frame ? std::move(*frame) : StartAppearance(annot, "", ClampedOpacityOf(annot));
   if (!frame) whole.content.Clear();

@@ -121,10 +121,10 @@ TEST(Callout, ANewBoxComesBackOntoThePageAndClearOfTheTip) {
   EXPECT_TRUE(pdf::FitBoxIntoPage(page, tip, endless));
 }
 
-// What a page shows of a free text that has no appearance, as "x y text" of each line.
-std::vector<std::string> ShownLines(const std::string& entries) {
+// What a page shows of a free text that has no appearance, as "x y colour text" of each text object.
+std::vector<std::string> ShownTexts(const std::string& entries) {
   test::PdfBuilder pdf;
-  pdf.AddPage("", "/Annots[<</Subtype/FreeText/Rect[100 100 200 160]" + entries + ">>]");
+  pdf.AddPage("", "/Annots[<</Subtype/FreeText/Rect[100 100 200 160]/Border[0 0 0]" + entries + ">>]");
   const test::TestDocument document(pdf.Build());
   CJXQPDF_Page page;
   page.Load(document.get(), document->GetPage(0));
@@ -135,19 +135,27 @@ std::vector<std::string> ShownLines(const std::string& entries) {
   for (const auto& object : form->GetObjects()) {
     const CJXQPDF_TextObject* const text = object->AsText();
     if (!text) continue;
-    lines.push_back(std::to_string(static_cast<int>(text->GetPosition().x)) + " " +
-                    std::to_string(static_cast<int>(text->GetPosition().y)) + " " +
-                    std::string(WideStringToUtf8(text->GetUnicodeText())));
+    char place[64];
+    std::snprintf(place, sizeof place, "%.0f %.0f %06x ", text->GetPosition().x, text->GetPosition().y,
+                  text->colour_state->fill_colour.GetRGB()->AsRgbWord());
+    lines.push_back(place + std::string(WideStringToUtf8(text->GetUnicodeText())));
   }
   return lines;
 }
 
 TEST(FreeText, ShowsItsContentsWithoutAStoredAppearance) {
-  using Lines = std::vector<std::string>;
-  EXPECT_EQ(ShownLines("/DA(/Helv 10 Tf 0 g)/Contents(One\rtwo)/Border[0 0 0]"),
-            (Lines{"100 152 One", "100 142 two"}));
-  // Turned, it runs up the box along its left side.
-  EXPECT_EQ(ShownLines("/DA(/Helv 10 Tf 0 g)/Contents(One)/Border[0 0 0]/Rotate 90"), (Lines{"107 100 One"}));
+  using Texts = std::vector<std::string>;
+  const std::string red = "/DA(/Helv 10 Tf 1 0 0 rg)";
+  EXPECT_EQ(ShownTexts(red + "/Contents(One\rtwo)"), (Texts{"100 151 ff0000 One", "100 139 ff0000 two"}));
+  // Turned, it runs up along its left side.
+  EXPECT_EQ(ShownTexts(red + "/Contents(One)/Rotate 90"), Texts{"109 100 ff0000 One"});
+
+  const std::string rich =
+      "/RC(<body style=\"font-size:10pt;color:#00FF00\"><p>One <span "
+      "style=\"color:#0000FF\">two</span></p></body>)";
+  EXPECT_EQ(ShownTexts(red + rich), (Texts{"100 151 00ff00 One ", "122 151 0000ff two"}));
+  // Somebody has changed only the plain text.
+  EXPECT_EQ(ShownTexts(red + rich + "/Contents(Three)"), Texts{"100 151 ff0000 Three"});
 }
 
 }  // namespace
