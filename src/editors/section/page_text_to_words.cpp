@@ -11,6 +11,7 @@
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -98,6 +99,36 @@ bool HasMoreThanThaiMarks(const CJXQPDF_TextObject& text) {
     if (character.size() == 1 && !IsThaiCombiningChar(character[0])) return true;
   }
   return false;
+}
+
+// What the page says that an object means (ISO 32000-1, 14.9.4), if that is this object's alone.
+std::u16string OwnActualText(const TextBoxLine& line, const CJXQPDF_TextObject& text) {
+  const auto properties_of = [](const CJXQPDF_TextObject& object) -> const CJXQPDF_Dictionary* {
+    for (const CJXQPDF_MarkedContentItem& mark : object.content_marks.GetItems()) {
+      if (mark.GetProperties() && mark.GetProperties()->KeyExist("ActualText")) return mark.GetProperties();
+    }
+    return nullptr;
+  };
+  const CJXQPDF_Dictionary* const own = properties_of(text);
+  const auto is_shared = [&](const auto& attr) {
+    return attr->object && attr->object != &text && properties_of(*attr->object) == own;
+  };
+  if (!own || std::ranges::any_of(line.objects, is_shared)) return {};
+  return std::u16string(own->GetUnicodeTextFor("ActualText"));
+}
+
+// Glyphs mean other letters than their font says.
+void SetLetters(std::u16string_view letters, std::vector<CJXQPVT_Word>& words) {
+  const bool is_said = letters.size() == words.size() && std::ranges::all_of(letters, [](char16_t letter) {
+                         return letter >= u' ' && !base::IsSurrogate(letter);
+                       });
+  const auto is_same = [](const CJXQPVT_Word& word, char16_t letter) { return word.character == letter; };
+  if (!is_said || std::ranges::equal(words, letters, is_same)) return;
+  for (size_t i = 0; i < words.size(); ++i) {
+    words[i].character = letters[i];
+    words[i].code_point = letters[i];
+    words[i].props.style_flags |= word_style::kOtherText;
+  }
 }
 
 // What all words of a text object have in common.
@@ -331,8 +362,9 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
   CJXQ_FloatRect previous;
   bool has_new_space = false;
   for (const auto& attr : line.objects) {
-    const Words words = TextObjectToWords(section, last, *attr, line.decorations, source);
+    Words words = TextObjectToWords(section, last, *attr, line.decorations, source);
     if (words.empty()) continue;
+    SetLetters(OwnActualText(line, *attr->object), words);
     result.objects.push_back(attr->object);
     if (finds_spaces && NeedsSpaceBetween(previous, attr->box, last) && !result.words.empty()) {
       has_new_space |= AppendSpaceWord(result.words, last.font_size, /*force=*/true);

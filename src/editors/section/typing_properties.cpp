@@ -31,7 +31,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   props.extra_advance = std::max(props.extra_advance, 0.0f);
   props.char_code = pdf::kNoCharCode;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
-  props.style_flags &= ~pdf::word_style::kLigaturePart;
+  props.style_flags &= ~(pdf::word_style::kLigaturePart | pdf::word_style::kOtherText);
   props.laid_out = {};
   return props;
 }

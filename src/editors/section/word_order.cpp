@@ -136,8 +136,11 @@ void OrderByClusters(Words& words) {
 void OrderByPlace(Words& words) {
   constexpr float kShare = 0.5f;  // of the narrower one
   const auto lie_apart = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    const auto is_on = [](const CJXQPVT_Word& mark, const CJXQPVT_Word& letter) {
+      return mark.width == 0 && mark.x > letter.x && mark.x < letter.x + letter.width;
+    };
     const float shared = std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
-    return shared <= kShare * std::min(a.width, b.width);
+    return shared <= kShare * std::min(a.width, b.width) && !is_on(a, b) && !is_on(b, a);
   };
   SortClusters(words, lie_apart, [](const CJXQPVT_Word&) { return true; });
 }

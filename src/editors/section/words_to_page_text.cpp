@@ -118,6 +118,14 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   return inherited;
 }
 
+void MarkWithText(Run run, CJXQPDF_TextObject& text) {
+  std::u16string letters;
+  for (const CJXQPVT_Word& word : run) letters += word.character;
+  const std::shared_ptr<CJXQPDF_Dictionary> properties = NewPdfDictionary();
+  properties->SetUnicodeTextFor("ActualText", letters);
+  text.content_marks.AddMark({.name = "Span", .direct = properties});
+}
+
 // Where the text object stands on the page.
 CJXQ_PointF OriginOnPage(const Section& section, const CJXQPDF_Font& font, const CJXQPVT_Word& word) {
   const auto [ascent, descent] = section.GetWordAscentDescent(word);
@@ -301,6 +309,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       std::unique_ptr<CJXQPDF_TextObject> text = CreateTextObjectFromRun(section, fonts_, run);
       if (!text) continue;
       inherited.GiveTo(*text);
+      if (part[0].props.HasStyle(word_style::kOtherText)) MarkWithText(part, *text);
       text->SetPosition(inherited.SamePlace(text->GetPosition()));
       const CJXQPVT_WordProps& props = run[0].props;
       line.objects.push_back(MakeTextObjAttr(section, *text));

@@ -183,4 +183,35 @@ TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
   EXPECT_EQ(after.Text(), u"FirstrowSecondrow");
 }
 
+TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
+  // Code 1 is a letter, 2 a mark without width. Marks that are raised or coloured are text objects of their
+  // own; one of them stands for another mark than its font says.
+  test::PdfBuilder pdf;
+  const std::string meaning = pdf.AddStream(
+      "",
+      "1 begincodespacerange<00><FF>endcodespacerange 3 beginbfchar<01><0915><02><0947><03><0020>endbfchar");
+  const std::string font = pdf.Add(
+      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 1/LastChar 3/Widths[600 0 300]/ToUnicode " +
+      meaning + "/Encoding<</Differences[1/a/acute/space]>>>>");
+  pdf.AddPage(
+      "BT /F 12 Tf 50 500 Td <0101> Tj 3 Ts [-40<02>] TJ 0 Ts <0301> Tj 1 0 0 rg <02> Tj 0 g <01> Tj "
+      "/Span<</ActualText<FEFF0948>>>BDC <02> Tj EMC <01> Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const test::TestDocument document(pdf.Build());
+  {
+    ScriptedHost host(*document);
+    host.RewriteText(0);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  std::string codes;
+  const std::string content = ContentOf(*document);
+  for (const char c : content) {
+    if (c == '\1' || c == '\2' || c == '\3') codes += static_cast<char>('0' + c);
+  }
+  EXPECT_EQ(codes, "112312121") << content;
+  EXPECT_EQ(content.find("ActualText"), content.rfind("ActualText"));
+  EXPECT_LT(content.find("BT", content.find("rg\n")), content.find("ActualText"));
+}
+
 }  // namespace

@@ -81,6 +81,12 @@ bool IsRectAround(const CJXQPDF_Path& path, const CJXQ_FloatRect& box) {
   return rect && rect->ContainsRect(box);
 }
 
+const CJXQPDF_Dictionary* ActualTextOf(const CJXQPDF_PageObject& object) {
+  const auto marks = object.content_marks.GetItems();
+  const CJXQPDF_Dictionary* const innermost = marks.empty() ? nullptr : marks.back().direct.get();
+  return innermost && innermost->KeyExist("ActualText") ? innermost : nullptr;
+}
+
 }  // namespace
 
 PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mode mode, ContentText& content)
@@ -91,7 +97,9 @@ PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mo
 
 void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
   if (owner_.IsObjectInIndex(&object) || !IsWritable(object) || IsWrittenAsClip(object)) return;
-  WriteMarks(object.content_marks);
+  CJXQPDF_ContentMarks around = object.content_marks;
+  if (HasOwnActualText(object)) around.DeleteLastMark();
+  WriteMarks(around);
   state_.Save();
   WriteClipPath(object);
   state_.WriteGeneralState(object.general_state);
@@ -112,6 +120,21 @@ bool PageObjectWriter::IsWrittenAsClip(const CJXQPDF_PageObject& object) {
   return clip_origins_->contains(OriginOf(*text));
 }
 
+// What one text object stands for is written right around its string: some readers take the size of that text
+// from the state at its end.
+bool PageObjectWriter::HasOwnActualText(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_Dictionary* const own = object.IsText() ? ActualTextOf(object) : nullptr;
+  if (!own) return false;
+  if (!actual_texts_) {
+    actual_texts_.emplace();
+    for (const auto& other : owner_.GetObjects()) {
+      for (const CJXQPDF_MarkedContentItem& mark : other->content_marks.GetItems())
+        if (mark.direct) ++(*actual_texts_)[mark.direct.get()];
+    }
+  }
+  return (*actual_texts_)[own] == 1;
+}
+
 void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
   const TextRenderMode mode = WithoutClipping(text.text_state->render_mode);
   // The line width of stroked text counts in the CTM, not in the text matrix.
@@ -124,7 +147,10 @@ void PageObjectWriter::WriteTextObject(const CJXQPDF_TextObject& text) {
   state_.WriteLineStyle(text.stroke_style);
   WriteTextMatrix(text);
   state_.WriteColors(text.colour_state);
+  const bool has_own_text = HasOwnActualText(text);
+  if (has_own_text) WriteMark(text.content_marks.GetItems().back());
   WriteText(content_, text);
+  if (has_own_text) content_.Operator("EMC");
   content_.Operator("ET");
 }
 
@@ -165,18 +191,20 @@ void PageObjectWriter::WriteMarks(const CJXQPDF_ContentMarks& marks) {
   const auto wanted = marks.GetItems();
   const size_t kept = std::ranges::mismatch(open, wanted, IsSameMark).in1 - open.begin();
   for (size_t i = kept; i < open.size(); ++i) content_.Operator("EMC");
-  for (const CJXQPDF_MarkedContentItem& mark : wanted.subspan(kept)) {
-    content_.Name(mark.name);
-    if (mark.direct) {
-      std::string properties;
-      WritePdfObject(properties, mark.direct.get(), Reals::Exact);
-      content_.Raw(properties);
-    } else if (mark.resource) {
-      content_.Name(names_.NameOf(*mark.resource, "Properties"));
-    }
-    content_.Operator(mark.GetProperties() ? "BDC" : "BMC");
-  }
+  for (const CJXQPDF_MarkedContentItem& mark : wanted.subspan(kept)) WriteMark(mark);
   open_marks_ = marks;
+}
+
+void PageObjectWriter::WriteMark(const CJXQPDF_MarkedContentItem& mark) {
+  content_.Name(mark.name);
+  if (mark.direct) {
+    std::string properties;
+    WritePdfObject(properties, mark.direct.get(), Reals::Exact);
+    content_.Raw(properties);
+  } else if (mark.resource) {
+    content_.Name(names_.NameOf(*mark.resource, "Properties"));
+  }
+  content_.Operator(mark.GetProperties() ? "BDC" : "BMC");
 }
 
 // Without those that cut nothing off. Parsing would drop some of them, and other ones each time.

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -23,6 +24,7 @@ class PageObjectWriter {
 
  private:
   bool IsWrittenAsClip(const CJXQPDF_PageObject& object);
+  bool HasOwnActualText(const CJXQPDF_PageObject& object);
   void WriteTextObject(const CJXQPDF_TextObject& text);
   void WritePathObject(const CJXQPDF_PathObject& path);
   void WriteImageObject(const CJXQPDF_ImageObject& image);
@@ -30,6 +32,7 @@ class PageObjectWriter {
   void WriteFormObject(const CJXQPDF_FormObject& form);
 
   void WriteMarks(const CJXQPDF_ContentMarks& marks);
+  void WriteMark(const CJXQPDF_MarkedContentItem& mark);
   void WriteClipPath(const CJXQPDF_PageObject& object);
   std::vector<const CJXQPDF_ClipPathData::Entry*> EffectiveClipPaths(const CJXQPDF_PageObject& object) const;
   void WriteTextMatrix(const CJXQPDF_TextObject& text);
@@ -39,7 +42,9 @@ class PageObjectWriter {
   ResourceNames names_;
   StateWriter state_;
   CJXQPDF_ContentMarks open_marks_;
-  std::optional<std::unordered_set<uint64_t>> clip_origins_;  // found on first use
+  // Both are found on first use. The latter tells how many objects are marked with the same properties.
+  std::optional<std::unordered_set<uint64_t>> clip_origins_;
+  std::optional<std::unordered_map<const CJXQPDF_Dictionary*, int>> actual_texts_;
 };
 
 }  // namespace pdf

@@ -59,6 +59,7 @@ constexpr uint32_t kVertical = 0x80;
 constexpr uint32_t kSubstitutedFont = 0x100;  // requested_font_index tells which font was asked for
 constexpr uint32_t kComposition = 0x200;      // typed into an input method, not yet committed
 constexpr uint32_t kLigaturePart = 0x400;     // an earlier word's glyph draws this one too
+constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands for another text than this word
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text

@@ -22,7 +22,8 @@ uint32_t ScriptClassesOf(char16_t unit) {
     return script_class::kThai | (IsThaiCombiningChar(unit) ? script_class::kThaiMark : 0);
   if (IsArabicBlockChar(unit))
     return script_class::kArabic | (IsArabicMark(unit) ? script_class::kArabicMark : 0);
-  return 0;
+  constexpr char16_t kFirstIndic = 0x900, kLastIndic = 0xDFF;  // from Devanagari to Sinhala
+  return unit >= kFirstIndic && unit <= kLastIndic ? script_class::kIndic : 0;
 }
 
 }  // namespace

@@ -13,6 +13,7 @@ inline constexpr uint32_t kThai = 1;
 inline constexpr uint32_t kArabic = 2;
 inline constexpr uint32_t kArabicMark = 4;
 inline constexpr uint32_t kThaiMark = 8;
+inline constexpr uint32_t kIndic = 16;
 }  // namespace script_class
 
 // The first UTF-16 unit of the object's first character; 0 if it has none.

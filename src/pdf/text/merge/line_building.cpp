@@ -77,7 +77,8 @@ bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextOb
 }
 
 std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeObjectsIntoLines(const pdf::TextGroup& group) {
-  const bool has_stacked_marks = GroupHasScript(group, pdf::script_class::kThai | pdf::script_class::kArabic);
+  const bool has_stacked_marks = GroupHasScript(
+      group, pdf::script_class::kThai | pdf::script_class::kArabic | pdf::script_class::kIndic);
   std::vector<TextBoxLine> lines;
   for (size_t i = 0; i < group.size();) {
     TextBoxLine& line = lines.emplace_back();

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
@@ -62,6 +63,20 @@ void OrderRightToLeftGroup(TextGroup& group) {
   for (TextGroup& run : runs) std::ranges::move(run, std::back_inserter(group));
 }
 
+// Glyphs without an advance, apart from the text around them; a blank may follow.
+bool IsLoneMark(const TextObjAttr& attr) {
+  const CJXQPDF_Font* const font = attr.object->GetFont();
+  if (!font) return false;
+  int marks = 0;
+  for (const pdf::TextItem& item : attr.object->GetItems()) {
+    if (item.IsKerning()) continue;
+    const bool is_mark = font->GetCharAdvance(item.code) == 0;
+    if (!is_mark && (marks == 0 || font->UnicodeFromCharCode(item.code) != u" ")) return false;
+    marks += is_mark;
+  }
+  return marks > 0;
+}
+
 // Two boxes can only share a row if their reaches touch.
 CJXQ_FloatRect ReachOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& ink) {
   if (ink.IsEmpty()) return {};
@@ -71,7 +86,8 @@ CJXQ_FloatRect ReachOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& ink) {
 bool BelongsToRow(const TextBoxLine& row, const TextObjAttr& attr) {
   if (!pdf::ShareRow(row.rect, attr.box) || !pdf::AreNeighbours(row.ink_rect, attr.ink_box)) return false;
   return row.ink_rect.VerticalOverlapAtLeast(attr.ink_box, kLeastInkOverlap) ||
-         (IsContextFeatureEnabled() && pdf::HasScript(attr, pdf::script_class::kThaiMark));
+         (IsContextFeatureEnabled() && pdf::HasScript(attr, pdf::script_class::kThaiMark)) ||
+         (pdf::HasScript(attr, pdf::script_class::kIndic | pdf::script_class::kThai) && IsLoneMark(attr));
 }
 
 std::vector<TextBoxLine> FormRows(const TextGroup& group, const CPDFSDK_TextObjMerge& merge) {
@@ -140,7 +156,15 @@ void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   if (group.size() < 2) return;
   if (GroupHasScript(group, pdf::script_class::kArabicMark)) {
     OrderRightToLeftGroup(group);
-  } else if (!GroupHasThai(group)) {
+  } else if (GroupHasThai(group)) {
+    // They are drawn in order.
+  } else if (GroupHasScript(group, pdf::script_class::kIndic | pdf::script_class::kThai)) {
+    // A mark without width may lie on its letter or beyond; it stays behind what was drawn before it.
+    SortBy(group.begin(), group.end(), [last = 0.0](const auto& attr) mutable {
+      if (!IsLoneMark(*attr)) last = SortKey(attr->box.left);
+      return last;
+    });
+  } else {
     SortBy(group.begin(), group.end(), [](const auto& attr) { return LeftThenTop(attr->box); });
   }
   std::vector<TextBoxLine> rows = FormRows(group, *this);
