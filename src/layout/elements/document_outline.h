@@ -2,13 +2,16 @@
 
 // The document's bookmarks, as evidence of which lines are headings.
 
+#include <array>
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "base/wide_string.h"
 #include "layout/elements/link_destinations.h"
+#include "layout/framework/heading_record.h"
 
 namespace layout {
 
@@ -36,6 +39,12 @@ class CJXQDFLR_OutlineData {
   bool is_frozen = false;
   // Level by level. An item that leads to no page is left out, but not its children.
   std::vector<CJXQDFLR_OutlineEntry> entries;
+
+  // Headings that were found by their look, on pages of a document without bookmarks.
+  using LastHeadings = std::array<std::optional<JXQDFLR_HeadingCandidate>, 7>;
+  LastHeadings last_headings;  // the newest one of each level, from 1
+  std::vector<JXQDFLR_HeadingCandidate> headings, numbered_items;
+  bool has_too_many_headings = false;  // so that none are kept any more
 };
 
 // The caller holds the lock.

@@ -15,6 +15,7 @@
 #include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/cross_page/cross_page_processor.h"
+#include "layout/processors/detected_headings/heading_detector.h"
 #include "layout/processors/detection/step/detection_processor.h"
 #include "layout/processors/event_report.h"
 #include "layout/processors/figures/cell_graphics.h"
@@ -24,6 +25,7 @@
 #include "layout/processors/navigation/destination_processor.h"
 #include "layout/processors/navigation/outlines_processor.h"
 #include "layout/processors/nested_tables/nested_table_processor.h"
+#include "layout/processors/separate/detected_blocks.h"
 #include "layout/processors/separate/separate_processor.h"
 #include "layout/processors/slides/slide_processor.h"
 #include "layout/processors/split_lines/split_line_processor.h"
@@ -45,6 +47,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"DetectionProcessor", Make<CJXQDFLR_DetectionProcessor>},
     {"CrossPageProcessor", Make<CJXQDFLR_CrossPageProcessor>},
     {"SeparateProcessor", Make<CJXQDFLR_SeparateProcessor>},
+    {"Separate2Processor", Make<CJXQDFLR_Separate2Processor>},
     {"ColumnProcessor", Make<CJXQDFLR_ColumnProcessor>},
     {"SlideProcessor", Make<CJXQDFLR_SlideProcessor>},
     {"BBoxProcessor", Make<CJXQDFLR_BBoxProcessor>},
@@ -58,6 +61,7 @@ constexpr PipelineStep kFullSteps[] = {
     {"TextBlockProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_TextBlockProcessor>>},
     {"SupplementProcessor", Make<CJXQDFLR_SectionReverseProcessor<CJXQDFLR_SupplementProcessor>>},
     {"TOCOutlinesProcessor", Make<CJXQDFLR_TOCOutlinesProcessor>},
+    {"HeadingDetectionProcessor", Make<CJXQDFLR_HeadingDetectionProcessor>},
     {"TitleProcessor", Make<CJXQDFLR_TitleProcessor>},
     {"NestTableProcessor", Make<CJXQDFLR_NestTableProcessor>},
     {"BackgroundProcessor", Make<CJXQDFLR_BackgroundProcessor>},

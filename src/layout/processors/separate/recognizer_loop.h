@@ -14,6 +14,7 @@ class RecognizerLoop {
  public:
   // The leaves below `root`, but for what has been set aside and the insides of figures.
   void CollectLeafElements(CJXQDFLR_StructureElement& root);
+  void Add(CJXQDFLR_StructureElement& leaf) { queue_.push_back(&leaf); }
   void CreateRecognizers(CJXQDFLR_RecognizeContext& context);
   // Asks one recogniser, or lets it build.
   StageResult RunRecognizers();

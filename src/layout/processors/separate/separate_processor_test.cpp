@@ -6,6 +6,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/separate/detected_blocks.h"
 #include "layout/processors/separate/floating_objects.h"
 #include "layout/processors/separate/section_building.h"
 #include "testing/test_page.h"
@@ -163,6 +164,50 @@ TEST(SeparateProcessor, APageFallsIntoItsPartsAndNothingIsLost) {
     const test::TestPage::Result result = page.Recognize();
     EXPECT_GE(result.root->GetContents().Count(), 2) << Shape(*result.root);
     EXPECT_EQ(CollectContentIndexRangesDeep(*result.root).TotalLength(), 4);
+  }
+}
+
+// ---- Text inside such objects
+
+TEST(DetectedBlocks, HaveLinesInTheirText) {
+  struct Case {
+    const char* what;
+    Decoration kind;
+    LRMode mode;
+    bool has_text;
+    const char* shape;
+  };
+  const Case cases[] = {
+      {"a figure", Decoration::kFigure, LRMode::kDetected, true,
+       "Page(Decoration(Figure1 Sect(Line(Span1) Line(Span1))))"},
+      {"one without text", Decoration::kFigure, LRMode::kDetected, false, "Page(Decoration(Figure1))"},
+      {"one that was found by other means", Decoration::kFigure, LRMode::kFigure, true, "Page(Figure3)"},
+      {"a flow chart, however found", Decoration::kFlowChart, LRMode::kDiagram, true,
+       "Page(Decoration(Figure1 Sect(Line(Span1) Line(Span1))))"},
+      {"footnotes", Decoration::kFootNote, LRMode::kDetected, true,
+       "Page(Decoration(Sect(Line(Span1) Line(Span1)) Figure1))"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(300, 300);
+    page.Box({50, 250, 100, 200}, {.fill = 0x3366CC});
+    if (c.has_text) {
+      page.Text("North and south", {.x = 60, .y = 230});
+      page.Text("East and west", {.x = 60, .y = 216});
+    }
+    const bool is_note = c.kind == Decoration::kFootNote;
+    auto& block = Named(NewLeaf(page.context(), is_note ? StructureType::kDecoration : StructureType::kFigure,
+                                page.Elements()),
+                        c.kind);
+    block.SetAttr(attr::kLRMode, c.mode);
+    auto& root = NewGroup(page.context(), StructureType::kRoot, {&block});
+    page.context().result_root = &root;
+    CJXQDFLR_Separate2Processor step;
+    step.Start(ContextRef(&page.context()));
+    EXPECT_EQ(step.Continue(nullptr), kFinished);
+    EXPECT_EQ(Shape(root), c.shape);
+    EXPECT_EQ(CheckTree(root), std::nullopt);
+    EXPECT_EQ(GetContentElementsDeep(root).size(), c.has_text ? 3 : 1);
   }
 }
 

@@ -1,0 +1,234 @@
+#include <gtest/gtest.h>
+
+#include "graphics/bitmap/bitmap.h"
+#include "layout/elements/document_outline.h"
+#include "layout/elements/tree/check_tree.h"
+#include "layout/elements/tree/structure_element.h"
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/document_memory.h"
+#include "layout/processors/detected_headings/heading_blocks.h"
+#include "layout/processors/detected_headings/heading_rules.h"
+#include "testing/test_page.h"
+#include "testing/test_tree.h"
+
+namespace layout {
+namespace {
+
+// A model that is there, but never has an answer: then the rules decide alone.
+class SilentModel final : public CJXQDF_MachineLearning_Module {
+ public:
+  std::optional<ModelVerdict> Predict(std::span<const float>) override { return {}; }
+};
+
+void DrawReport(test::TestPage& page) {
+  float y = 780;
+  const auto paragraph = [&] {
+    for (int i = 0; i < 6; ++i, y -= 13) {
+      page.Text("Some words of a paragraph that fills the whole width of the page, and goes on for a while.",
+                {.x = 50, .y = y, .size = 9, .font = "Courier"});
+    }
+    y -= 20;
+  };
+  const auto heading = [&](std::string_view text) {
+    page.Text(
+        text,
+        {.x = 297 - 4.5f * static_cast<float>(text.size()), .y = y, .size = 15, .font = "Courier-Bold"});
+    y -= 30;
+  };
+  paragraph();
+  heading("Results of the year");
+  paragraph();
+  heading("What comes next");
+  paragraph();
+}
+
+// "H1 Results of the year", one for each heading after the first, which the document's title may be.
+std::string HeadingsIn(const CJXQDFLR_StructureElement& root) {
+  std::string found;
+  for (int level = 0; level <= 6; ++level) {
+    const auto type = static_cast<StructureType>(static_cast<int>(StructureType::kHeading) + level);
+    for (const CJXQDFLR_StructureElement* heading : CollectChildrenOfKind(root, type)) {
+      if (!found.empty()) found += ", ";
+      found += TagOf(type);
+      found += ' ';
+      for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*heading)) {
+        found += element->GetText().UTF8Encode();
+      }
+    }
+  }
+  return found;
+}
+
+TEST(DetectedHeadings, AreFoundByTheirLook) {
+  SilentModel model;
+  const ModelModules models{.machine_learning = &model};
+  struct Case {
+    const char* what;
+    bool has_model, has_bookmarks;
+    const char* headings;
+  };
+  const Case cases[] = {
+      {"without a model", false, false, ""},
+      {"with one that never answers", true, false, "H1 Resultsoftheyear, H1 Whatcomesnext"},
+      {"in a document with bookmarks", true, true, ""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestPage page(595, 842);
+    DrawReport(page);
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    if (c.has_bookmarks) {
+      memory.outline->entries.emplace_back();
+      memory.outline->is_read = memory.outline->is_frozen = true;
+    }
+    page.options.memory = &memory;
+    page.options.record_headings = true;
+    if (c.has_model) page.options.models = &models;
+    const auto result = page.Recognize();
+    EXPECT_EQ(HeadingsIn(*result.root), c.headings);
+    EXPECT_EQ(CheckTree(*result.root), std::nullopt);
+    EXPECT_EQ(memory.outline->headings.size(), *c.headings ? 2 : 0);
+  }
+}
+
+TEST(DetectedHeadings, AreNoneByTheirText) {
+  const auto objection = [](std::u16string_view text) {
+    return ContainsDateText(text)           ? "date"
+           : ContainsPageMarker(text)       ? "page"
+           : LooksLikeNumberOrFormula(text) ? "formula"
+           : LooksLikeCode(text)            ? "code"
+           : IsPercentageNoLabel(text)      ? "percentage"
+                                            : "";
+  };
+  const struct {
+    std::u16string_view text;
+    std::string_view objection;
+  } cases[] = {
+      {u"2023-05-01", "date"},
+      {u"2023年12月1日", "date"},
+      {u"Report of 2023年5月1日", ""},
+      {u"see 第12页 for more", "page"},
+      {u"第页", ""},
+      {u"12.5", "formula"},
+      {u"1+2=3", "formula"},
+      {u"x = 5", "code"},
+      {u"int count = 3", "code"},
+      {u"a.b.c=d", "code"},
+      {u"The answer = 3", ""},
+      {u"x =", ""},
+      {u"1.5% of all", "percentage"},
+      {u"1.5 Percentage of all", ""},
+      {u"Introduction", ""},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(objection(c.text), c.objection) << CJXQ_WideString(c.text).UTF8Encode();
+}
+
+TEST(DetectedHeadings, HaveLevelsThatAgreeFromPageToPage) {
+  test::TestTree tree;
+  CJXQDFLR_OutlineData outline;
+  struct Line {
+    std::u16string_view text;
+    float size;
+    HeadingAlignment alignment = HeadingAlignment::kFlush;
+  };
+  const auto levels_of = [&](std::initializer_list<Line> page) {
+    std::vector<std::unique_ptr<HeadingCandidate>> lines;
+    std::vector<HeadingCandidate*> headings;
+    for (const Line& line : page) {
+      headings.push_back(
+          lines.emplace_back(std::make_unique<HeadingCandidate>(tree.Leaf(StructureType::kLine))).get());
+      headings.back()->size = line.size;
+      headings.back()->alignment = line.alignment;
+      headings.back()->numbering = ParseListLabel(line.text);
+    }
+    AssignHeadingLevels(headings, outline);
+    std::string levels;
+    for (const HeadingCandidate* heading : headings) levels += std::to_string(heading->level);
+    return levels;
+  };
+  const std::string first = levels_of({{u"The weather", 22, HeadingAlignment::kCentred},
+                                       {u"1. Rain", 14},
+                                       {u"1.1 In spring", 12},
+                                       {u"1.2 In summer", 12}});
+  EXPECT_EQ(first, "1233");
+  EXPECT_EQ(levels_of({{u"2. Snow", 14}, {u"2.1 In winter", 12}, {u"2.1.1 In January", 11}}), "234");
+}
+
+TEST(DetectedHeadings, GetAParagraphOfTheirOwn) {
+  using enum StructureType;
+  for (const bool is_list : {false, true}) {
+    SCOPED_TRACE(is_list);
+    test::TestTree tree;
+    StructureList lines;
+    for (float y = 40; y > 0; y -= 10) lines.push_back(&tree.Leaf(kLine, {&tree.Box({0, 50, y, y + 8})}));
+    auto& block =
+        is_list
+            ? tree.Group(kList,
+                         {&tree.Group(kListItem,
+                                      {lines[0], &tree.Group(kList, {&tree.Group(kListItem, {lines[1]})})}),
+                          &tree.Group(kListItem, {lines[2], lines[3]})})
+            : tree.Group(kParagraph, lines);
+    auto& root = tree.Root({&tree.Group(kSection, {&block})});
+    HeadingCandidate heading(*lines[1]);
+    heading.line_count = 4;
+    heading.is_heading = true;
+    SeparateHeading(heading);
+
+    std::string shape;
+    for (const CJXQDFLR_StructureElement* child : Children(*Children(root)[0])) {
+      EXPECT_TRUE(child->Is(kParagraph));
+      shape += std::to_string(Children(*child).size());
+    }
+    EXPECT_EQ(shape, is_list ? "1111" : "112");
+    EXPECT_EQ(CollectChildrenOfKind(root, kLine), lines);
+    EXPECT_EQ(CheckTree(root), std::nullopt);
+  }
+}
+
+// Says that each line is as bold as it is told.
+class ToldLook final : public CJXQDF_Siamese_Module {
+ public:
+  std::optional<Comparison> Compare(const CJXQ_DIBitmap& a, const CJXQ_DIBitmap& b) override {
+    EXPECT_GT(std::min(a.width(), b.width()), 0);
+    EXPECT_LE(std::max(a.height(), b.height()), 32);
+    ++asked;
+    return Comparison{.label = label};
+  }
+  int label = 0, asked = 0;
+};
+
+TEST(DetectedHeadings, MayBeBoldOnlyToTheEye) {
+  using enum StructureType;
+  for (const int fonts : {1, 2}) {  // each of the heading's is compared
+    for (const int label : {0, 1, 2}) {
+      SCOPED_TRACE(fonts * 10 + label);
+      test::TestPage page(300, 300);
+      page.Text("Results of", {.x = 50, .y = 200});
+      page.Text("the year", {.x = 120, .y = 200, .font = fonts == 2 ? "Times-Roman" : "Courier"});
+      page.Text("were better than those before", {.x = 50, .y = 186});
+      const ElementList texts = page.Elements();
+      StructureList lines;
+      for (const ElementList& line : {ElementList{texts[0], texts[1]}, ElementList{texts[2]}}) {
+        auto& span = NewLeaf(page.context(), kSpan, line, ContentsKind::kTextRun);
+        lines.push_back(&NewGroup(page.context(), kLine, {&span}, ContentsKind::kFlow));
+      }
+      auto& paragraph = NewGroup(page.context(), kParagraph, lines, ContentsKind::kFlow);
+      auto& section = NewGroup(page.context(), kSection, {&paragraph}, ContentsKind::kFlow);
+      page.context().result_root = &NewGroup(page.context(), kRoot, {&section});
+
+      ToldLook look;
+      look.label = label;
+      const ModelModules models{.siamese = &look};
+      page.context().options.models = &models;
+      const HeadingCandidates candidates = CollectHeadingCandidates({&section});
+      CompleteByModels(page.context(), candidates);
+      EXPECT_EQ(look.asked, fonts);
+      EXPECT_EQ(candidates.Find(lines[0])->all_bold, label == 2);
+      EXPECT_FALSE(candidates.Find(lines[1])->all_bold);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace layout
