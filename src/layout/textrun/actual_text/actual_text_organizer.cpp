@@ -73,8 +73,9 @@ bool IsDrawing(const LineEdit& line) {
 
 bool ReadGraphics(LineEdit& line) {
   RegroupSharedPageObjects(line);
+  if (IsDrawing(line)) return false;
   DissolveDecorationActualText(line, CollectDecorationGraphics(line));
-  if (IsDrawing(line) || !RecognizeGraphicText(line, CollectDecorationGraphics(line))) return false;
+  if (!RecognizeGraphicText(line, CollectDecorationGraphics(line))) return false;
 
   constexpr void (*kReviews[])(LineEdit&) = {
       CheckLatinActualText,

@@ -1,6 +1,7 @@
 // Lines with drawn letters, and a model that answers from a list.
 
 #include "graphics/bitmap/bitmap.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
 #include "layout/framework/model_modules.h"
 #include "layout/framework/page_records.h"
@@ -52,8 +53,9 @@ struct ListedGlyphs : CJXQDF_OCRV2_Module {
 };
 
 struct DrawnLine : TestLine {
-  explicit DrawnLine(std::vector<std::u16string> answers, Edition edition = Edition::Full)
-      : TestLine(edition) {
+  explicit DrawnLine(std::vector<std::u16string> answers, Edition edition = Edition::Full,
+                     BlockOrientation orientation = {})
+      : TestLine(edition, orientation) {
     model.answers = std::move(answers);
     page().options.models = &models;
     page().options.memory = &memory;
@@ -64,7 +66,7 @@ struct DrawnLine : TestLine {
     page().Draw("1 0 0 1 " + std::to_string(x) + " 50 cm " + colour +
                 " 0 0 m 5 0 l 5 1.5 l 1.5 1.5 l 1.5 6 l 0 6 l h f");
   }
-  void Word(std::string_view text, float x) { page().Text(text, {.x = x, .y = 50}); }
+  void Word(std::string_view text, float x, float y = 50) { page().Text(text, {.x = x, .y = y}); }
 
   // Each object by itself.
   void Divide() {
@@ -189,7 +191,7 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
   };
   const Case cases[] = {
       {"most of a diagram is no text",
-       {u"", u"", u"", u"", u"", u"A"},
+       {u"", u"", u"A"},
        [](DrawnLine& l) {
          for (const float x : {30, 60, 90}) l.Letter(x);
          l.Word("X", 140);
@@ -201,6 +203,22 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
        [](DrawnLine& l) { l.Letter(10), l.Word("LONGWORDS", 40); },
        "#|LONGWORDS",
        "<。>|LONGWORDS"},
+      {"a picture much taller than the text",
+       {u"1"},
+       [](DrawnLine& l) {
+         l.Word("LONGWORDS", 10);
+         l.page().Image({80, 94, 48, 62}, {"#.#", ".#."});
+       },
+       "LONGWORDS|#",
+       "LONGWORDS|#"},
+      {"and one that is not",
+       {u"1"},
+       [](DrawnLine& l) {
+         l.Word("LONGWORDS", 10);
+         l.page().Image({80, 90, 48, 58}, {"#.#", ".#."});
+       },
+       "LONGWORDS|<1>",
+       "LONGWORDS|<1>"},
       {"one letter in a long line",
        {u"A"},
        [](DrawnLine& l) { l.Word("LONGER WORDS", 10), l.Letter(120); },
@@ -219,6 +237,68 @@ TEST(ActualText, SurroundingsSpeakAgainstAReading) {
       line.Divide();
       EXPECT_EQ(line.Read(), edition == Edition::Full ? c.full : c.lite) << c.what;
     }
+  }
+}
+
+TEST(ActualText, IconsOfTablesAndOfHeadersAreNoText) {
+  struct Case {
+    const char* what;
+    bool has_figure_above;
+    const char* text;
+  };
+  const Case cases[] = {
+      {"a table of check marks", false, "<√>"},
+      {"a picture in the next row", true, "#"},
+  };
+  for (const Case& c : cases) {
+    DrawnLine line({u"√"});
+    line.page().Image({50, 60, 50, 60}, {"#..#", ".##."});
+    line.page().Image({50, 60, 80, 90}, {"#..#", ".##."});
+    line.SetRuns({{&line.page().Element(0)}});
+    Children(*line)[0]->SetType(StructureType::kFigure);
+    CJXQDFLR_RecognizeContext& context = line.page().context();
+    const auto row = [&](int index, CJXQDFLR_StructureElement& content) {
+      CJXQDFLR_StructureElement& cell = NewGroup(context, StructureType::kTableCell, {&content});
+      cell.SetAttr(attr::kRowColSpan, {.rows = {index, index + 1}, .columns = {2, 3}});
+      return &NewGroup(context, StructureType::kTableRow, {&cell});
+    };
+    CJXQDFLR_StructureElement& other =
+        NewLeaf(context, c.has_figure_above ? StructureType::kFigure : StructureType::kSpan,
+                {&line.page().Element(1)});
+    NewGroup(context, StructureType::kTable, {row(0, other), row(1, *line)});
+    EXPECT_EQ(line.Read(), c.text) << c.what;
+  }
+
+  for (const Decoration kind : {Decoration::kHeader, Decoration::kWatermark}) {
+    DrawnLine line({u"", u"", u"1"});
+    for (const float x : {10, 60, 110}) line.Letter(x);
+    line.Divide();
+    NewGroup(line.page().context(), StructureType::kDecoration, {&*line}).SetAttr(attr::kDecoration, kind);
+    EXPECT_EQ(line.Read(), kind == Decoration::kHeader ? "#|#|#" : "#|#|<1>");
+  }
+}
+
+TEST(ActualText, HebrewLinesKeepDrawnWordsReadable) {
+  DrawnLine line({u"1N"}, Edition::Full, {BlockRotation::kUpright, WritingDirection::kRightToLeft});
+  line.Letter(10);
+  line.Word("N", 18);
+  line.Divide();
+  EXPECT_EQ(line.Read(), "N|<1>");
+}
+
+TEST(ActualText, IsFoundOnWholePagesOfTheFullEdition) {
+  for (const Edition edition : {Edition::Full, Edition::Lite}) {
+    DrawnLine line(std::vector<std::u16string>(9, u"56"), edition);
+    for (int i = 0; i < 6; ++i) line.Word("Some running text that goes on and on to the", 40, 98 - 12.0f * i);
+    line.Letter(310);
+    line.Letter(316);
+    const CJXQDFLR_StructureElement& root = *line.page().Recognize().root;
+    const StructureList read = CollectChildrenOfKind(root, StructureType::kActualText);
+    EXPECT_EQ(std::ranges::count_if(GetContentElementsDeep(root), &CJXQDFLR_ContentElement::IsPath), 2);
+    ASSERT_EQ(read.size(), edition == Edition::Full ? 1 : 0);
+    if (read.empty()) continue;
+    EXPECT_EQ(read[0]->FindPartList()->CollectEntryTexts(), u"56");
+    EXPECT_TRUE(HasAncestorOfType(*read[0], StructureType::kLine));
   }
 }
 

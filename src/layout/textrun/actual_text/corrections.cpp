@@ -18,6 +18,13 @@ CJXQDFLR_Rect TurnedBox(const LineEdit& line, const CJXQDFLR_ElementPart& part) 
   return line.frame.Turn(part.box);
 }
 
+// Between two characters, whichever comes first: the model reads from left to right, also in a Hebrew line.
+CJXQDFLR_FloatRange GapBetween(const LineEdit& line, const CJXQDFLR_ElementPart& a,
+                               const CJXQDFLR_ElementPart& b) {
+  const CJXQDFLR_Rect first = TurnedBox(line, a), second = TurnedBox(line, b);
+  return {std::min(first.right, second.right), std::max(first.left, second.left)};
+}
+
 // ---- Cutting
 
 struct Piece {
@@ -154,7 +161,7 @@ void SplitActualTextPerPart(LineEdit& line) {
   for (Element* child : line.Gather(IsActualText)) {
     if (others.empty() || Content(*child).size() < 2) continue;
     const auto stands_between = [&](const CJXQDFLR_ElementPart& part, const CJXQDFLR_ElementPart& next) {
-      const CJXQDFLR_FloatRange gap{TurnedBox(line, part).right, TurnedBox(line, next).left};
+      const CJXQDFLR_FloatRange gap = GapBetween(line, part, next);
       return std::ranges::any_of(others,
                                  [&](const CJXQDFLR_FloatRange& other) { return FitsInto(other, gap); });
     };
@@ -168,7 +175,7 @@ void SplitActualTextAtWideGaps(LineEdit& line) {
   if (!line.element.Is(StructureType::kLine)) return;
   for (Element* child : line.Gather(IsActualText)) {
     const auto is_wide = [&](const CJXQDFLR_ElementPart& part, const CJXQDFLR_ElementPart& next) {
-      return TurnedBox(line, next).left - TurnedBox(line, part).right > kWide * line.Height();
+      return GapBetween(line, part, next).Length() > kWide * line.Height();
     };
     ReplaceByPieces(line, *child, CutBetweenParts(*child, is_wide));
   }

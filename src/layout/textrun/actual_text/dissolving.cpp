@@ -254,8 +254,10 @@ void DissolveActualTextBesideFigureCells(LineEdit& line) {
 // Of the drawings in a page's header, few are text if most are not.
 void DissolveMinorityActualText(LineEdit& line) {
   constexpr float kFew = 0.75f;
-  const Element* header = FindAncestor(line.element, StructureType::kDecoration);
-  if (!header || header->GetAttr(attr::kDecoration) != Decoration::kHeader) return;
+  const bool is_in_header = FindAncestorIf(line.element, [](const Element& above) {
+    return above.Is(StructureType::kDecoration) && above.GetAttr(attr::kDecoration) == Decoration::kHeader;
+  });
+  if (!is_in_header) return;
   const size_t read = line.Gather(IsActualText).size();
   const size_t graphics =
       line.Gather([](const Element& child) {

@@ -29,16 +29,16 @@ struct GraphicRun {
     const auto add = [&](const Element* member) {
       if (member) std::ranges::copy(GetContentElementsDeep(*member), std::back_inserter(content));
     };
-    add(word_before);
+    add(left_word);
     std::ranges::for_each(graphics, add);
-    add(word_after);
+    add(right_word);
     return content;
   }
-  bool HasWords() const { return word_before || word_after; }
+  bool HasWords() const { return left_word || right_word; }
 
   StructureList graphics;
-  const Element* word_before = nullptr;
-  const Element* word_after = nullptr;
+  const Element* left_word = nullptr;
+  const Element* right_word = nullptr;
 };
 
 // ---- Candidates
@@ -161,14 +161,15 @@ GraphicRun GatherGraphicRun(const LineEdit& line, size_t anchor) {
   size_t begin = anchor, end = anchor + 1;
   for (; begin > 0 && belongs(*line.children[begin - 1]); --begin) {
     if (OwnTextOf(*line.children[begin - 1]).empty()) continue;
-    run.word_before = line.children[begin - 1];
+    run.left_word = line.children[begin - 1];
     break;
   }
   for (; end < line.children.size() && belongs(*line.children[end]); ++end) {
     if (OwnTextOf(*line.children[end]).empty()) continue;
-    run.word_after = line.children[end];
+    run.right_word = line.children[end];
     break;
   }
+  if (line.frame.SideOf(kLineStart) == Side::Right) std::swap(run.left_word, run.right_word);
   run.graphics.assign(line.children.begin() + begin, line.children.begin() + end);
   return run;
 }
@@ -203,13 +204,13 @@ std::optional<size_t> FindWord(const LineReading& reading, const Boxes& boxes, c
 std::optional<CJXQDFLR_IntRange> FindOwnText(const GraphicRun& run, const LineReading& reading,
                                              const Boxes& boxes) {
   size_t begin = 0, end = reading.text.size();
-  if (run.word_before) {
-    const std::optional<size_t> place = FindWord(reading, boxes, *run.word_before, /*last_one=*/true);
+  if (run.left_word) {
+    const std::optional<size_t> place = FindWord(reading, boxes, *run.left_word, /*last_one=*/true);
     if (!place) return std::nullopt;
-    begin = *place + OwnTextOf(*run.word_before).size();
+    begin = *place + OwnTextOf(*run.left_word).size();
   }
-  if (run.word_after) {
-    const std::optional<size_t> place = FindWord(reading, boxes, *run.word_after, /*last_one=*/false);
+  if (run.right_word) {
+    const std::optional<size_t> place = FindWord(reading, boxes, *run.right_word, /*last_one=*/false);
     if (!place) return std::nullopt;
     end = *place;
   }
@@ -249,7 +250,8 @@ std::optional<Boxes> CharacterBoxes(const LineEdit& line, ElementList content, c
                                     const ElementPicture& picture, float scale) {
   const bool is_drawn = std::ranges::none_of(content, &CJXQDFLR_ContentElement::IsText);
   if (is_drawn && content.size() == reading.text.size() && CandidatesSideBySide(line, content)) {
-    SortElementsByOrientation(content, line.frame, kLineStart);
+    // The model reads from left to right, also in a Hebrew line.
+    SortElementsByOrientation(content, ReadingFrame(), kLineStart);
     return BoxesOf(content);
   }
   std::optional<Boxes> boxes = SplitGlyphBitmapIntoCells(picture, scale, reading.spans);
