@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/base64.h"
 #include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
@@ -14,6 +15,7 @@
 #include "pdf/sdk/sdk_document.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/picture_files.h"
 
 namespace {
 
@@ -236,6 +238,32 @@ TEST(EditClipboard, ATableGoesIntoTheOneThatIsEdited) {
   EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|new|cells|Below |it|");
   ASSERT_TRUE(session.undo.Undo());
   EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|2|Below |it|");
+}
+
+TEST(EditClipboard, PicturesComeFromTheClipboardItself) {
+  const std::string png = test::TinyPng{.colour_type = 2, .row = "FF00000000FF"}.Build();
+  const std::string html = "<html><body>a<img src='data:image/png;base64," + Base64Encode(png) +
+                           "'><img src='http://x/y.png'>b</body></html>";
+  for (const bool is_html : {true, false}) {
+    SCOPED_TRACE(is_html);
+    ContentSession session;
+    session.SetForeign(u"", is_html ? html : "");
+    if (!is_html) session.formats["PNG"] = png;
+    ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 350}, false));
+    int pictures = 0;
+    for (const auto& handle : session.Handles(session.second)) {
+      if (!handle->IsImageHandle()) continue;
+      ++pictures;
+      EXPECT_NEAR(handle->GetObjectRect().left, 50, 0.1);
+    }
+    EXPECT_EQ(pictures, 1);
+    EXPECT_EQ(session.TextOf(session.second), is_html ? "a|b|" : "");
+    session.UndoAll();
+    EXPECT_TRUE(session.Handles(session.second).empty());
+  }
+  ContentSession session;
+  session.formats["PNG"] = png.substr(0, 30);
+  EXPECT_FALSE(session.clipboard().Paste(session.second, {50, 350}, false));
 }
 
 TEST(EditClipboard, TurnedPagesTakeNoTables) {

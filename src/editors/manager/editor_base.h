@@ -213,7 +213,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool InsertText(Handle*, std::u16string_view) { return true; }
   virtual bool InsertTextWithFont(Handle*, std::u16string_view /*font*/, std::u16string_view) { return true; }
   virtual bool SetCompositionText(Handle*, std::u16string_view, int /*cursor*/) { return true; }
-  virtual std::u16string GetCopyHtml() { return {}; }
+  // Of what is selected in it, or of all, as a clipboard takes it.
+  virtual std::u16string GetCopyHtml(Handle*) { return {}; }
   virtual bool OnPointerDragInObject(Handle*, CJXQ_PointF, pdf::EventFlags, bool /*moving*/,
                                      bool /*pressed*/) {
     return true;

@@ -160,6 +160,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
                    float row_height);
   // A copy that is on no page: of the selected cells, which must fill a rectangle, or of all.
   HandlePtr CreateEditHandle(Handle* handle) override;
+  std::u16string GetCopyHtml(Handle* handle) override;
   // Where it lies now. Recorded as a new table, if asked to. False on a turned page; the host was told.
   bool PlaceTableOnPage(const HandlePtr& table, CPDFSDK_ViewPage* page, bool record);
   bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;

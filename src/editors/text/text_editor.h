@@ -104,8 +104,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
                             std::u16string_view plain);
   // A block that lies on no page yet goes to the top of its own, which is one step to be undone.
   bool AddNewBlock(const HandlePtr& handle);
-  // Of the selection, or of all of the text.
-  std::u16string GetTextCopyHtml(Handle* handle);
+  std::u16string GetCopyHtml(Handle* handle) override;
 
   // ---- The pointer inside a block ----
   bool OnPointerDownInObject(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;

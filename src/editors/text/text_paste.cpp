@@ -56,7 +56,7 @@ bool CJXQPDF_TextEditor::AddNewBlock(const HandlePtr& handle) {
   return true;
 }
 
-std::u16string CJXQPDF_TextEditor::GetTextCopyHtml(Handle* handle) {
+std::u16string CJXQPDF_TextEditor::GetCopyHtml(Handle* handle) {
   std::vector<CJXQPVT_Word> words;
   std::u16string text;
   return GetText(handle, words, text) ? editors::TextCopyHtml(words, fonts_) : std::u16string();

@@ -161,3 +161,7 @@ std::u16string GetTablePlainText(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle
 }
 
 }  // namespace editors
+
+std::u16string CJXQPDF_TableEditor::GetCopyHtml(Handle* handle) {
+  return editors::GetTableCopyHtml(*this, handle);
+}
