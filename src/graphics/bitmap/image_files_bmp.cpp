@@ -17,6 +17,7 @@ constexpr size_t kWidth = 18;
 constexpr size_t kHeight = 22;
 constexpr size_t kBitCount = 28;
 constexpr size_t kCompression = 30;
+constexpr size_t kColoursUsed = 46;
 constexpr size_t kChannelMasks = 54;
 
 constexpr size_t kPlainInfoSize = 40;
@@ -71,6 +72,16 @@ bool FitsCompression(int bits, Compression compression) {
   return false;
 }
 
+// Some programs leave it out.
+size_t FindPixels(base::ByteSpan file, const BmpHeader& header) {
+  if (const uint32_t stated = NumberAt(file, kPixelsStart)) return stated;
+  const uint32_t colours = NumberAt(file, kColoursUsed);
+  const size_t palette_size = header.bits > 8 ? 0 : colours > 0 && colours <= 256 ? colours : 1u << header.bits;
+  const bool has_masks_behind =
+      header.compression == Compression::BitFields && NumberAt(file, kInfoHeader) == kPlainInfoSize;
+  return header.palette_start + 4 * palette_size + (has_masks_behind ? 12 : 0);
+}
+
 std::optional<BmpHeader> ReadHeader(base::ByteSpan file) {
   const int64_t width = NumberAt(file, kWidth);
   const int64_t height = static_cast<int32_t>(NumberAt(file, kHeight));
@@ -86,8 +97,8 @@ std::optional<BmpHeader> ReadHeader(base::ByteSpan file) {
   header.compression = Compression{NumberAt(file, kCompression)};
   header.masks = ReadMasks(file, header);
   header.palette_start = kInfoHeader + NumberAt(file, kInfoHeader);
-  header.pixels = file.subspan(NumberAt(file, kPixelsStart));
   if (!FitsCompression(header.bits, header.compression)) return std::nullopt;
+  header.pixels = file.subspan(std::min(FindPixels(file, header), file.size()));
   if (!header.HasRuns() && header.pixels.size() < header.Pitch() * header.height) return std::nullopt;
   return header;
 }

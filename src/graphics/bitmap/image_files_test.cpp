@@ -35,6 +35,8 @@ TEST(ImageFiles, DecodesEveryKindAndSurvivesItsBeginnings) {
   const char* const palette = "33221100 66554400";
   const pdf::Argb first = 0xFF112233;
   const pdf::Argb second = 0xFF445566;
+  std::string without_place = Bmp(1, 1, 0, palette, "40000000");
+  without_place.replace(10, 4, 4, '\0');
   const struct {
     const char* what;
     std::string file;
@@ -54,6 +56,7 @@ TEST(ImageFiles, DecodesEveryKindAndSurvivesItsBeginnings) {
        Bmp(-2, 4, 0, palette, "01000000 11000000"),
        DIB_Pal8,
        {first, second, second, second}},
+      {"BMP that does not say where its pixels are", without_place, DIB_Pal1, {first, second}},
       {"BMP, 24 bits", Bmp(1, 24, 0, "", "332211 665544 0000"), DIB_Rgb24, {first, second}},
       {"BMP, masks",
        Bmp(1, 16, 3, "00F80000 E0070000 1F000000", "00F8 FF07"),

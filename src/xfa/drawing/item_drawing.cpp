@@ -18,6 +18,17 @@ namespace {
 
 constexpr float kRounding = 0.05f;
 
+// Whether a line ends within a word of Latin letters or a number.
+bool BreaksWords(const TextBox& text) {
+  const auto is_in_word = [](char16_t unit) { return unit > u' ' && unit < 0x250 && unit != u'-' && unit != u'/'; };
+  for (size_t i = 0; i + 1 < text.lines.size(); ++i) {
+    const std::vector<TextPiece>&line = text.lines[i].pieces, &next = text.lines[i + 1].pieces;
+    if (line.empty() || next.empty() || text.lines[i].ends_paragraph) continue;
+    if (is_in_word(line.back().text.back()) && is_in_word(next.front().text.front())) return true;
+  }
+  return false;
+}
+
 CXFA_Node* Below(const CXFA_Node* node, XfaElement element) {
   return node ? node->FindChildByElement(element) : nullptr;
 }
@@ -214,7 +225,7 @@ void ItemDrawing::DrawPicture(CXFA_Node& image, const Box& place) {
 // A font that stands in for one that is not installed may be wider. Then letters are narrower rather than
 // lines lost.
 void ItemDrawing::DrawFixedText(ShownText text, const Box& box) {
-  constexpr int kNarrowest = 75, kStep = 5;
+  constexpr int kNarrowest = 65, kStep = 5;
   for (int scale = 100; scale >= kNarrowest; scale -= kStep) {
     ShownText narrowed = text;
     for (TextParagraph& paragraph : narrowed.paragraphs) {
@@ -223,7 +234,7 @@ void ItemDrawing::DrawFixedText(ShownText text, const Box& box) {
     }
     const TextBox laid_out = measure_.GetTextLayout().Layout(narrowed, box.width + kRounding);
     const bool fits = laid_out.height <= box.height + 1 || laid_out.lines.size() <= text.paragraphs.size();
-    if (fits) return DrawText(narrowed, box, /*wraps=*/true);
+    if (fits && !BreaksWords(laid_out)) return DrawText(narrowed, box, /*wraps=*/true);
   }
   DrawText(text, box, /*wraps=*/true);
 }

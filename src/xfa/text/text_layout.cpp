@@ -106,9 +106,12 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
 
   box.height += paragraph.space_above;
   walk = text.GetIterator();
+  int section_before = 0;
   do {
     const std::optional<CJXQPVT_Line> found = walk.GetLine();
     if (!found) break;
+    if (std::exchange(section_before, found->line_place.section) != found->line_place.section)
+      box.lines.back().ends_paragraph = true;
     Line& line = lines[{found->line_place.section, found->line_place.line}];
     if (line.font_size == 0) line.font_size = paragraph.spans[0].look.size;
     const float height = paragraph.line_height > 0 ? paragraph.line_height : kLineHeight * line.font_size;
@@ -119,6 +122,7 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
     box.height += height;
     box.width = std::max(box.width, found->width + margins);
   } while (walk.NextLine());
+  if (!box.lines.empty()) box.lines.back().ends_paragraph = true;
   box.height += paragraph.space_below;
 }
 

@@ -22,6 +22,7 @@ struct TextLineBox {
   float top = 0, height = 0;
   float baseline = 0;
   std::vector<TextPiece> pieces;
+  bool ends_paragraph = false;  // or stands before a forced line end
 };
 
 struct TextBox {
