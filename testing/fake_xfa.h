@@ -49,6 +49,10 @@ struct FakeXfaForm : IXFA_Doc, IXFA_DocView {
   void SetScriptEngine(pdf::ScriptRuntime&) override {}
   IXFA_DocView* CreateView() override { return this; }
   void CloseDocument() override {}
+  std::optional<std::string> SavePacket(std::string_view name) const override {
+    return name == "form" ? std::nullopt : std::optional(data);
+  }
+  bool HasEmptyRequiredField() override { return lacks_value; }
   bool BeginLayout() override { return settings.lays_out; }
   void ContinueLayout() override { SetPageCount(settings.page_count); }
   void EndLayout() override {}
@@ -57,6 +61,8 @@ struct FakeXfaForm : IXFA_Doc, IXFA_DocView {
     return index < CountViewPages() ? pages[index].get() : nullptr;
   }
 
+  std::string data;
+  bool lacks_value = false;
   IXFA_DocProvider& provider;
   FakeXfaSettings settings;
   std::vector<std::unique_ptr<FakeXfaPage>> pages;

@@ -76,7 +76,9 @@ bool FitsCompression(int bits, Compression compression) {
 size_t FindPixels(base::ByteSpan file, const BmpHeader& header) {
   if (const uint32_t stated = NumberAt(file, kPixelsStart)) return stated;
   const uint32_t colours = NumberAt(file, kColoursUsed);
-  const size_t palette_size = header.bits > 8 ? 0 : colours > 0 && colours <= 256 ? colours : 1u << header.bits;
+  const size_t palette_size = header.bits > 8                 ? 0
+                              : colours > 0 && colours <= 256 ? colours
+                                                              : 1u << header.bits;
   const bool has_masks_behind =
       header.compression == Compression::BitFields && NumberAt(file, kInfoHeader) == kPlainInfoSize;
   return header.palette_start + 4 * palette_size + (has_masks_behind ? 12 : 0);

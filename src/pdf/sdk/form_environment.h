@@ -50,8 +50,6 @@ class FormEnvironment {
   virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual void RemoveXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual bool FocusXfaWidget(IXFA_Widget* /*widget, or null for none*/) { return false; }
-  virtual void ExportXfaData(CPDFXFA_Document&, std::u16string_view /*path*/, bool /*as_xdp*/) {}
-  virtual bool SubmitXfaData(CPDFXFA_Document&, CXFA_Node& /*submit*/) { return false; }
 
  private:
   FormHost& host_;

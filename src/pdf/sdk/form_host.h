@@ -71,6 +71,8 @@ class FormHost : public HostEntries {
   virtual bool Permits(OutsideAccess, std::u16string_view /*target*/) { return false; }
   virtual void OpenUrl(std::u16string_view /*url*/, bool /*append*/) {}
   virtual std::optional<HostFileHandler> OpenFile(std::u16string_view /*path*/) { return {}; }
+  // For writing, and empty. Only asked for a path that the user has chosen.
+  virtual std::optional<HostFileHandler> CreateFile(std::u16string_view /*path*/) { return {}; }
   virtual std::optional<HostFileHandler> Download(std::u16string_view /*url*/) { return {}; }
   virtual std::u16string Post(const WebRequest&) { return {}; }
   virtual bool Put(const WebRequest&) { return false; }

@@ -66,8 +66,9 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::u16string GetDocumentTitle() const override;
   void SetDocumentTitle(std::u16string_view title) override;
   std::u16string GetDocumentURL() const override;
+  // These two are in xfa_export.cpp.
   void ExportFormData(std::u16string_view path, bool as_xdp) override;
-  bool SubmitXFAData(CXFA_Node& submit) override;
+  bool SubmitXFAData(const pdf::XfaSubmission& submission) override;
   void OpenURL(std::u16string_view url, bool append) override;
   std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) override;
   void PrintPages(const pdf::PrintJob& job) override;
@@ -82,6 +83,10 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
     std::shared_ptr<pdf::FormEnvironment> environment;
     std::shared_ptr<CPDFXFA_Page> page;
   };
+
+  bool CheckBeforeSubmit(pdf::FormHost& host) const;
+  bool SubmitData(const pdf::XfaSubmission& submission, pdf::FormHost& host) const;
+  std::optional<std::string> ExportSubmitFile(const pdf::XfaSubmission& submission) const;
 
   ShownPage FindShownPage(const IXFA_PageView* view) const;
   std::shared_ptr<pdf::FormEnvironment> DynamicEnvironment() const;

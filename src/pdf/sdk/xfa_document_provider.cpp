@@ -179,15 +179,6 @@ std::u16string CPDFXFA_Document::GetDocumentURL() const {
   return environment ? environment->GetHost().GetDocumentUrl() : std::u16string();
 }
 
-void CPDFXFA_Document::ExportFormData(std::u16string_view path, bool as_xdp) {
-  if (const auto environment = environment_.lock()) environment->ExportXfaData(*this, path, as_xdp);
-}
-
-bool CPDFXFA_Document::SubmitXFAData(CXFA_Node& submit) {
-  const auto environment = environment_.lock();
-  return environment && environment->SubmitXfaData(*this, submit);
-}
-
 void CPDFXFA_Document::OpenURL(std::u16string_view url, bool append) {
   const auto environment = DynamicEnvironment();
   if (environment && environment->GetHost().Permits(pdf::OutsideAccess::OpenUrl, url)) {

@@ -3,6 +3,9 @@
 // What the SDK layer asks of an XFA engine. Without one, XFA forms are told apart but not run.
 
 #include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
 
 #include "pdf/core/objects/fwd.h"
 #include "pdf/sdk/fwd.h"
@@ -27,6 +30,8 @@ inline constexpr unsigned kMenuCut = 4;
 inline constexpr unsigned kMenuCopy = 8;
 inline constexpr unsigned kMenuSelectAll = 16;
 inline constexpr unsigned kMenuPaste = 32;
+
+enum class XfaDocumentEvent { PreSubmit, PostSubmit };
 
 enum class ScriptEngineState { Ready, Unavailable, Refused };
 
@@ -58,6 +63,9 @@ class IXFA_DocView {
   virtual void EndLayout() = 0;
   virtual int CountViewPages() const = 0;
   virtual IXFA_PageView* GetViewPage(int index) const = 0;
+  // What all parts of the form do then.
+  virtual void RunDocumentEvent(pdf::XfaDocumentEvent) {}
+  virtual bool HasEmptyRequiredField() { return false; }
 };
 
 class IXFA_Doc {
@@ -70,6 +78,8 @@ class IXFA_Doc {
   virtual void SetScriptEngine(pdf::ScriptRuntime& runtime) = 0;
   virtual IXFA_DocView* CreateView() = 0;  // stays the document's
   virtual void CloseDocument() = 0;
+  // "datasets", "form", or "data" for the user's data alone, as XML. Nothing for others.
+  virtual std::optional<std::string> SavePacket(std::string_view /*name*/) const { return {}; }
 };
 
 class IXFA_App {

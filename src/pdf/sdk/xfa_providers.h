@@ -13,6 +13,7 @@
 #include "base/geometry.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/xfa_engine.h"
+#include "pdf/sdk/xfa_export.h"
 
 namespace pdf {
 
@@ -64,7 +65,7 @@ class IXFA_DocProvider {
   virtual std::u16string GetDocumentURL() const = 0;
 
   virtual void ExportFormData(std::u16string_view path, bool as_xdp) = 0;
-  virtual bool SubmitXFAData(CXFA_Node& submit) = 0;
+  virtual bool SubmitXFAData(const pdf::XfaSubmission& submission) = 0;
   virtual void OpenURL(std::u16string_view url, bool append) = 0;
   virtual std::shared_ptr<IJXQ_FileRead> OpenReadStream(std::u16string_view path) = 0;
   virtual void PrintPages(const pdf::PrintJob& job) = 0;

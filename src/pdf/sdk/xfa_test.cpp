@@ -176,6 +176,100 @@ TEST(XfaApplication, BoundsTheHostsAnswersAndOutlastsIt) {
   EXPECT_EQ(form.xfa->GetCurrentPageIndex(), -1);
 }
 
+TEST(XfaExport, ReadsMailAddresses) {
+  const struct {
+    const char* what;
+    std::u16string_view url;
+    std::u16string to, cc, bcc, subject, message;
+  } cases[] = {
+      {"everything",
+       u" mailto:a@x.org?cc=b@x.org&CC=c@x.org&subject=Hi%20there&bcc=d@x.org,e@x.org&body=Now&x=1",
+       u"a@x.org", u"b@x.org;c@x.org", u"d@x.org;e@x.org", u"Hi there", u"Now"},
+      {"the receiver alone", u"MailTo:a@x.org,b@x.org", u"a@x.org;b@x.org", u"", u"", u"", u""},
+      {"a line end would start a header", u"mailto:a@x.org?subject=Hi%0D%0ABcc:%20f@x.org", u"a@x.org", u"",
+       u"", u"Hi  Bcc: f@x.org", u""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto mail = pdf::MailToInfo(c.url);
+    ASSERT_TRUE(mail);
+    EXPECT_THAT((std::vector{mail->to, mail->cc, mail->bcc, mail->subject, mail->message}),
+                ElementsAre(c.to, c.cc, c.bcc, c.subject, c.message));
+  }
+  EXPECT_FALSE(pdf::MailToInfo(u"mailto:nobody"));
+  EXPECT_FALSE(pdf::MailToInfo(u"http://x.org/?a@b"));
+}
+
+struct SendingHost : Host {
+  bool Permits(pdf::OutsideAccess, std::u16string_view target) override {
+    return target == u"http://x.org" || target == u"a@x.org";
+  }
+  void SubmitForm(base::ByteSpan data, std::u16string_view) override { sent = base::AsText(data); }
+  void SendMail(const pdf::MailRequest& mail) override { sent = "mail " + mail.data; }
+  std::optional<HostFileHandler> CreateFile(std::u16string_view) override {
+    return HostFileHandler{.write_block = [this](base::ByteSpan bytes, int64_t) {
+      sent += base::AsText(bytes);
+      return true;
+    }};
+  }
+  int Alert(std::u16string_view message, std::u16string_view, pdf::MessageButtons,
+            pdf::MessageIcon) override {
+    alert = message;
+    return 0;
+  }
+  std::string sent;
+  std::u16string alert;
+};
+
+TEST(XfaExport, SendsThePacketsThatAreAskedForWhereTheHostPermitsIt) {
+  using Format = pdf::XfaSubmission::Format;
+  test::PdfBuilder builder;
+  builder.AddPage("");
+  std::string packets;
+  for (const char* const name : {"preamble", "config", "datasets", "xfdf", "postamble"})
+    packets += std::string("(") + name + ")" + builder.AddStream("", std::string("<") + name + ">");
+  builder.AddToCatalog("/AcroForm<</XFA[" + packets + "]>>");
+  test::TestDocument pdf(builder.Build());
+  CPDFXFA_App app;
+  auto engine = std::make_unique<test::FakeXfaEngine>();
+  test::FakeXfaEngine& form = *engine;
+  app.SetXFAEngine(std::move(engine));
+  SendingHost host;
+  const std::shared_ptr<pdf::FormEnvironment> environment = std::make_shared<test::ScriptedEnvironment>(host);
+  CPDFXFA_Document xfa(*pdf, app);
+  xfa.AttachSDKDocument(environment);
+  ASSERT_EQ(xfa.LoadXFA(), XfaLoadResult::Loaded);
+  form.last_form->data = "<live>";
+
+  const struct {
+    pdf::XfaSubmission submission;
+    std::string sent;
+  } cases[] = {
+      {{u"http://x.org", Format::Xdp, u""}, "<preamble><config><live><xfdf><postamble>"},
+      {{u"http://x.org", Format::Xdp, u"datasets  xfdf"}, "<preamble><live><xfdf><postamble>"},
+      {{u"mailto:a@x.org", Format::Xml, u""}, "mail <?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<live>"},
+      {{u"http://other.org", Format::Xdp, u""}, ""},
+      {{u"http://x.org", Format::Other, u""}, ""},
+  };
+  for (const auto& c : cases) {
+    host.sent.clear();
+    EXPECT_EQ(xfa.SubmitXFAData(c.submission), !c.sent.empty());
+    EXPECT_EQ(host.sent, c.sent);
+  }
+  xfa.SubmitXFAData({});
+  EXPECT_EQ(host.alert, u"Submit cancelled.");
+
+  xfa.ExportFormData(u"a&b.pdf", /*as_xdp=*/true);
+  EXPECT_EQ(host.sent,
+            "<preamble><config><live><xfdf>\n<pdf href=\"a&amp;b.pdf\" "
+            "xmlns=\"http://ns.adobe.com/xdp/pdf/\"/><postamble>");
+
+  host.sent.clear();
+  form.last_form->lacks_value = true;
+  EXPECT_FALSE(xfa.SubmitXFAData({u"http://x.org"}));
+  EXPECT_EQ(host.sent, "");
+}
+
 TEST(HostFile, AsksOnlyForBytesThatExistAndReleasesOnce) {
   constexpr int64_t kSize = 5'000'000'030;
   std::vector<int64_t> asked;

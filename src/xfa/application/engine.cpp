@@ -11,8 +11,10 @@
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/text_input.h"
+#include "xfa/data/form_export.h"
 #include "xfa/drawing/page_drawing.h"
 #include "xfa/fields/field_data.h"
+#include "xfa/fields/property_views.h"
 #include "xfa/model/document.h"
 #include "xfa/pages/layout_processor.h"
 
@@ -118,6 +120,33 @@ void FormDocument::CloseDocument() {
   focus_ = nullptr;
   if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
     form_->GetEvents().RunEvent(*form, EventType::kDocClose, true, nullptr);
+}
+
+std::optional<std::string> FormDocument::SavePacket(std::string_view name) const {
+  XfaDocument& form = form_->GetXfaDocument();
+  CXFA_Node* const node = form.GetPacket(CJXQ_WideString::FromUTF8(name));
+  if (!node || (name != "datasets" && name != "data" && name != "form")) return std::nullopt;
+  if (name == "form") return SaveFormXml(*node).UTF8Encode();
+  if (CXFA_Node* const data = form.GetPacket(u"data")) MarkDataGroups(*data);
+  const CFDE_XMLElement* const xml = node->GetXmlElement();
+  return xml ? std::optional<std::string>(SaveXMLNode(*xml).UTF8Encode()) : std::nullopt;
+}
+
+void FormDocument::RunDocumentEvent(pdf::XfaDocumentEvent event) {
+  const bool is_before = event == pdf::XfaDocumentEvent::PreSubmit;
+  if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
+    form_->GetEvents().RunEvent(*form, is_before ? EventType::kPreSubmit : EventType::kPostSubmit, true,
+                                nullptr);
+}
+
+bool FormDocument::HasEmptyRequiredField() {
+  CXFA_FormDocView& view = form_->GetEvents().GetView();
+  for (const FormWidget* const widget : order_) {
+    CXFA_Node& node = widget->GetNode();
+    const CXFA_ValidateData rules(node.FindChildByElement(kValidate));
+    if (rules.GetNullTest() == XfaEnum::kError && view.GetController(node).GetRawValue().empty()) return true;
+  }
+  return false;
 }
 
 void FormDocument::ShowLayout() {

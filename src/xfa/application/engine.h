@@ -74,6 +74,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void SetScriptEngine(pdf::ScriptRuntime& runtime) override { runtime_ = &runtime; }
   IXFA_DocView* CreateView() override { return this; }
   void CloseDocument() override;
+  std::optional<std::string> SavePacket(std::string_view name) const override;
 
   // ---- The view ----
   bool BeginLayout() override;
@@ -81,6 +82,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void EndLayout() override { ShowLayout(); }
   int CountViewPages() const override { return static_cast<int>(pages_.size()); }
   IXFA_PageView* GetViewPage(int index) const override;
+  void RunDocumentEvent(pdf::XfaDocumentEvent event) override;
+  bool HasEmptyRequiredField() override;
 
   // ---- Widgets ----
   pdf::XfaWidget* FindWidget(std::u16string_view) override { return nullptr; }

@@ -20,7 +20,9 @@ constexpr float kRounding = 0.05f;
 
 // Whether a line ends within a word of Latin letters or a number.
 bool BreaksWords(const TextBox& text) {
-  const auto is_in_word = [](char16_t unit) { return unit > u' ' && unit < 0x250 && unit != u'-' && unit != u'/'; };
+  const auto is_in_word = [](char16_t unit) {
+    return unit > u' ' && unit < 0x250 && unit != u'-' && unit != u'/';
+  };
   for (size_t i = 0; i + 1 < text.lines.size(); ++i) {
     const std::vector<TextPiece>&line = text.lines[i].pieces, &next = text.lines[i + 1].pieces;
     if (line.empty() || next.empty() || text.lines[i].ends_paragraph) continue;

@@ -43,6 +43,18 @@ constexpr Activity kActivities[] = {{EventType::kClick, XfaEnum::kClick},
                                     {EventType::kPreSubmit, XfaEnum::kPreSubmit},
                                     {EventType::kFormReady, XfaEnum::kReady, u"$form"}};
 
+pdf::XfaSubmission SubmissionOf(CXFA_Node& submit) {
+  using Format = pdf::XfaSubmission::Format;
+  const CXFA_SubmitData data(submit);
+  const XfaEnum format = data.GetSubmitFormat();
+  const bool is_data = format == XfaEnum::kXml || format == XfaEnum::kUrlencoded;
+  return {.target = data.GetSubmitTarget(),
+          .format = format == XfaEnum::kXdp ? Format::Xdp
+                    : is_data               ? Format::Xml
+                                            : Format::Other,
+          .packets = data.GetSubmitXdpContent()};
+}
+
 // A field, a group of them, or a subform: whoever has scripts.
 CXFA_Node* OwnerOf(CXFA_Node& node) {
   if (node.IsContainer()) return &node;
@@ -96,7 +108,7 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type) {
     }
     IXFA_DocProvider* const provider = document_.GetFormNotify()->GetDocProvider();
     CXFA_Node* const submit = child->FindChildByElement(XfaElement::kSubmit);
-    if (submit && provider && provider->SubmitXFAData(*submit)) result |= xfa::kScriptDone;
+    if (submit && provider && provider->SubmitXFAData(SubmissionOf(*submit))) result |= xfa::kScriptDone;
   }
   return result;
 }
