@@ -97,7 +97,7 @@ TextChange::TextChange(CJXQ_Edit& edit, CJXQPVT_WordPlace begin, TextSlice remov
     : edit_(edit),
       begin_(begin),
       removed_(MarkedAsPutBack(std::move(removed))),
-      inserted_(std::move(inserted)),
+      inserted_(MarkedAsPutBack(std::move(inserted))),
       before_(before),
       after_(after),
       plate_(edit.GetPlateRect()) {}
