@@ -108,13 +108,16 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   if (clip.IsNull()) return inherited;
   CJXQ_FloatRect around = clip.GetClipBox();
   around.Inflate(kAroundText, kAroundText);
-  bool cuts = !clip->text_groups.empty(), holds_all = true;
+  bool cuts = !clip->text_groups.empty(), holds_all = true, holds_none = true;
   for (const auto& object : replaced) {
     const CJXQ_PointF centre = object->bbox.Center();
     cuts = cuts || !around.ContainsRect(object->bbox);
-    holds_all = holds_all && around.ContainsPoint(centre.x, centre.y);
+    const bool is_held = around.ContainsPoint(centre.x, centre.y);
+    holds_all = holds_all && is_held;
+    holds_none = holds_none && !is_held;
   }
-  if (cuts && holds_all) inherited.clip_path = clip;
+  // Text that the page hides stays hidden.
+  if (cuts && (holds_all || holds_none)) inherited.clip_path = clip;
   return inherited;
 }
 

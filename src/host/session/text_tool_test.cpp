@@ -214,4 +214,21 @@ TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
   EXPECT_LT(content.find("BT", content.find("rg\n")), content.find("ActualText"));
 }
 
+TEST(TextTool, RewritingShowsNothingThatWasCutOff) {
+  const test::TestDocument document(
+      PageOfText("q 0 0 400 400 re W n BT /F 12 Tf 50 500 Td (hidden words) Tj ET Q").bytes);
+  {
+    ScriptedHost host(*document);
+    host.RewriteText(0);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const ReopenedPage page(*document);
+  ASSERT_EQ(page.Text(), u"hiddenwords");
+  for (const auto& object : page.page.GetObjects()) {
+    ASSERT_FALSE(object->clip_path.IsNull());
+    EXPECT_FALSE(object->clip_path.GetClipBox().Overlaps(object->bbox));
+  }
+}
+
 }  // namespace
