@@ -51,6 +51,11 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
   const CJXQ_FloatRect area = cell.GetContentRect();
   const editors::NoRefresh no_refresh(editor_);
   const Cell::Handles contents = cell.GetContents();
+  if (cell.HasDrawings()) {
+    const float across = editors::ShiftForAlignment(cell.GetContentBounds(), area, alignment).x;
+    editor_.MoveHandlesBy(contents, {across, 0}, record);
+    return;
+  }
   Cell::Handles block;
   CJXQ_FloatRect block_rect;
   Cell::Handles lone_texts;

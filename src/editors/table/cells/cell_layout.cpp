@@ -53,6 +53,12 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
   if (area.IsEmpty() || !GetManager()) return false;
   if (!keep_order) cell.SortContentObjects();
   const editors::NoRefresh no_refresh(*this);
+  if (cell.HasDrawings()) {
+    const CJXQ_FloatRect all = cell.GetContentBounds();
+    const int across = all.Width() > area.Width() ? alignment::kLeft : cell.GetHorizontalAlignment();
+    const int down = all.Height() > area.Height() ? alignment::kTop : cell.GetVerticalAlignment();
+    return MoveHandlesBy(cell.GetContents(), ShiftForAlignment(all, area, across | down), record);
+  }
   std::vector<PlacedContent> placed;
   float top = area.top;
   CJXQ_FloatRect room;  // to the right of the last picture

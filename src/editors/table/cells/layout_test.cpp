@@ -151,4 +151,32 @@ TEST(TableCells, ASingleLineIsAlignedAsItsCell) {
   EXPECT_NEAR(cell.GetContentBounds().top, area.top, 0.1);
 }
 
+TEST(TableCells, ADrawingAndItsLabelsStayTogether) {
+  test::TableSession session(test::TableSession::Drawn::Here,
+                             "50 600 100 60 re S 150 600 100 60 re S BT /F1 10 Tf 155 630 Td (x) Tj ET "
+                             "BT /F1 10 Tf 75 640 Td (ab) Tj ET 60 610 30 10 re f");
+  CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 0);
+  cell.ClearObjects();
+  CJXQPDF_EditHandle *drawing = nullptr, *text = nullptr;
+  for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view)) {
+    const CJXQ_FloatRect rect = handle->GetObjectRect();
+    if (rect.Width() > 50 || rect.left > 100) continue;
+    (handle->IsTextHandle() ? text : drawing) = handle.get();
+  }
+  ASSERT_TRUE(drawing && text);
+  session.editor.AddContent(session.table(), cell, *drawing);
+  session.editor.AddContent(session.table(), cell, *text);
+  const auto offset = [&] {
+    const CJXQ_FloatRect a = drawing->GetObjectRect(false), b = text->GetObjectRect(false);
+    return CJXQ_PointF{b.left - a.left, b.bottom - a.bottom};
+  };
+  const CJXQ_PointF before = offset();
+  cell.alignment = editors::cell_alignment::kRight | editors::cell_alignment::kTop;
+  session.editor.PlaceCellContent(cell, {50, 250, 500, 660}, /*record=*/false);
+  EXPECT_NEAR(offset().x, before.x, 0.1);
+  EXPECT_NEAR(offset().y, before.y, 0.1);
+  EXPECT_NEAR(drawing->GetObjectRect(false).right, 250, 1);
+  EXPECT_NEAR(text->GetObjectRect(false).top, 660, 1);
+}
+
 }  // namespace

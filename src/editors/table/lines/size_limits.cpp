@@ -34,6 +34,7 @@ float LeastRoom(const CJXQPDF_TableEditHandle& table, Axis axis, int line, Measu
 float TableOperationContext::GetCellContentWidth(const Cell& cell) {
   // Without it the widest line might break.
   constexpr float kRounding = 0.01f;
+  if (cell.HasDrawings()) return std::max(cell.GetContentBounds().Width(), kLeastContentSize);
   const float left = cell.GetContentRect().left;
   float text = 0, offset = 0;
   CJXQ_FloatRect others;

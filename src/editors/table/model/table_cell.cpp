@@ -69,6 +69,12 @@ CJXQPDF_TableDataCell::Handles CJXQPDF_TableDataCell::GetContents() const {
   return live;
 }
 
+bool CJXQPDF_TableDataCell::HasDrawings() const {
+  return std::ranges::any_of(GetContents(), [](const auto& content) {
+    return content->IsPathHandle() || content->IsShadingHandle();
+  });
+}
+
 void CJXQPDF_TableDataCell::AddContent(Handle& handle) {
   RemoveContent(handle);
   contents.push_back(handle.weak_from_this());

@@ -44,6 +44,8 @@ class CJXQPDF_TableDataCell : public TableCellBase {
 
   // ---- What is in it: texts, images, paths. The registry owns the handles. ----
   Handles GetContents() const;  // that still exist and are not deleted
+  // Lines and shapes, such as those of a smaller table: only as a whole can the contents be moved then.
+  bool HasDrawings() const;
   void AddContent(Handle& handle);
   // False if it was not in the cell.
   bool RemoveContent(const Handle& handle);
