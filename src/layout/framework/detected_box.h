@@ -35,25 +35,4 @@ struct CJXQDFLR_DetectedBox {
 // What the service has found on the page; empty without one.
 std::vector<CJXQDFLR_DetectedBox>& GetDetectionItems(CJXQDFLR_RecognizeContext& context);
 
-// A detected box for which several rules compete. A shared claim can still be turned into an exclusive one.
-class CJXQDFLR_ClaimableBox : public CJXQDFLR_DetectedBox {
- public:
-  enum class Ownership : uint8_t { kUnclaimed, kShared, kExclusive };
-
-  explicit CJXQDFLR_ClaimableBox(const CJXQDFLR_DetectedBox& box) : CJXQDFLR_DetectedBox(box) {}
-
-  bool IsClaimed() const { return ownership_ != Ownership::kUnclaimed; }
-  bool IsSharedClaim() const { return ownership_ == Ownership::kShared; }
-
-  // False when a claim at least as strong has been made.
-  bool Claim(Ownership wanted) {
-    if (wanted <= ownership_) return false;
-    ownership_ = wanted;
-    return true;
-  }
-
- private:
-  Ownership ownership_ = Ownership::kUnclaimed;
-};
-
 }  // namespace layout

@@ -1,6 +1,7 @@
 // What does a line look like, and what does its text say?
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "layout/basics/typical_size.h"
@@ -154,9 +155,8 @@ bool ComputeLineFeatures(HeadingCandidate& candidate) {
   LineReader reader(candidate);
   for (const CJXQDFLR_ContentElement* element : CollectChildContentElementsNoForm(line))
     reader.Read(*element);
-  if (candidate.text.IsEmpty()) return false;
-
   candidate.size = reader.Size();
+  if (candidate.text.IsEmpty() || !std::isfinite(candidate.size)) return false;
   candidate.numbering = ParseListLabel(candidate.text);
   // "1 Introduction", where the blank is no character.
   const CJXQ_WideString& spaced = candidate.spaced_text;
