@@ -45,7 +45,7 @@ constexpr Substitution MakeSubstitution() {
 
 constexpr Substitution kBoxes = MakeSubstitution();
 
-bool IsAllowedSize(size_t size) { return size == 16 || size == 24 || size == 32; }
+[[maybe_unused]] bool IsAllowedSize(size_t size) { return size == 16 || size == 24 || size == 32; }
 
 void AddKey(MutableByteSpan block, ByteSpan key) {
   for (size_t i = 0; i < block.size(); ++i) block[i] ^= key[i];

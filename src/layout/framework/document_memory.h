@@ -17,13 +17,13 @@ struct JXQDFLR_CrossPageHistory;
 struct DocumentMemory {
   static DocumentMemory WithAllStores();
 
-  std::shared_ptr<CJXQDFLR_DestStore> link_targets;        // @84
-  std::shared_ptr<CJXQDFLR_OutlineData> outline;           // @88
-  std::shared_ptr<JXQDFLR_CrossPageHistory> history;       // @92
-  std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;     // @96
-  std::shared_ptr<CJXQDFLR_PageNumberTexts> page_numbers;  // @100
-  std::shared_ptr<CJXQDFLR_TocPageRecord> contents;        // @108; of the last page that had some
-  std::shared_ptr<JXQDFLR_AltTextStore> legends;           // @112
+  std::shared_ptr<CJXQDFLR_DestStore> link_targets;
+  std::shared_ptr<CJXQDFLR_OutlineData> outline;
+  std::shared_ptr<JXQDFLR_CrossPageHistory> history;
+  std::shared_ptr<CJXQDFLR_PageLabelData> page_labels;
+  std::shared_ptr<CJXQDFLR_PageNumberTexts> page_numbers;
+  std::shared_ptr<CJXQDFLR_TocPageRecord> contents;  // of the last page that had some
+  std::shared_ptr<JXQDFLR_AltTextStore> legends;
 };
 
 }  // namespace layout

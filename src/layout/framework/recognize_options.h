@@ -23,30 +23,30 @@ struct CJXQDFLR_RecognizeOptions {
 
   void SetDefaults() { *this = {}; }
 
-  Edition version = Edition::Full;  // @28; any other number is refused
-  int lite_mode = 0;                // @60; 1: stop after the watermarks, 2 or 3: after the sections
+  Edition version = Edition::Full;  // any other number is refused
+  int lite_mode = 0;                // 1: stop after the watermarks, 2 or 3: after the sections
 
   // What needs a model: 0 turns it off. All are without effect unless there are `models`.
-  GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;  // @0
-  int line_ocr = kLineOcrUnlessCrowded;                            // @4
-  int language_model = 2;                                          // @8
-  int detection_model = 2;                                         // @12
-  int heading_model = 2;                                           // @16
-  bool restore_charts = false;                                     // @20
-  bool record_headings = false;                                    // @52
+  GlyphTextSource glyph_text = GlyphTextSource::kUnicodeProvider;
+  int line_ocr = kLineOcrUnlessCrowded;
+  int language_model = 2;
+  int detection_model = 2;
+  int heading_model = 2;
+  bool restore_charts = false;
+  bool record_headings = false;
 
-  bool track_events = true;         // @24
-  bool partial_store_read = false;  // @32; of the links and the outline in `memory`
-  // @36. Leaves out slides, titles and the like, and has the document's links read again for each page.
+  bool track_events = true;
+  bool partial_store_read = false;  // of the links and the outline in `memory`
+  // Leaves out slides, titles and the like, and has the document's links read again for each page.
   bool reduced_analysis = false;
-  bool find_form_fields = false;        // @48
-  bool find_borders_in_bitmaps = true;  // @56
+  bool find_form_fields = false;
+  bool find_borders_in_bitmaps = true;
 
-  CJXQ_FloatRect clip;  // @64; only what lies in it is read. None, if it has no area.
+  CJXQ_FloatRect clip;  // only what lies in it is read. None, if it has no area.
 
   // Borrowed for the length of the job; each may be null.
-  IJXQPDF_OCContext* optional_content = nullptr;  // @80
-  DocumentMemory* memory = nullptr;               // @84 to @116
+  IJXQPDF_OCContext* optional_content = nullptr;
+  DocumentMemory* memory = nullptr;
   RecognitionObserver* observer = nullptr;
   const ModelModules* models = nullptr;
   const PublisherNotice* publisher_notice = nullptr;  // by which watermarks of a journal are known

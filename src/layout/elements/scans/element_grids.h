@@ -13,7 +13,7 @@ struct CJXQDFLR_ThumbnailColourProfile;
 // is told how each element was painted, filled frames and grids are taken apart into their rulings.
 bool ElementsRenderAsTable(ElementSpan elements, float font_size,
                            CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
-// At the mean font size of `measured`. Also known as ElementsDrawRuledGridAtTypicalSize.
+// At the mean font size of `measured`.
 bool ElementsRenderAsTableBySize(ElementSpan measured, ElementSpan elements);
 inline bool ElementsRenderAsTableBySize(ElementSpan elements) {
   return ElementsRenderAsTableBySize(elements, elements);

@@ -23,7 +23,7 @@ struct RuledTableFinding {
   RunMaps runs = {};  // the rulings, if they had to be weighed one by one
 };
 
-// By how many rulings cross the whole picture, and where. Also known as DetectRuledGrid.
+// By how many rulings cross the whole picture, and where.
 RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, bool lenient, Edition edition);
 // These lines are measured by all their ink, not by their longest runs.
 RuledTableFinding BitmapLooksRuledTable(const KeyBitmap& bitmap, BitmapLineSet lines, bool lenient,

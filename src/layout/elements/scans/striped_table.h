@@ -5,7 +5,7 @@
 namespace layout {
 
 // A large table without a frame: shaded stripes run one way, thin rules the other. The picture is that of the
-// section, the histogram that of the picture. Also known as LayerLooksLikeBorderedBlock.
+// section, the histogram that of the picture.
 bool SectionLooksLikeStripedTable(const CJXQDFLR_StructureElement& section, const ColourHistogram& histogram,
                                   const KeyBitmap& bitmap);
 

@@ -11,8 +11,7 @@ namespace layout {
 // All cells are shaded, with at most hairlines between them, and the text comes near an edge.
 bool ShadedTablePreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, bool strict,
                         Edition edition);
-// Its second chance: all is shaded, much is ruled, and the text is in columns. Also known as
-// IsFilledTableLayer.
+// Its second chance: all is shaded, much is ruled, and the text is in columns.
 bool ShadedTableRowsPreTest(const ColourHistogram& histogram, const KeyBitmap& bitmap, Edition edition);
 
 // The first row is shaded and about half of the others.

@@ -15,7 +15,6 @@ namespace layout {
 
 enum class ComponentKind : uint8_t { kText, kFigure, kBackground, kPath, kFrame, kTable };
 
-// Also known as CJXQDFLR_ComponentTypeRecipe.
 struct Component {
   // There must be elements.
   Component(ComponentKind kind, ElementList elements, const CJXQDFLR_PixelGrid& grid);

@@ -27,7 +27,7 @@ bool HandOn(Attempt& attempt, const ElementGroups& groups) {
   return plan.Apply(LayerOrder::kPainted);
 }
 
-// Also known as CommitLayers: each group is a drawing, and stays as it is.
+// Each group is a drawing, and stays as it is.
 bool Settle(Attempt& attempt, const ElementGroups& groups, StructureType type) {
   LayerPlan plan(attempt);
   for (const ElementList& group : groups) plan.AddSettled(group, type);

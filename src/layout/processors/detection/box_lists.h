@@ -17,6 +17,11 @@ constexpr float IntersectionArea(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b)
   return common.HasArea() ? common.Area() : 0;
 }
 
+// The share of the box around both that both cover.
+inline float SharedOfBoth(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return a.Intersection(b).Area() / (a.United(b).Area() + kEpsilon);
+}
+
 // Unites detections of which one lies nearly inside the other. The first one keeps its label and score.
 void MergeNestedDetections(std::vector<CJXQDFLR_DetectedBox>& detections);
 

@@ -68,18 +68,17 @@ class Area {
 
   // ---- Content, all in page space
 
-  // Nothing lies inside, give or take a pixel at the sides. Also known as IsSplitStrip, IsCellEmpty.
+  // Nothing lies inside, give or take a pixel at the sides.
   bool IsEmpty() const;
-  // What its content covers along an axis: Axis::X gives the columns that it makes. Also known as
-  // CollectContentProjection and CollectRowProjection.
+  // What its content covers along an axis: Axis::X gives the columns that it makes.
   const CJXQDFLR_RangeList& Content(Axis axis) const&;
   CJXQDFLR_RangeList Content(Axis axis) && { return Content(axis); }
-  // Its lines of text, and those of all content. Also known as BuildTextRowBands, BuildCellLineBands.
+  // Its lines of text, and those of all content.
   const TextRows& Text() const&;
   const TextRows& ContentRows() const&;
   TextRows Text() && { return Text(); }
   TextRows ContentRows() && { return ContentRows(); }
-  // The typical size of its characters. Also known as EstimateCellCharSize, MeasureTextMetrics.
+  // The typical size of its characters.
   std::optional<CharSize> Characters() const;
 
  private:

@@ -14,17 +14,15 @@ class CJXQDFLR_BorderFillUtil {
   // ---- What covers an area
 
   static CJXQDFLR_RangeList GetCellHorizontalExtents(const Area& area) { return area.Content(Axis::X); }
-  // Also known as CollectCellContentExtents.
   static CJXQDFLR_RangeList CollectCellHorizontalExtents(const Area& area) { return area.Content(Axis::X); }
   // From bottom to top.
   static CJXQDFLR_RangeList ForEachCellWithEdges(const Area& area) { return area.Content(Axis::Y); }
-  // Also known as EstimateCellTextMetrics.
   static std::optional<CharSize> EstimateCellCharSize(const Area& area) { return area.Characters(); }
 
   // ---- Its lines of text, from the top
 
   static TextRows BuildTextRowBands(const Area& area) { return area.Text(); }
-  // Of all content. Also known as BuildRowBands.
+  // Of all content.
   static TextRows BuildCellLineBands(const Area& area) { return area.ContentRows(); }
 
   // ---- Its lines

@@ -39,31 +39,27 @@ Boxes RunBoxPasses(Fill& fill, std::span<const BoxPass> passes, Boxes boxes);
 
 // ---- Cuts
 
-// At charts, figures and notes. Also known as SplitAtNestedElementRows, SplitBoxAtFigureBands.
+// At charts, figures and notes.
 Boxes SplitBoxAtSpecialBands(Fill& fill, const PixelRect& box);
 Boxes SplitOffSourceNote(Fill& fill, const PixelRect& box);
-// Around images, and at shaded rows. Also known as SplitRegionByFirstSpans, SplitRegionAroundPictures;
-// SplitRegionBySecondSpans, SplitRegionAtBars.
+// Around images, and at shaded rows.
 Boxes SplitBoxAroundImageBlocks(Fill& fill, const PixelRect& box);
 Boxes SplitCellByFillBands(Fill& fill, const PixelRect& box);
-// At rows that lines set apart. Also known as RefineCandidateRegion, SplitRegionAtBands.
+// At rows that lines set apart.
 Boxes SplitCellAtRuledBands(Fill& fill, const PixelRect& box);
-// Where column lines end, and below a header over even rows. Also known as ResplitSingleCandidate1 and 2,
-// SplitAtPartialColumnRules.
+// Where column lines end, and below a header over even rows.
 Boxes SplitCellBelowHangingColumns(Fill& fill, const PixelRect& box);
 Boxes SplitHeaderFromUniformRows(Fill& fill, const PixelRect& box);
-// A tall box without column lines, at its columns of text. Also known as SplitIntoTextColumns.
+// A tall box without column lines, at its columns of text.
 Boxes SplitTallCellColumns(Fill& fill, const PixelRect& box);
 
 // ---- Joins
 
-// Thin rows between tall ones of running text. Also known as RefineCandidateList, MergeAlternatingRows.
+// Thin rows between tall ones of running text.
 Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes);
-// All boxes that stand on each other have the same columns; then one box is left. Also known as
-// TryMergeCandidates, MergeStackedRegions.
+// All boxes that stand on each other have the same columns; then one box is left.
 Boxes MergeStackedBoxes(Fill& fill, const Boxes& boxes);
-// The same but for the header. Also known as TryMergeCandidatesRelaxed,
-// MergeStackedRegionsBelowHeader.
+// The same but for the header.
 Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes);
 
 }  // namespace layout

@@ -10,10 +10,9 @@ namespace layout {
 
 // ---- The search
 
-// Finds the columns of a part of the table, strip by strip. Also known as DispatchRegion, FillRegion.
+// Finds the columns of a part of the table, strip by strip.
 void DetectColumnSeparators(Fill& fill, const Area& part);
-// Looks once more right of the first column, when its lines divide otherwise. Also known as RefineNewColumns,
-// RedispatchFirstColumn.
+// Looks once more right of the first column, when its lines divide otherwise.
 void SplitFirstColumn(Fill& fill, const Area& table);
 
 // ---- What a strip without inner lines may be, in the order in which they are asked
@@ -56,7 +55,7 @@ struct HeaderGaps {
 std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& gaps);
 
 // Remembers that the text of the cell has a row of its own, and answers with the content without it. All
-// stays when it overlaps another such cell of the same columns. Also known as RecordFinishedSection.
+// stays when it overlaps another such cell of the same columns.
 RowContent RecordLineCut(Fill& fill, const Area& cell);
 
 // A cell of the part has a gap that runs through all its lines, along the axis of the missing line.

@@ -9,7 +9,7 @@ namespace layout {
 
 // ---- Shading (shading/)
 
-// The edges of shaded rows, and of shaded columns. Also known as AddRowFillRulings, AddColumnFillRulings.
+// The edges of shaded rows, and of shaded columns.
 void CompleteBandRulings(Fill& fill);
 void CompleteColumnBandRulings(Fill& fill);
 // Columns of shaded cells in a ruled table: false when it is none.
@@ -23,20 +23,20 @@ void AddBoxFillRulings(Fill& fill, const Area& table);
 
 // ---- Headers and edges (lines/)
 
-// A header line below a caption divides the whole header. Also known as HandleCaptionBand.
+// A header line below a caption divides the whole header.
 void ExtendHeaderLinesBelowCaption(Fill& fill, const Area& table);
-// The thin first row has the columns of the second. Also known as CompleteTopBandRulings.
+// The thin first row has the columns of the second.
 void CompleteThinHeaderBand(Fill& fill, const Area& table);
-// A tall first row holds titles on two levels. Also known as CompleteTallTopBand.
+// A tall first row holds titles on two levels.
 void SplitSubdividedHeader(Fill& fill, const Area& table);
 // Lines that stop short in a table of a single cell reach to the next one.
 bool BridgeDanglingRulingsBothWays(Fill& fill, const Area& cell);
 // Text that runs from the first column across the next is taken out, and gets a row of its own.
 void RecordCrossingLineCuts(Fill& fill, const Area& cell);
 void CommitLineCuts(Fill& fill, const PixelRect& box);
-// A table whose text runs up the page. Also known as FillFromCoveringElements, RuleRotatedTable.
+// A table whose text runs up the page.
 void BuildSeparatorsFromTextGaps(Fill& fill, const Area& table);
-// Rows that turned text covers need no more lines. Also known as PrepareTableBox, MarkRotatedTextBands.
+// Rows that turned text covers need no more lines.
 void MarkRotatedTextRows(Fill& fill, const Area& table);
 
 // ---- What does not belong to the table (boxes/): they answer with the box that is left

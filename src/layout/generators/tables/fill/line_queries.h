@@ -37,17 +37,17 @@ inline bool IsLineInside(CJXQDFLR_IntRange range, int position) { return range.C
 
 // ---- Boxes
 
-// Nothing divides it. Also known as IsSingleRuledCell.
+// Nothing divides it.
 bool IsSingleBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Every column goes through every row, and there are two of each. Also known as IsUniformCellGrid.
+// Every column goes through every row, and there are two of each.
 bool IsFullGrid(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Something upright is drawn in a box that no line divides. Also known as HasInnerVerticalLineRuns.
+// Something upright is drawn in a box that no line divides.
 bool HasLongVerticalRunInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
 // Something is ruled inside. With `only_long`, strokes that begin and end well inside do not count.
 bool HasRuleInsideRect(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box, bool only_long);
-// The rules between rows, taken together, reach from side to side. Also known as HasInnerFullWidthRuling.
+// The rules between rows, taken together, reach from side to side.
 bool InnerRulesCoverWidth(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// Drops the positions at which the outline of the box itself is drawn. Also known as DropBoxOutlineRulings.
+// Drops the positions at which the outline of the box itself is drawn.
 void RemoveEdgeLinesSpanningRect(const CJXQDFLR_BorderInfoData& lines, Axis axis, const PixelRect& box,
                                  std::vector<int>& positions);
 // Where the rules of a row break off beside its content: none, one or two columns of pixels.
@@ -57,18 +57,17 @@ std::vector<int> FindRuleBreakAroundRect(const CJXQDFLR_BorderInfoData& lines, c
 // ---- Places on the page
 
 // The drawn line that runs through a box on the page. With `restriction`, only lines that reach into that
-// stretch of pixels count. Also known as FindRulingPixelLine.
+// stretch of pixels count.
 std::optional<int> FindLineInPageRect(const CJXQDFLR_BorderInfoData& lines, Axis axis,
                                       const CJXQDFLR_Rect& box,
                                       std::optional<CJXQDFLR_IntRange> restriction = std::nullopt);
 // A rule lies between two of the lines of text of a cell, and does not merely end beside its columns.
 bool HasRuleInTextGap(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell,
                       const CJXQDFLR_RangeList& text_rows);
-// Whether a line over `span` may get this place on the page: neither it nor its neighbours know better. Also
-// known as AcceptsNewRuling.
+// Whether a line over `span` may get this place on the page: neither it nor its neighbours know better.
 bool IsLineCoordinateConsistent(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span,
                                 int position, float page_position);
-// The row of pixels lies between lines of text, with some room. Also known as IsRowInProjectionGap.
+// The row of pixels lies between lines of text, with some room.
 bool IsRowInWideGap(const CJXQDFLR_BorderInfoData& lines, const CJXQDFLR_RangeList& text_rows, int row);
 
 }  // namespace layout

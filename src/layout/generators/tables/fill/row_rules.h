@@ -9,24 +9,21 @@ namespace layout {
 
 // ---- The fillers
 
-// Finds the rows of a part of the table. Also known as SplitRegionByContent, FillCells.
+// Finds the rows of a part of the table.
 void FillRows(Fill& fill, const Area& part);
-// Leaves the first column out, when it holds the titles of rows. Also known as FillBesideFirstColumn.
+// Leaves the first column out, when it holds the titles of rows.
 void FillBesideRowHeaderColumn(Fill& fill, const Area& table);
 // Only the parts whose rows are known already. `parts` are the columns that have been filled, `rest` all
-// others. Also known as FillRemainingColumnBands.
+// others.
 void FillRecordedBands(Fill& fill, const Area& table, std::span<const CJXQDFLR_IntRange> parts,
                        CJXQDFLR_IntRange rest);
 
-// Whether all columns have the same rows. Else the first column only heads them. Also known as
-// DecideWholeRegionFill.
+// Whether all columns have the same rows. Else the first column only heads them.
 bool ShouldFillWholeTable(Fill& fill, const Area& table);
-// Rows that are numbered 1, 2, 3 or a, b, c in the first column. Also known as SplitBandAtRowGaps,
-// TrySplitRowBand.
+// Rows that are numbered 1, 2, 3 or a, b, c in the first column.
 bool AddRowRulingsFromFirstColumn(Fill& fill, const Area& table);
 
-// Parts the lines of text that begin a row from those that go on in it. Also known as CollectColumnLineBands,
-// BuildBandGrid.
+// Parts the lines of text that begin a row from those that go on in it.
 struct RowStarts {
   explicit operator bool() const { return are_clear; }
 
@@ -36,16 +33,14 @@ struct RowStarts {
 RowStarts SplitSpanningBands(Fill& fill, const Area& part);
 
 // Proposes the rows of a strip between two lines. A strip may turn out to be one row but for its last column:
-// then the answer is the part that still has to be filled, and the strip is to be finished after that. Also
-// known as FillBand.
+// then the answer is the part that still has to be filled, and the strip is to be finished after that.
 std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip);
 
 // ---- Tables that are ruled both ways but for some rows
 
-// Yes when the general fill is still needed. Also known as RunRuledPrePass, RunWholeTablePass.
+// Yes when the general fill is still needed.
 bool CompleteRulings(Fill& fill);
 // Rows from lines of text that stand side by side in all columns. With `guard`, only where that is plausible.
-// Also known as SplitRegionAtTextLineGaps.
 bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard);
 
 }  // namespace layout

@@ -6,15 +6,12 @@
 
 namespace layout {
 
-// Rows that all column lines run through, and no other line. Also known as SplitFullColumnBands.
-// (ruling_completion.cpp)
+// Rows that all column lines run through, and no other line. (ruling_completion.cpp)
 void SplitRowsOfRuledRegion(Fill& fill, const Area& table);
-// Groups of columns below a double rule, each divided in its own way. Also known as
-// SplitSubdividedColumnGroups.
+// Groups of columns below a double rule, each divided in its own way.
 void SplitRowsUnderHeaderStrip(Fill& fill, const Area& table);
 
-// Chinese tax invoices, which are known by the words before the tax number. Also known as
-// SplitTaxIdHeaderTable and SplitTaxIdDetailBand. (invoice_forms.cpp)
+// Chinese tax invoices, which are known by the words before the tax number. (invoice_forms.cpp)
 void SplitRowsForInvoiceForm(Fill& fill, const Area& table);
 void SplitInvoiceItemRows(Fill& fill, const Area& table);
 

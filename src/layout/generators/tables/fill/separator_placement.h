@@ -15,7 +15,7 @@ float PlaceSeparator(const Fill& fill, Axis axis, const CJXQDFLR_FloatRange& gap
 
 // The place of the edge of shading that stands out among these pixel lines, or lies in their middle.
 std::optional<float> PickRulingPixelLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange window);
-// That edge, if it lies within the gap; else `position`. Also known as AdjustSplitPosition.
+// That edge, if it lies within the gap; else `position`.
 float SnapSeparatorToRuling(const Fill& fill, Axis axis, const CJXQDFLR_FloatRange& gap, float position);
 // A line or a proposal that lies within the gap. Lines are looked for among the pixel lines of `window`.
 std::optional<float> PositionInGap(const Fill& fill, Axis axis, CJXQDFLR_IntRange window,
@@ -23,7 +23,7 @@ std::optional<float> PositionInGap(const Fill& fill, Axis axis, CJXQDFLR_IntRang
 
 // Between two lines of text of a strip, whose columns of pixels are `columns`; the lower line comes first.
 // Nothing when a drawn line there is no ruling, or when `known` has it. Without `check`, any drawn line is
-// good. Also known as PlaceSeparatorBetweenBands.
+// good.
 std::optional<float> AddSeparatorBetweenBands(const Fill& fill, const CJXQDFLR_Rect& strip,
                                               CJXQDFLR_IntRange columns, const CJXQDFLR_FloatRange& lower,
                                               const CJXQDFLR_FloatRange& upper,
@@ -31,7 +31,7 @@ std::optional<float> AddSeparatorBetweenBands(const Fill& fill, const CJXQDFLR_R
 
 // ---- Drawn lines that are rulings, and no part of a drawing or of text
 
-// `span` are the pixels along the line that it is wanted for. Also known as IsLineUsableForSplit.
+// `span` are the pixels along the line that it is wanted for.
 bool IsTableRulingLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange span, int position);
 // It consists of nothing but the sides of shaded boxes. Only columns can.
 bool IsBoxEdgeLine(const Fill& fill, Axis axis, int position);

@@ -24,36 +24,29 @@ std::optional<CJXQDFLR_IntRange> MatchesAnyCellTest(const CJXQDFLR_BorderInfoDat
 
 // Something is framed inside the cell, away from its sides.
 bool HasInnerFrame(const CJXQDFLR_BorderInfoData& lines, const PixelRect& cell);
-// The same for any large cell of the table. Also known as HasBoxedGrid, HasPartlyRuledCell.
+// The same for any large cell of the table.
 bool HasPlainLargeCell(const CJXQDFLR_BorderInfoData& lines);
-// The same by what was painted into a box that no line divides. Also known as HasInnerPixelBlock.
+// The same by what was painted into a box that no line divides.
 bool HasInnerRectangleInBox(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box);
-// A chart, a figure or notes fill most of the table. Also known as HasLargeMarkedElement,
-// HasLargeChartOrFigure.
+// A chart, a figure or notes fill most of the table.
 bool HasLargeNestedElement(const CJXQDFLR_BorderInfoData& lines);
-// Boxes stand side by side on a rule that stops short of the table's sides. Also known as TestFillBoxes,
-// MatchesStoredRegions, HasColouredBoxesOnRule.
+// Boxes stand side by side on a rule that stops short of the table's sides.
 bool HasPartialRuleOverRegionRow(const CJXQDFLR_BorderInfoData& lines, const PixelRect& table,
                                  std::span<const PixelRect> boxes);
-// All that is ruled is one row and one column that meet in a corner or a T. Only of half-ruled tables. Also
-// known as IsBoxedTextBlock, ExcludesCandidate, IsSingleRuleFrame.
+// All that is ruled is one row and one column that meet in a corner or a T. Only of half-ruled tables.
 bool HasCornerRulePair(const CJXQDFLR_BorderInfoData& lines, const PixelRect& box, bool full_length);
 
 // ---- The whole table (table_layout.cpp)
 
-// Nothing but one row and one column near the edges, as around the axes of a chart. Also known as
-// HasFullSeparatorGrid, IsEdgeRulePairRegion.
+// Nothing but one row and one column near the edges, as around the axes of a chart.
 bool IsFewRowLayout(const CJXQDFLR_BorderInfoData& lines);
-// Also known as HasRotatedContent, IsRotatedTable, IsCoveredByRotatedElement.
 bool IsCoveredByRotatedText(const CJXQDFLR_BorderInfoData& lines);
-// Also known as CheckBottomRuling.
 bool IsBottomRuleFullWidth(const CJXQDFLR_BorderInfoData& lines);
-// Also known as TestTopStrip, IsTopLineFlagged.
 bool HasCaptionInTopRows(const CJXQDFLR_BorderInfoData& lines);
-// The rows of pixels of a low shaded band below the top rule. Also known as FindThinFillBand.
+// The rows of pixels of a low shaded band below the top rule.
 std::optional<CJXQDFLR_IntRange> FindShadedHeaderBand(const CJXQDFLR_BorderInfoData& lines);
 
-// Elements whose pixels overlap the box, in drawing order. Also known as CollectTextElementsInRect.
+// Elements whose pixels overlap the box, in drawing order.
 ElementList CollectElementsInRect(const TableRegion& region, const PixelRect& box, bool only_text = false);
 
 }  // namespace layout

@@ -7,6 +7,7 @@
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/processors/detection/analyzer_raster.h"
+#include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/figures/figures.h"
 #include "layout/processors/detection/figures/marks.h"
 #include "layout/processors/detection/figures/stamp_colour.h"
@@ -134,10 +135,6 @@ void KeepLite(std::vector<Member>& members, StampColour colour, const Box& box, 
     AppendElements(refused, elements);
     members.clear();
   }
-}
-
-float SharedOfBoth(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  return a.Intersection(b).Area() / (a.United(b).Area() + kEpsilon);
 }
 
 // By its shape; in the lite edition by how well it fills its box.

@@ -4,6 +4,7 @@
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/script_tests.h"
+#include "layout/processors/detection/box_lists.h"
 #include "layout/processors/detection/formulas/formula_marks.h"
 #include "layout/processors/detection/formulas/formulas.h"
 
@@ -120,10 +121,6 @@ bool FitsBox(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& own, const FormulaRu
 
 bool FitsGrownBox(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& own) {
   return box.Area() > own.Area() && (own.IsDotLike() ? box.Contains(own) : box.NearlyContains(own, 0.9f));
-}
-
-float SharedOfBoth(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  return a.Intersection(b).Area() / (a.United(b).Area() + kEpsilon);
 }
 
 // ---- The rule

@@ -13,43 +13,34 @@ namespace layout {
 
 // ---- One cell (IsSingleColumnCell stands in region_checks.h)
 
-// Something in it stands further apart than a character is wide. Also known as HasWideGapInCell,
-// FillBandTestA.
+// Something in it stands further apart than a character is wide.
 bool HasWideContentGap(const Area& cell);
-// Its only row holds Chinese above English, as titles in two languages do. Also known as
-// IsTwoBandHeaderStrip, IsNumberOverLettersCell.
+// Its only row holds Chinese above English, as titles in two languages do.
 bool IsNumberOverLatinWordRow(const Area& cell);
-// Two lines run close to each other on all sides. Also known as IsDoubleRuledFrame, HasFourLineFrame.
+// Two lines run close to each other on all sides.
 bool IsDoubleLineFrame(const Area& table);
 
 // ---- A cell in a larger part of the table
 
-// The wide gaps of the whole do not go on in the cell. Also known as CellColumnsDiffer, FirstBandStandsApart,
-// BandSplitsRegion.
+// The wide gaps of the whole do not go on in the cell.
 bool LacksSharedGapsWithSubCell(const Area& whole, const Area& cell);
-// An empty cell at the side, with other column lines above it than below. Also known as
-// ColumnsDifferAroundEmptyCell.
+// An empty cell at the side, with other column lines above it than below.
 bool HasColumnChangeAroundEmptyCell(const Area& whole, const Area& cell);
 
 // ---- Neighbours
 
-// The first cell has no columns, or they do not go on in the second. Also known as IsDetachedHeadStrip.
+// The first cell has no columns, or they do not go on in the second.
 bool CheckCellSplitAgainstNeighbour(const Area& cell, const Area& neighbour);
-// Both have columns, and not clearly others. Also true below a caption. Also known as
-// BothCellsHaveColumnGaps, FillPieceTestD.
+// Both have columns, and not clearly others. Also true below a caption.
 bool DoCellGapsAgree(const Area& a, const Area& b);
-// Most gaps of the first end at the second. Also known as CellGapPatternsDiffer, IsHeaderOverBody,
-// BandGapsMatchPart (which says the opposite of what it is).
+// Most gaps of the first end at the second.
 bool AreColumnGapsDiscontinued(const Area& cell, const Area& next);
-// Below a caption: text narrows a gap that goes on from the header down to `below`, from both sides. Also
-// known as ColumnGapsNarrowBelow, FillBandTestC.
+// Below a caption: text narrows a gap that goes on from the header down to `below`, from both sides.
 bool HasSplitColumnGapBelowHeader(const Area& table, const Area& below);
 
-// A thin header without lines inside, right above the body: each of its gaps goes on there. Also known as
-// ThinCellGapsMatchCellBelow, FillPieceTestE.
+// A thin header without lines inside, right above the body: each of its gaps goes on there.
 bool DoesHeaderRowMatchBody(const Area& header, const Area& body);
-// The same for the first row of a header that is ruled. Also known as HeaderStripGapsMatchBelow,
-// FillPieceTestF.
+// The same for the first row of a header that is ruled.
 bool DoesRuledHeaderMatchBody(const Area& header, const Area& body);
 
 }  // namespace layout

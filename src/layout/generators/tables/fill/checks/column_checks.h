@@ -10,40 +10,33 @@ namespace layout {
 // ---- Columns with the same rows
 
 // All neighbouring columns divide their height alike. With `rows`, they must have just these lines of text,
-// and a rule must run between two of them. Also known as AllColumnsShareRows, ColumnLinesAlign.
+// and a rule must run between two of them.
 bool DoColumnsShareRowDivision(const Area& part, const CJXQDFLR_RangeList* rows = nullptr);
-// The same where every second column is empty, as between double lines, and where one at the side is. Also
-// known as HasAlternatingEmptyColumns, BoxTableTestC; HasEmptyEdgeColumn, EdgeColumnEmptyRowsAgree.
+// The same where every second column is empty, as between double lines, and where one at the side is.
 bool AreAlternatingColumnsAligned(const Area& part);
 bool AreColumnsAlignedBesideEmptyEdge(const Area& part);
 
 // All lines of text stand at the height of those of the first column. There must be so many columns, and
-// lines in the first. Also known as ColumnRowsMatchFirstColumn, ColumnsShareRowLayout.
+// lines in the first.
 bool DoStripsShareLines(const Area& part, int least_columns = 2, int least_lines = 2);
-// The same, but other columns may go on further down. Also known as ColumnRowsAlign,
-// ColumnsFollowFirstColumnRows.
+// The same, but other columns may go on further down.
 bool AreStripLinesAligned(const Area& part);
 
 // ---- Rows with the same columns
 
-// Each row has one line of text at most, and all leave a gap at the same place. Not below a caption. Also
-// known as HasAlignedSingleLineRows, BoxTableTestA.
+// Each row has one line of text at most, and all leave a gap at the same place. Not below a caption.
 bool HasClearColumnGapAcrossRows(const Area& part);
-// Two projections have the same pieces in most columns of the part. Also known as CompareLineProjections,
-// CompareTwoTextBands.
+// Two projections have the same pieces in most columns of the part.
 bool AreListsAlignedPerStrip(const Area& part, const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b,
                              float tolerance);
 
 // ---- Text in the middle of its cells
 
-// A single row, in which some columns are divided and filled, and the others centred. Also known as
-// RowCellsCentred, SingleRowStripTest.
+// A single row, in which some columns are divided and filled, and the others centred.
 bool IsRowOfCentredCells(const Area& row);
-// Most rows have one label in the middle beside several lines. Also known as HasCentredRowLabels,
-// BoxTableTestD.
+// Most rows have one label in the middle beside several lines.
 bool HasCentredLabelRows(const Area& part);
-// Columns that line up below a low header. Also known as ColumnsShareRowStructure, HasUniformColumnRows,
-// BoxTableTestB.
+// Columns that line up below a low header.
 bool IsHeaderedColumnGrid(const Area& part);
 
 }  // namespace layout

@@ -10,36 +10,31 @@
 
 namespace layout {
 
-// The lines, when each of them holds text and nothing else. Also known as BuildLineRecords.
+// The lines, when each of them holds text and nothing else.
 std::optional<std::vector<TableGridBand>> CopyBandsAsTextBands(std::span<const TableGridBand> lines);
 
 // ---- Where they stand
 
 enum class LinePlacement : uint8_t { kNoLine, kTop, kMiddle, kUnclear };
-// One to three lines of about the same size. Also known as ClassifyCellLines, ClassifyCellTextAlignment.
+// One to three lines of about the same size.
 LinePlacement ClassifyBandsVerticalPlacement(std::span<const TableGridBand> lines, const CJXQDFLR_Rect& cell);
 
-// All are centred on one axis, and few as wide as the text: a title or an announcement. Also known as
-// BandsFormColumns, CheckLineBandSpacing.
+// All are centred on one axis, and few as wide as the text: a title or an announcement.
 bool AreBandsCentredLines(const CJXQDFLR_BorderInfoData& table, std::span<const TableGridBand> lines);
 
 // ---- Are they rows?
 
-// Two lines of much the same size, with room for a third between them. The upper one comes first. Also known
-// as AreTwoSimilarLines, TwoRowsSeparable.
+// Two lines of much the same size, with room for a third between them. The upper one comes first.
 bool AreBandsSimilarSeparateLines(const TableGridBand& upper, const TableGridBand& lower);
 
 // Two or three lines hold one number that was too long for the column:
 //
 //   1,234,567,
 //          890
-//
-// Also known as IsWrappedNumberRows.
 bool IsNumberWrappedAcrossBands(std::span<const TableGridBand> lines, const CJXQDFLR_FloatRange& column);
 
 // A paragraph: lines at even distances that reach the right edge and go on in the next one, as a
-// reading-order model tells. Without one the answer is no. With a cell, they must fill it. Also known as
-// ColumnBandsTest, IsWrappedTextBlock.
+// reading-order model tells. Without one the answer is no. With a cell, they must fill it.
 bool AreBandsWrappedParagraph(const CJXQDFLR_BorderInfoData& table, std::span<const TableGridBand> lines,
                               const PixelRect* cell = nullptr);
 // The same without regard to pictures in the lines.
@@ -49,14 +44,12 @@ bool AreTextBandsWrappedParagraph(const CJXQDFLR_BorderInfoData& table, std::spa
 // ---- Is there a column line at `x`? Separators are places on the page, from the top.
 
 // There is one line of text between each two separators, all beside the place. Lines of square characters say
-// nothing. Also known as RowBandsAcceptCandidate.
+// nothing.
 bool RowBandsClearOfPosition(std::span<const TableGridBand> lines, std::span<const float> separators,
                              float x);
-// Not only one line of several leaves a gap there. Of `rows` on the page. Also known as
-// SingleRowAcceptsCandidate.
+// Not only one line of several leaves a gap there. Of `rows` on the page.
 bool HasNoLoneGapInLineRun(std::span<const TableGridBand> lines, const CJXQDFLR_FloatRange& rows, float x);
-// The gap of `columns` at the place is narrow, but most lines leave it, or it lies between short words. Also
-// known as CandidateBlockedByRowBands, GapNeighbourRefuses.
+// The gap of `columns` at the place is narrow, but most lines leave it, or it lies between short words.
 bool IsNarrowGapSharedByBands(const CJXQDFLR_RangeList& columns, std::span<const TableGridBand> lines,
                               float x, float width);
 

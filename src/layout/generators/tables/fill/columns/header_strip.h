@@ -17,33 +17,29 @@ namespace layout {
 
 // A cell of a header that was divided before stands over the strip.
 enum class HeaderCover : uint8_t { kNone, kWider, kSameColumns };
-// Also known as IsStripUnrecorded.
 HeaderCover FindHeaderCellOver(const Fill& fill, const Area& strip);
-// The low first row goes with the columns below it. Also known as KeepTopStripAsHeader.
+// The low first row goes with the columns below it.
 bool ConfirmTopBand(const Fill& fill, const Area& strip);
 
 // ---- Columns below a header
 
 // Answers with what header and body cover from left to right, but for gaps that are none between columns.
 // Some separators are proposed at once; the others follow from the gaps. Nothing when the strip is settled.
-// Also known as SplitColumnsUnderHeader.
 std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Area& strip,
                                                            CJXQDFLR_IntRange header, float width);
-// Column lines that end at the foot of the header go on through the body. Also known as
-// ExtendHeaderRulingsDown.
+// Column lines that end at the foot of the header go on through the body.
 bool ExtendHangingHeaderLines(Fill& fill, const Area& strip, CJXQDFLR_IntRange header);
 
 struct HeaderContent {
   CJXQDFLR_RangeList header, body, all;  // from left to right
 };
-// Gives each cell its side lines, and looks for columns below it. Also known as AddHeaderCellEdgeRulings.
+// Gives each cell its side lines, and looks for columns below it.
 void SplitHeaderCells(Fill& fill, const Area& strip, const HeaderCells& cells, CJXQDFLR_IntRange header,
                       float width, HeaderContent& content);
 
 // ---- Gaps
 
-// Leaves one gap of the columns below each gap of the header, and none below its text. Also known as
-// CloseGapsWithoutBandSupport.
+// Leaves one gap of the columns below each gap of the header, and none below its text.
 void MergeGapsUnderHeaderGap(const Fill& fill, std::span<const TableGridBand> lines,
                              const CJXQDFLR_RangeList& header, CJXQDFLR_RangeList& columns, float width);
 
@@ -59,8 +55,7 @@ struct DrawnColumn {
 std::optional<DrawnColumn> FindDrawnColumn(const Fill& fill, const Area& strip, const CJXQDFLR_Rect& gap);
 // Unless it is known already, or part of a drawing.
 void AddDrawnColumn(const Fill& fill, const Area& strip, const DrawnColumn& drawn, ColumnPlaces& places);
-// Into a gap that is wide enough for a column line. `place` is where it goes if there is no better one. Also
-// known as AddColumnSplitCandidate.
+// Into a gap that is wide enough for a column line. `place` is where it goes if there is no better one.
 void PlaceSeparatorInWideGap(const Fill& fill, const Area& strip, const CJXQDFLR_Rect& gap, float place,
                              ColumnPlaces& places);
 

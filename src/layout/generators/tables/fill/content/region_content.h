@@ -10,8 +10,7 @@ namespace layout {
 enum class Images : uint8_t { kTaken, kLeftOut };
 
 // Fills `content`, `images`, `shaded_areas` and `turned_texts`, and tells the lines where the strokes that
-// draw them lie on the page. False when there is no content. Also known as AssignContentToCells,
-// CollectRulings.
+// draw them lie on the page. False when there is no content.
 bool BuildElementRowMap(Fill& fill, Images images = Images::kTaken);
 
 // A part of the region with all that was painted there, lines too. For questions before the content is known.

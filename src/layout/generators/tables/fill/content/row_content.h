@@ -31,13 +31,11 @@ class RowContent {
   // What covers any of these rows, with the rows that it covers among them. An element weighs as many rows as
   // it covers.
   std::vector<Entry> In(CJXQDFLR_IntRange rows) const;
-  // The same, each element once. Also known as CollectElementRowsInRect.
+  // The same, each element once.
   ElementList ElementsIn(CJXQDFLR_IntRange rows) const;
 
   // Without the other rows. What sticks in from above or below loses its place in the first or last row.
-  // Also known as RestrictElementRowMap, RestrictContentMap.
   RowContent Within(CJXQDFLR_IntRange rows) const;
-  // Also known as RemoveBandElements.
   RowContent Without(ElementSpan elements) const;
   RowContent With(std::span<const Entry> more) const;
 

@@ -25,14 +25,13 @@ struct GapRegion {
 };
 
 // Of the gaps of `columns`, those at which the rows break. Narrow gaps must go on in `reference`, the content
-// of another part. Also known as FindUnalignedColumnGaps, CollectBandTextGaps.
+// of another part.
 CJXQDFLR_RangeList CollectRowBreakingColumnGaps(const GapRegion& region, const CJXQDFLR_RangeList& columns,
                                                 const CJXQDFLR_RangeList& reference);
 
 // Several gaps may have been found beside one column line. Answers those that stand alone among the words of
 // the two columns. `candidates` go by the gap of `columns` that they belong to, and must lie within the two
-// columns beside it, else there is no answer; none may meet a range of `taken`. Also known as
-// SelectInnerGapCandidates, CollectSharedGapSeparators.
+// columns beside it, else there is no answer; none may meet a range of `taken`.
 using GapCandidates = std::map<int, std::vector<CJXQDFLR_FloatRange>>;
 std::optional<CJXQDFLR_RangeList> CollectIsolatedCandidateGaps(const GapRegion& region,
                                                                const CJXQDFLR_RangeList& taken,

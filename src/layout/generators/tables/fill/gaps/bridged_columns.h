@@ -16,12 +16,11 @@
 namespace layout {
 
 // Joins them where no gap of the header stands over the gap of the body, and something is centred there. With
-// a box that has no area, only places count. Also known as CloseUnconfirmedGaps, SnapSeparatorToBands.
+// a box that has no area, only places count.
 void MergeColumnsAcrossUnconfirmedGaps(std::span<const TableGridBand> rows, const CJXQDFLR_Rect& box,
                                        const CJXQDFLR_RangeList& top, const CJXQDFLR_RangeList& body,
                                        CJXQDFLR_RangeList& columns, float size);
-// Joins them under dates that run across the gap. Also known as CloseGapsUnderDateHeader,
-// AdjustProjectionToBands.
+// Joins them under dates that run across the gap.
 void MergeColumnsAcrossCoveredGaps(std::span<const TableGridBand> rows, const CJXQDFLR_Rect& box,
                                    const CJXQDFLR_RangeList& top, const CJXQDFLR_RangeList& body,
                                    CJXQDFLR_RangeList& columns, float size);

@@ -15,8 +15,7 @@ using RangeLists = std::span<const CJXQDFLR_RangeList>;
 
 // ---- Against the columns of the whole table. `is_complete` tells of each row whether it has them all.
 
-// Two rows that follow each other continue the first one, or the first third of the rows is complete. Also
-// known as FirstListRepeats.
+// Two rows that follow each other continue the first one, or the first third of the rows is complete.
 bool RowsFollowFirstRowDivision(const CJXQDFLR_RangeList& whole, RangeLists rows,
                                 const std::vector<bool>& is_complete);
 // The first and the last row have the same few columns, and each row has something in the middle of them.

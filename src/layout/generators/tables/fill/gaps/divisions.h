@@ -11,19 +11,19 @@
 namespace layout {
 
 // Nothing in `b` runs across a gap of `a`. It matters which of them is asked; ask both ways where neither is
-// the measure. Also known as DoesNotBridgeGaps, ColumnRowsCorrespond, ExtentListsAlign.
+// the measure.
 bool IsDivisionCompatible(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 inline bool DivideAlike(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return IsDivisionCompatible(a, b) && IsDivisionCompatible(b, a);
 }
 
 // Their pieces stand below each other: inside one another, or in line by less than `tolerance`. Gaps below it
-// do not count. Also known as AreRangeListsAligned.
+// do not count.
 bool AreIntervalListsAligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
-// `b` cuts across the gaps of `a`, and no piece beside them explains it. Also known as RunListsDiffer.
+// `b` cuts across the gaps of `a`, and no piece beside them explains it.
 bool AreIntervalListsMisaligned(CJXQDFLR_RangeList a, CJXQDFLR_RangeList b, float tolerance);
 
-// One lies within the other as a whole, and has the same middle. Also known as ExtentsNestCentred.
+// One lies within the other as a whole, and has the same middle.
 bool AreExtentsCentred(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 
 }  // namespace layout

@@ -16,11 +16,11 @@
 namespace layout {
 
 // Divides a title that stands over several columns. Answers whether another line settles the guess, also when
-// it is right already. Also known as AdjustMergedRows, AdjustColumnBlocksFirst.
+// it is right already.
 bool SplitFirstListByDenserRow(const CJXQDFLR_RangeList& whole, std::span<const CJXQDFLR_RangeList> raw,
                                std::span<CJXQDFLR_RangeList> bridged, float margin);
 // Adds columns beside the titles. Pieces of other lines that run across a gap of the guess are divided there
-// in any case. Also known as AdjustMergedRowsSecond, AdjustColumnBlocksSecond.
+// in any case.
 bool ExtendFirstListByDenserRow(const CJXQDFLR_RangeList& whole, std::span<const CJXQDFLR_RangeList> raw,
                                 std::span<CJXQDFLR_RangeList> bridged, float margin);
 

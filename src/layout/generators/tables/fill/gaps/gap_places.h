@@ -26,8 +26,7 @@ bool IsIndexRangeCentredOrWide(const CJXQDFLR_IntRangeSet& row, const CJXQDFLR_I
 bool IsSparseIndexPattern(std::span<const int> columns, std::span<const int> borders,
                           const CJXQDFLR_FloatRange& span, float size);
 
-// All but one piece of the row lie over gaps of the other: a title that spans several columns. Also known as
-// RunsMatchColumnGaps.
+// All but one piece of the row lie over gaps of the other: a title that spans several columns.
 bool DoGapsCutIntervals(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float tolerance);
 // A gap of the row has its middle in one of the other. `wide_only` sets how wide both must be.
 bool AnyGapMidpointCovered(const CJXQDFLR_RangeList& row, const CJXQDFLR_RangeList& other, float size,

@@ -17,7 +17,7 @@ struct RowGapFacts {
 };
 
 // Several lines of text may stand in one row of a table. Of the gaps within `window`, answers the one between
-// two rows. The first column has no vote. Also known as RefineRowGap, PickSeparatorRangeInGap.
+// two rows. The first column has no vote.
 std::optional<CJXQDFLR_FloatRange> SelectSeparatorGap(const RowGapFacts& facts,
                                                       const CJXQDFLR_FloatRange& window);
 

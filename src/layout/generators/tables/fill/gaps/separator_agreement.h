@@ -9,8 +9,7 @@
 namespace layout {
 
 // `columns` is what all rows cover together, `rows` what each does. Closes the gaps of the rows that no
-// column explains; false when what is left contradicts itself. `size` is about that of a character. Also
-// known as ResolveRowGaps.
+// column explains; false when what is left contradicts itself. `size` is about that of a character.
 bool ReconcileRowGapsWithSeparators(const CJXQDFLR_RangeList& columns, std::vector<CJXQDFLR_RangeList>& rows,
                                     float size);
 

@@ -9,15 +9,13 @@
 namespace layout {
 
 // No gap runs through all of the lines that is clearly wider than a character. False also for lines that were
-// not measured. Also known as BandsLackColumnSeparator, RowBandsHaveNoColumnGap.
+// not measured.
 bool HasNoCommonClearGap(std::span<const TableGridBand> rows);
 
-// The gaps of `a` that are at least `width` wide do not go on in `b`, or there are none. Also known as
-// WideGapsUnmatched, PieceGapsAgree (which says the opposite of what it is).
+// The gaps of `a` that are at least `width` wide do not go on in `b`, or there are none.
 bool LacksSharedWideGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float width);
 
-// Where several gaps fall just short of a threshold, the threshold that lets them pass; else the same. Also
-// known as AdjustGapThreshold.
+// Where several gaps fall just short of a threshold, the threshold that lets them pass; else the same.
 float RelaxGapThreshold(const CJXQDFLR_RangeList& list, float threshold);
 
 }  // namespace layout

@@ -14,11 +14,10 @@
 
 namespace layout {
 
-// From the lines alone. A header, which may be empty, only confirms a narrow gap. Also known as
-// FindTwoColumnSeparator, FindSharedColumnGap.
+// From the lines alone. A header, which may be empty, only confirms a narrow gap.
 std::optional<CJXQDFLR_FloatRange> FindColumnGapByLines(std::span<const TableGridBand> rows,
                                                         std::span<const TableGridBand> header);
-// From the header, while the lines agree. Also known as FindHeaderGuidedSeparator, FindFirstColumnGap.
+// From the header, while the lines agree.
 std::optional<CJXQDFLR_FloatRange> FindColumnGapByHeader(std::span<const TableGridBand> rows,
                                                          std::span<const TableGridBand> header);
 

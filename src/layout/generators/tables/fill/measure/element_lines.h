@@ -8,12 +8,12 @@
 namespace layout {
 
 // Of text, and of drawings in which characters were recognised. An element that is taller than usual does not
-// unite two lines that it only just reaches into. Also known as BuildBandsFromElements.
+// unite two lines that it only just reaches into.
 std::vector<TableGridBand> BuildRowBandsFromElements(ElementSpan elements);
-// Also known as BuildBandsFromTextElements. All must be text.
+// All must be text.
 std::vector<TableGridBand> BuildRowBandsFromTextElements(ElementSpan elements);
 // The part of some lines that lies in a box. Lines without characters there are left out. `size` is about
-// that of a character. Also known as RebuildBandsInRect.
+// that of a character.
 std::vector<TableGridBand> BuildRowBandsInRect(std::span<const TableGridBand> bands,
                                                const CJXQDFLR_Rect& rect, float size);
 

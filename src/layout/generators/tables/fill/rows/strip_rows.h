@@ -40,11 +40,9 @@ struct StripGate {
   StripAnswer answer;
   std::optional<Area> narrower;  // a part of a finished strip that has rows of its own
 };
-// Also known as IsBandKindOpen.
 StripGate PreCheckStrip(const Fill& fill, const Area& strip);
 
 // Other strips have got their rows from their columns. This one has the same columns, or lines of its own.
-// Also known as FitsRecordedRowHeaders.
 bool CheckStripAgainstRuledStrips(const Fill& fill, const Area& strip);
 
 // ---- What do its columns tell? (row_votes.cpp)
@@ -53,19 +51,16 @@ struct ColumnHints {
   bool have_all_rows = false;    // the lines of the columns are the rows
   bool has_finer_first = false;  // the first column has more lines than the others, which agree
 };
-// Nothing when the strip is not to be divided. Also known as AnalyzeColumnLines.
+// Nothing when the strip is not to be divided.
 std::optional<ColumnHints> AssessStripColumns(const StripRows& rows);
 
-// Whether the lines that are to be drawn run between the texts of the columns. Also known as
-// VerifyRowRulings.
+// Whether the lines that are to be drawn run between the texts of the columns.
 bool AcceptStripRowSeparators(const Fill& fill, const Area& strip, std::span<const float> places);
 
 // ---- Rows from the lines of the columns (rows_from_columns.cpp). A strip that is done with answers yes.
 
-// Also known as SplitBandByColumnLines.
 bool BuildRowGridFromColumnBands(Fill& fill, const StripRows& rows);
-// The first column has several lines for each row of the others. Also known as
-// SplitBandAtFirstColumnRows.
+// The first column has several lines for each row of the others.
 bool BuildRowsFromSubTable(Fill& fill, const StripRows& rows, float least_gap);
 
 // ---- Rows from gaps (row_gaps.cpp)
@@ -76,10 +71,9 @@ struct GapSearch {
   bool skips_narrow = false;                            // also between lines that are not low themselves
   bool checks_drawn_lines = false;
 };
-// The places of lines between rows. Gaps that get none are remembered. Also known as PlaceRowRulings.
+// The places of lines between rows. Gaps that get none are remembered.
 std::vector<float> ProposeRowSeparators(Fill& fill, const StripRows& rows, const GapSearch& search);
-// Leaves one line for each gap of the first column, where that has fewer. Also known as
-// FilterRulingsByFirstColumn.
+// Leaves one line for each gap of the first column, where that has fewer.
 void CompleteRowSeparators(const StripRows& rows, Edition edition, std::vector<float>& places);
 
 // Proposes them, but for those that lie within half of `width` of one that is known.

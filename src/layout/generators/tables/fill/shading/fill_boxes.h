@@ -9,7 +9,7 @@ namespace layout {
 // All paths and images that are no rules; from top to bottom. With `only_boxes`, paths must be rectangles.
 // The first caller decides that, since the boxes are kept.
 const FillBoxes& GetPathBoxes(Fill& fill, bool only_boxes);
-// Coloured fills, but for white ones. Also known as GetColouredPathBoxes.
+// Coloured fills, but for white ones.
 const FillBoxes& GetFillBoxes(Fill& fill);
 
 // The boxes of paths and images that were painted as areas; none when there are others among the elements.
@@ -20,7 +20,6 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes);
 void SortBoxesByTop(FillBoxes& boxes);
 
 // One of the boxes contains `box` and spans at least these shares of the table's width, or of its height.
-// Also known as IsInsideOversizedRect.
 bool IsInsideLargeBox(std::span<const PixelRect> boxes, const PixelRect& table, const PixelRect& box,
                       float width_share, float height_share);
 // Within shading that is the ground of several cells.

@@ -34,7 +34,7 @@ bool IsRuledWithFewColumns(const CJXQDFLR_BorderInfoData& lines, int slack) {
 }
 
 // The rows that text covers on the page; nothing when there are too few of them, when the text is one block,
-// or when a picture stands among it. Also known as CollectFillsAndTextGaps.
+// or when a picture stands among it.
 std::optional<CJXQDFLR_RangeList> CollectTextRows(const TableRegion& region, int first_row) {
   constexpr int kFewest = 3;
   constexpr float kLargePicture = 2;

@@ -7,21 +7,20 @@
 
 namespace layout {
 
-// Shaded boxes within `bounds`, joined where their rows overlap. Also known as GroupFillRectsByRowSpan.
+// Shaded boxes within `bounds`, joined where their rows overlap.
 FillBandMap MergeRectsIntoSpanMap(std::span<const PlacedElement> areas, const PixelRect& bounds);
 
 // ---- Rows at whose edges lines are missing. `rulings` are the lines that run through the box; `covers` are
 // boxes that are no shading of rows.
 
-// Rows shaded from side to side. Also known as ProposeSeparatorRowsFromFills.
+// Rows shaded from side to side.
 std::set<int> CollectFillBandBoundaries(const PixelRect& box, std::span<const int> rulings,
                                         std::span<const PixelRect> covers, const FillBandMap& bands);
-// Two shaded rows on each other, over half of the width. Also known as ProposeSeparatorRowsFromHalfFills.
+// Two shaded rows on each other, over half of the width.
 std::set<int> CollectMergedFillBandBoundaries(const PixelRect& box, std::span<const int> rulings,
                                               std::span<const PixelRect> covers, const FillBandMap& bands);
 
-// A box in which full rows alternate with rows that are shaded by columns. Also known as
-// ProposeBoxFillBoundaries.
+// A box in which full rows alternate with rows that are shaded by columns.
 struct FullWidthRows {
   CJXQDFLR_IntRangeSet rows;  // those shaded from side to side
   CJXQDFLR_IntRange lines;    // the rulings above and below
@@ -32,12 +31,10 @@ std::optional<FullWidthRows> ExtractFullWidthFillRows(std::span<const int> rulin
 
 // ---- Columns, with the rows of pixels that are shaded in them
 
-// Matches the shaded stretches of two rows of pixels, and notes for each what it is part of. Also known as
-// BuildFillColumns.
+// Matches the shaded stretches of two rows of pixels, and notes for each what it is part of.
 void TagRangesOfLinePair(const CJXQDFLR_IntRangeSet& first, const CJXQDFLR_IntRangeSet& second, int row,
                          int next_row, FillBandMap& columns);
-// Whether they are one column or two side by side. A third over both is divided among them. Also known as
-// CheckFillColumns.
+// Whether they are one column or two side by side. A third over both is divided among them.
 bool ReduceSpanMap(FillBandMap& columns);
 
 }  // namespace layout

@@ -13,14 +13,13 @@ struct ShadedFill {
   PixelRect box;
   bool is_rule = false;  // it draws a line
 };
-// In drawing order. Also known as CollectFilledPathRects.
+// In drawing order.
 std::vector<ShadedFill> CollectFillPathColours(const TableRegion& region);
 
 // Green and not ruled: the pixels of a fill in a mask, of a drawing in a region's picture.
 constexpr bool IsShadedPixel(Argb pixel) { return IsGraphicPixel(pixel) && !IsRulePixel(pixel); }
 
-// The fills alone. Later ones replace what they cover, so a white one clears the shading beneath. Also known
-// as PaintFillMaskBitmap, PaintCellFillMask.
+// The fills alone. Later ones replace what they cover, so a white one clears the shading beneath.
 class FillMask {
  public:
   explicit FillMask(const TableRegion& region) : FillMask(region, CollectFillPathColours(region)) {}
@@ -33,13 +32,12 @@ class FillMask {
   LayerBitmap bitmap_;
 };
 
-// The rows of a box of which more than `share` is shaded. Also known as CollectShadedRows.
+// The rows of a box of which more than `share` is shaded.
 CJXQDFLR_IntRangeSet CollectMarkedRows(const KeyBitmap& picture, const PixelRect& box, float share);
-// Nearly every line along the axis is graphics or rules from end to end. Also known as IsMostlyLightBox.
+// Nearly every line along the axis is graphics or rules from end to end.
 bool IsRectMostlyLight(const KeyBitmap& picture, const PixelRect& box, Axis axis);
 
-// How much of a line is graphics, and how much is not: the mean of three lines along the axis. Also known as
-// SampleColumnInk.
+// How much of a line is graphics, and how much is not: the mean of three lines along the axis.
 struct LineSample {
   int painted = 0, blank = 0;
 };
@@ -47,13 +45,11 @@ LineSample CountPixelsOnThreeLines(const KeyBitmap& picture, Axis axis);
 
 // ---- Rows of pixels with their shaded stretches
 
-// None when less than half of the columns are shaded for a third of their height. Also known as
-// BuildFillRowRuns.
+// None when less than half of the columns are shaded for a third of their height.
 LineRuns BuildFillMaskRowMap(const TableRegion& region, std::span<const ShadedFill> fills, int first_row);
-// Closes slits, and corrects rows that differ from both neighbours. Also known as SmoothFillRowRuns.
+// Closes slits, and corrects rows that differ from both neighbours.
 void SmoothRowRunMap(LineRuns& rows);
-// Between neighbouring lines there is shading in one unbroken series of rows of the table. Also known as
-// CheckFillRowsAgainstSeparators.
+// Between neighbouring lines there is shading in one unbroken series of rows of the table.
 bool AreFilledRowBandsContiguous(int picture_width, const LineRuns& rows, std::span<const int> positions);
 
 }  // namespace layout

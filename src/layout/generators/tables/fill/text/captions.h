@@ -8,7 +8,7 @@ namespace layout {
 
 // "Table 3: Results", "图表12". A keyword further inside does not count: "续表1" is no caption.
 bool IsNumberedCaptionText(std::u16string_view text);
-// The same for the first of some lines. Also known as IsCaptionLine, StartsWithCaptionKeyword.
+// The same for the first of some lines.
 bool IsTableCaptionBand(std::span<const TableGridBand> lines);
 
 }  // namespace layout

@@ -10,7 +10,7 @@ namespace layout {
 
 // "(a)", "（一）": a mark in brackets, which must be Latin, or Chinese. A plain number in brackets is none.
 bool IsParenthesizedLabel(std::u16string_view text);
-// Chinese, perhaps with numbers in it. Also known as IsMostlyDigitsOrClass35; numbers alone are not.
+// Chinese, perhaps with numbers in it. Numbers alone are not.
 bool IsMostlyDigitsOrHan(std::u16string_view text);
 inline bool IsMostlyDigitsOrClass35(std::u16string_view text) { return IsMostlyDigitsOrHan(text); }
 // ASCII, and more letters than digits.

@@ -10,7 +10,7 @@ namespace layout {
 // Fills the room between a label and its value: dots, dashes, a dotted line. Also text without characters.
 bool IsLeaderElement(const CJXQDFLR_ContentElement* element);
 
-// "第三章" or "姓名": a heading and not a row. Also known as IsChapterOrNameHeadingBand.
+// "第三章" or "姓名": a heading and not a row.
 bool IsChapterOrNameLabelBand(const TableGridBand& line);
 // (a)   (b)   (c)
 bool AreBandPiecesParenthesised(const TableGridBand& line);
@@ -18,13 +18,11 @@ bool AreBandPiecesParenthesised(const TableGridBand& line);
 bool AreBandPiecesUnauditedLabels(const TableGridBand& line);
 // (in millions of dollars), in Chinese.
 bool AreBandPiecesMillionsNotes(const TableGridBand& line);
-// 2020   2021年   2022年12月31日. Also known as IsDateBand.
+// 2020 2021年 2022年12月31日.
 bool IsBandDateRow(const TableGridBand& line);
 
-// The whole line is a number. Also known as IsBandTextAllNumbers, BandTextAllInCharGroup,
-// IsLineTextClassGroup19.
+// The whole line is a number.
 bool IsBandTextAllDigits(const TableGridBand& line);
-// Also known as IsBandTextOneCharacter.
 bool IsBandTextSingleChar(const TableGridBand& line);
 
 }  // namespace layout

@@ -48,10 +48,9 @@ void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 
 // ---- Several lines
 
-// Both say the same, in the same columns, as a header does that is repeated. Also known as AreLinesRepeated.
+// Both say the same, in the same columns, as a header does that is repeated.
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
-// Also known as IsMostlyLatin1Text and IsMostlyLatin1Elements.
 bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines);
 inline bool AreTextBandsMostlyLatin1(std::span<const TableGridBand> lines) {
   return AreBandsMostlyLatin1(lines);

@@ -8,7 +8,7 @@
 
 namespace layout {
 
-// Lines that end in dots, up to a common edge; or the first line says so. Also known as IsTableOfContents.
+// Lines that end in dots, up to a common edge; or the first line says so.
 bool IsTableOfContentsRegion(std::span<const TableGridBand> lines);
 
 // Titles among text: centred, in clearly larger type, and set apart.

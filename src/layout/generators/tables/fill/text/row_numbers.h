@@ -17,10 +17,9 @@ struct RowNumbers {
   explicit operator bool() const { return count_up; }
 };
 
-// Lines that begin further right take no part. Every other line must begin with a lone letter. Also known as
-// FindLetterSequenceLabels.
+// Lines that begin further right take no part. Every other line must begin with a lone letter.
 RowNumbers AreRowsLetterNumbered(std::span<const TableGridBand> lines);
-// Every other line may begin with a number. Also known as FindNumberSequenceLabels.
+// Every other line may begin with a number.
 RowNumbers AreRowsDigitNumbered(std::span<const TableGridBand> lines);
 
 }  // namespace layout

@@ -11,14 +11,12 @@ namespace layout {
 
 class CJXQDFLR_BorderInfoData;
 
-// The first text stops within a sentence, and the second one ends it. Also known as ClauseRunsOn.
+// The first text stops within a sentence, and the second one ends it.
 bool IsSentenceContinued(std::u16string_view first, std::u16string_view second);
-// Also known as TextRunsOn.
 inline bool AreTextsContinuous(std::u16string_view first, std::u16string_view second) {
   return IsSentenceContinued(first, second);
 }
 // The same for two lines, or parts of them. A line that stops short of the next one has ended its sentence.
-// Also known as BandTextRunsOn.
 bool AreBandsTextContinuous(const CJXQDFLR_BorderInfoData& lines, const TableGridBand& first,
                             const TableGridBand& second,
                             std::optional<CJXQDFLR_FloatRange> first_part = std::nullopt,

@@ -12,9 +12,8 @@ namespace layout {
 
 class CJXQDF_LM_Module;
 
-// Only lines that hold nothing but text. Also known as RefineTextBandExtents.
+// Only lines that hold nothing but text.
 void RefineBandIfModelPresent(const CJXQDFLR_RecognizeContext& context, TableGridBand& line);
-// Also known as JoinBandRangesByText.
 void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& line);
 
 // The text is one word of two or more characters.
