@@ -144,6 +144,40 @@ TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
   EXPECT_THAT(test::RunCommand(run + "fields filled.pdf").output, total("17"));
 }
 
+TEST(FormVerbs, ListsOfXfaFormsAreChosenFrom) {
+  const std::string items =
+      "<items><text>Red</text><text>Green</text></items><items save='1'><text>r</text><text>g</text></items>";
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
+      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>"
+      "<field name='menu' w='99pt' h='20pt'><ui><choiceList/></ui>" +
+          items +
+          "</field><field name='list' w='99pt' h='40pt'><font size='10pt'/><ui><choiceList "
+          "open='multiSelect'/>"
+          "</ui>" +
+          items + "</field></subform></template></xdp:xdp>");
+  pdf.AddPage("");
+  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), R"({"do": "menu", "choose": "Green"}
+{"do": "click", "field": "f[0].menu[0]"}
+{"do": "click", "page": 1, "at": [9, 74]}
+{"do": "click", "page": 1, "at": [9, 64]}
+{"do": "click", "page": 1, "at": [9, 74]}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
+  EXPECT_THAT(played, HasSubstr(R"({"host": "menu", "page": 1, "items": ["Red", "Green"]})"));
+  EXPECT_THAT(played, HasSubstr(R"({"host": "repaint", "page": 1, "box": [0, 79, 99, 99]})"));
+  const std::string fields = test::RunCommand(run + "fields out.pdf").output;
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].menu[0]", "value": "g", "shown": "Green")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].list[0]", "value": "g", "shown": "Green")"));
+}
+
 // Other programs show what the packets say.
 TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   const test::ScratchFolder folder;

@@ -444,7 +444,7 @@ void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
 void ScriptedHost::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) {
   const float height = page.GetPageHeight();
   RepaintRect(page,
-              CJXQ_FloatRect::FromCorners(area.left, height - area.top, area.right, height - area.bottom));
+              CJXQ_FloatRect{area.left, area.right, height - area.bottom, height - area.top}.Normalized());
 }
 
 void ScriptedHost::SetCursor(int cursor) {

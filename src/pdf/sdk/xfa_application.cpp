@@ -1,5 +1,7 @@
 #include "pdf/sdk/xfa_application.h"
 
+#include <map>
+
 #include "pdf/sdk/form_environment.h"
 
 using pdf::OutsideAccess;
@@ -14,26 +16,31 @@ class CXFA_FWLAdapterTimerMgr final : public IFWL_AdapterTimerMgr {
   explicit CXFA_FWLAdapterTimerMgr(std::weak_ptr<pdf::FormHost> host) : host_(std::move(host)) {}
 
   ~CXFA_FWLAdapterTimerMgr() override {
-    while (!running_.empty()) Stop(running_.back());
+    while (!running_.empty()) {
+      const int timer = running_.begin()->first;
+      if (!Stop(timer)) running_.erase(timer);
+    }
   }
 
   std::optional<int> Start(int milliseconds, std::function<void()> on_tick) override {
     const auto host = host_.lock();
-    const std::optional<int> id = host ? host->SetTimer(milliseconds, std::move(on_tick)) : std::nullopt;
-    if (id) running_.push_back(*id);
-    return id;
+    if (!host) return std::nullopt;
+    running_[++last_] = host->SetTimer(milliseconds, std::move(on_tick));
+    return last_;
   }
 
-  bool Stop(int id) override {
+  bool Stop(int timer) override {
     const auto host = host_.lock();
-    if (std::erase(running_, id) == 0 || !host) return false;
-    host->KillTimer(id);
+    if (!host) return false;
+    const auto running = running_.extract(timer);
+    if (running && running.mapped()) host->KillTimer(*running.mapped());
     return true;
   }
 
  private:
   std::weak_ptr<pdf::FormHost> host_;
-  std::vector<int> running_;
+  std::map<int, std::optional<int>, std::greater<>> running_;  // the host's numbers, if it has any
+  int last_ = 0;
 };
 
 template <class Enum>
@@ -157,7 +164,7 @@ bool CPDFXFA_App::PutRequestURL(const pdf::WebRequest& request) {
   return host && host->Permits(OutsideAccess::Upload, request.url) && host->Put(request);
 }
 
-std::unique_ptr<IFWL_AdapterTimerMgr> CPDFXFA_App::GetTimerMgr() {
+std::unique_ptr<IFWL_AdapterTimerMgr> CPDFXFA_App::NewAdapterTimerMgr() {
   const auto host = FirstHost();
   return host ? std::make_unique<CXFA_FWLAdapterTimerMgr>(host) : nullptr;
 }

@@ -47,7 +47,7 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   std::shared_ptr<IJXQ_FileRead> DownloadURL(std::u16string_view url) override;
   std::optional<std::u16string> PostRequestURL(const pdf::WebRequest& request) override;
   bool PutRequestURL(const pdf::WebRequest& request) override;
-  std::unique_ptr<IFWL_AdapterTimerMgr> GetTimerMgr() override;
+  std::unique_ptr<IFWL_AdapterTimerMgr> NewAdapterTimerMgr() override;
 
  private:
   std::shared_ptr<pdf::FormHost> FirstHost() const;

@@ -51,6 +51,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
                                          const pdf::PopupRequest& request) override;
   bool ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) override;
+  std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;
   bool FocusWidget(IXFA_Widget* widget) override;
   void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) override;
   void OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event, const IXFA_PageView* former_view) override;

@@ -103,6 +103,21 @@ bool CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) {
   return page && environment->GetHost().ShowMenu(*page, widget, widget.GetMenuItems(), point);
 }
 
+std::optional<int> CPDFXFA_Document::ShowChoices(const IXFA_Widget& widget,
+                                                 std::span<const CJXQ_WideString> labels) {
+  const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
+  if (!page) return std::nullopt;
+  std::vector<pdf::MenuItem> items;
+  for (const CJXQ_WideString& label : labels) {
+    pdf::MenuItem& item = items.emplace_back();
+    item.label = label;
+    item.command = static_cast<int>(items.size());  // 0 is no choice
+  }
+  const XfaRect rect = widget.GetWidgetRect();
+  const int choice = environment->GetHost().ShowPopupMenu(items, *page, {rect.x, rect.Bottom()});
+  return choice > 0 && choice <= std::ssize(labels) ? std::optional(choice - 1) : std::nullopt;
+}
+
 bool CPDFXFA_Document::FocusWidget(IXFA_Widget* widget) {
   const auto environment = environment_.lock();
   return environment && environment->FocusXfaWidget(widget);

@@ -6,11 +6,13 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/geometry.h"
+#include "base/wide_string.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/xfa_engine.h"
 #include "pdf/sdk/xfa_export.h"
@@ -41,6 +43,9 @@ class IXFA_DocProvider {
   virtual std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
                                                  const pdf::PopupRequest& request) = 0;
   virtual bool ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  // Below a drop-down list. The index of what the user has chosen; nothing for no choice.
+  virtual std::optional<int> ShowChoices(const IXFA_Widget& widget,
+                                         std::span<const CJXQ_WideString> labels) = 0;
   virtual bool FocusWidget(IXFA_Widget* widget) = 0;
 
   virtual void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) = 0;
@@ -77,9 +82,11 @@ class IXFA_DocProvider {
 class IFWL_AdapterTimerMgr {
  public:
   virtual ~IFWL_AdapterTimerMgr() = default;
-  // Answers the timer's id. Timers end with their manager at the latest.
+  // Answers a number for the timer, which no other one gets. Where the host keeps no time, the timer never
+  // fires. Timers end with their manager at the latest.
   virtual std::optional<int> Start(int milliseconds, std::function<void()> on_tick) = 0;
-  virtual bool Stop(int id) = 0;
+  // True also for a timer that has been stopped already.
+  virtual bool Stop(int timer) = 0;
 };
 
 class IXFA_AppProvider {
@@ -109,5 +116,5 @@ class IXFA_AppProvider {
   virtual std::optional<std::u16string> PostRequestURL(const pdf::WebRequest& request) = 0;
   virtual bool PutRequestURL(const pdf::WebRequest& request) = 0;
 
-  virtual std::unique_ptr<IFWL_AdapterTimerMgr> GetTimerMgr() = 0;
+  virtual std::unique_ptr<IFWL_AdapterTimerMgr> NewAdapterTimerMgr() = 0;
 };

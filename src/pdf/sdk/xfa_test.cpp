@@ -29,11 +29,14 @@ struct Host : pdf::FormHost {
     return 7;
   }
   std::u16string Ask(const pdf::Question&) override { return std::u16string(2500, u'x'); }
-  std::optional<int> SetTimer(int milliseconds, std::function<void()>) override { return milliseconds; }
+  std::optional<int> SetTimer(int milliseconds, std::function<void()>) override {
+    return keeps_time ? std::optional(milliseconds) : std::nullopt;
+  }
   void KillTimer(int id) override { killed_timers.push_back(id); }
   CJXQ_FloatRect GetPageViewRect(CPDFXFA_Page&) override { return {0, 200, 0, 100}; }
 
   int accesses = 0;
+  bool keeps_time = true;
   std::vector<int> killed_timers;
 };
 
@@ -162,14 +165,16 @@ TEST(XfaApplication, BoundsTheHostsAnswersAndOutlastsIt) {
   EXPECT_EQ(form.app.MessageBox(u"", u"", 9, -1), pdf::MessageAnswer::Yes);
   EXPECT_EQ(form.app.Response({}).size(), 1023);
   {
-    const auto timers = form.app.GetTimerMgr();
-    timers->Start(1, {});
-    EXPECT_TRUE(timers->Stop(*timers->Start(2, {})));
-    EXPECT_FALSE(timers->Stop(2));
+    const auto timers = form.app.NewAdapterTimerMgr();
+    timers->Start(10, {});
+    const int second = timers->Start(20, {}).value();
+    EXPECT_TRUE(timers->Stop(second) && timers->Stop(second));
+    form.host.keeps_time = false;
+    EXPECT_TRUE(timers->Stop(timers->Start(30, {}).value()));
   }
-  EXPECT_THAT(form.host.killed_timers, ElementsAre(2, 1));
+  EXPECT_THAT(form.host.killed_timers, ElementsAre(20, 10));
 
-  const auto timers = form.app.GetTimerMgr();
+  const auto timers = form.app.NewAdapterTimerMgr();
   form.environment.reset();
   EXPECT_FALSE(timers->Start(1, {}));
   EXPECT_FALSE(form.app.MessageBox(u"", u"", 0, 0));

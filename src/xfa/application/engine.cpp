@@ -107,6 +107,9 @@ bool FormDocument::BeginLayout() {
   FormEvents& events = form_->GetEvents();
   events.on_changed = [this](CXFA_Node& node) { Repaint(node); };
   events.on_settled = [this] { ShowLayout(); };
+  events.on_list_wanted = [this](CXFA_Node& field) {
+    if (FormWidget* const widget = FindFieldWidget(field)) OpenList(*widget);
+  };
   events.on_focus_wanted = [this](CXFA_Node* node) {
     provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
   };
@@ -261,7 +264,41 @@ bool FormDocument::OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsig
   }
   if (event != pdf::PointerEvent::LeftUp || !HitTest(widget, point)) return false;
   form_->GetEvents().Click(node);
+  if (KindOf(node) == kChoiceList && widget.GetWidgetPage()) {
+    const pdf::XfaRect rect = widget.GetWidgetRect();
+    CXFA_FieldData(node).IsListBoxMode()
+        ? ChooseInList(node, form_->FindListRow(node, {rect.width, rect.height}, point.y - rect.y))
+        : OpenList(static_cast<FormWidget&>(widget));
+  }
   return true;
+}
+
+void FormDocument::OpenList(FormWidget& widget) {
+  CXFA_Node& node = widget.node_;
+  CXFA_FieldData field(node);
+  FormEvents& events = form_->GetEvents();
+  events.RunEvent(node, EventType::kPreOpen, false, nullptr);  // which may fill the list
+  const std::optional<int> choice = provider_.ShowChoices(widget, field.GetListItems(false));
+  if (choice) {
+    input_.reset();
+    ChooseInList(node, *choice);
+  }
+  events.RunEvent(node, EventType::kPostOpen, false, nullptr);
+}
+
+// Where several may be chosen, a choice that is made again is taken back.
+void FormDocument::ChooseInList(CXFA_Node& node, int index) {
+  CXFA_FieldData field(node);
+  const std::vector<CJXQ_WideString> values = field.GetListItems(true);
+  if (index < 0 || index >= std::ssize(values)) return;
+  CJXQ_WideString value = values[index];
+  if (IsMultiSelectChoiceList(node)) {
+    std::vector<CJXQ_WideString> chosen = field.GetSelectedValues();
+    if (std::erase(chosen, value) == 0) chosen.push_back(value);
+    value = {};
+    for (const CJXQ_WideString& one : chosen) value.append(value.empty() ? u"" : u"\n").append(one);
+  }
+  form_->GetEvents().EnterValue(node, value, ValueKind::kRaw);
 }
 
 void FormDocument::Commit() {

@@ -108,6 +108,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
   void Repaint(const CXFA_Node& node);
   bool MayEdit(const CXFA_Node& node) const;
+  void OpenList(FormWidget& widget);
+  void ChooseInList(CXFA_Node& node, int index);
   void Commit();
 
   IXFA_DocProvider& provider_;

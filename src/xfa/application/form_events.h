@@ -17,6 +17,8 @@ class FormEvents final : public ReadingHost {
 
   // To be called before anything else.
   void Attach(XfaDocument& form);
+  // Before the form goes.
+  void Detach() { view_.reset(); }
 
   // What a form does when it is opened. Its first layout lies in the middle of it.
   void Open();
@@ -35,6 +37,7 @@ class FormEvents final : public ReadingHost {
   std::function<void(CXFA_Node& node)> on_changed = {};
   std::function<void()> on_settled = {};  // calculations and layout have caught up
   std::function<void(CXFA_Node* node)> on_focus_wanted = {};
+  std::function<void(CXFA_Node& field)> on_list_wanted = {};
 
   int RunEvent(CXFA_Node& node, EventType type, bool recursive, CXFA_Node* except) override;
   void InitializeNode(CXFA_Node& node) override;
@@ -46,6 +49,9 @@ class FormEvents final : public ReadingHost {
   void ResetData(CXFA_Node* node) override;
   CXFA_Node* GetFocusedNode() const override { return focused_; }
   void SetFocusedNode(CXFA_Node* node) override;
+  void OpenDropDownList(CXFA_Node& field) override {
+    if (on_list_wanted) on_list_wanted(field);
+  }
   IXFA_DocProvider* GetDocProvider() const override { return document_; }
   IXFA_AppProvider* GetAppProvider() const override { return application_; }
 

@@ -42,6 +42,7 @@ struct ReadForm::Parts {
                      .locales = MakeLocaleMgr}) {
     host.Attach(form);
   }
+  ~Parts() { host.Detach(); }
 
   CPWL_FontMap fonts;
   FormEvents host;
@@ -118,6 +119,13 @@ CXFA_Node* ReadForm::FindField(CJXQ_WideView full_name) {
   }
   const auto found = parts_->fields.find(std::u16string(full_name));
   return found == parts_->fields.end() ? nullptr : found->second;
+}
+
+int ReadForm::FindListRow(CXFA_Node& field, Size size, float y) {
+  FieldMeasure& measure = parts_->host.GetMeasure();
+  const float row = measure.GetTextLayout().Layout(MakeShownText(field, u"X"), std::nullopt).height;
+  const float offset = y - measure.GetParts(field, size).content.y;
+  return row > 0 && offset >= 0 ? static_cast<int>(offset / row) : -1;
 }
 
 std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {

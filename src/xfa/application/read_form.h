@@ -55,6 +55,8 @@ class ReadForm {
   // Of a field that has been laid out; of a group, those of its members. Parts of a cut field stand one by
   // one.
   std::vector<Widget> GetWidgets(CXFA_Node& field);
+  // The item of a list that stands so far below the upper edge of the field.
+  int FindListRow(CXFA_Node& field, Size size, float y);
 
  private:
   struct Parts;

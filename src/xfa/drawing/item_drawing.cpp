@@ -124,6 +124,11 @@ void ItemDrawing::DrawField() {
   }
   const bool wraps =
       kind == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
+  if (wraps && !data.GetRawValue().empty()) {
+    const CXFA_Node* const para = Below(&node_, kPara);
+    const XfaEnum alignment = para ? para->GetEnumOrUnknown(XfaAttribute::kVAlign) : XfaEnum::kTop;
+    return DrawLines(measure_.LayOutValue(node_, parts.content.width), alignment, parts.content, 0);
+  }
   DrawText(measure_.GetShownValue(node_), parts.content, wraps);
 }
 
@@ -253,10 +258,15 @@ void ItemDrawing::DrawText(const ShownText& text, const Box& box, bool wraps) {
     if (alignment == XfaEnum::kRight) shift = box.width - laid_out.width;
     if (alignment == XfaEnum::kCenter) shift = (box.width - laid_out.width) / 2;
   }
+  DrawLines(laid_out, text.vertical_alignment, box, shift);
+}
+
+void ItemDrawing::DrawLines(const TextBox& laid_out, XfaEnum vertical_alignment, const Box& box,
+                            float shift) {
   const float room = std::max(box.height - laid_out.height, 0.0f);
   float top = box.y;
-  if (text.vertical_alignment == XfaEnum::kMiddle) top += room / 2;
-  if (text.vertical_alignment == XfaEnum::kBottom) top += room;
+  if (vertical_alignment == XfaEnum::kMiddle) top += room / 2;
+  if (vertical_alignment == XfaEnum::kBottom) top += room;
 
   // Letters may reach a little out of their lines.
   const bool is_cut = laid_out.height > box.height + 1 || laid_out.width > box.width + 1;
@@ -266,6 +276,7 @@ void ItemDrawing::DrawText(const ShownText& text, const Box& box, bool wraps) {
     for (const TextLineBox& line : laid_out.lines) {
       const float baseline = top + line.baseline;
       if (baseline < box.y || (is_cut && top + line.top > box.Bottom())) continue;
+      if (top + line.top + line.height < window_.top || top + line.top > window_.bottom) continue;
       DrawLine(line, {box.x + shift, size_.height - baseline});
     }
   };

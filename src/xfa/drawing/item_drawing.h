@@ -11,9 +11,19 @@ namespace xfa {
 class ItemDrawing {
  public:
   // `size` is that of the node before it is turned. The canvas has its origin at the lower left corner.
-  ItemDrawing(pdf::ContentCanvas& canvas, CXFA_Node& node, Size size, FieldMeasure& measure,
+  // Only what lies in `window`, a part of its height from the top, has to be drawn.
+  struct Window {
+    float top = 0, bottom = kNoLimit;
+  };
+  ItemDrawing(pdf::ContentCanvas& canvas, CXFA_Node& node, Size size, Window window, FieldMeasure& measure,
               IJXQ_Edit_FontMap& fonts, PictureStore& pictures)
-      : canvas_(canvas), node_(node), size_(size), measure_(measure), fonts_(fonts), pictures_(pictures) {}
+      : canvas_(canvas),
+        node_(node),
+        size_(size),
+        window_(window),
+        measure_(measure),
+        fonts_(fonts),
+        pictures_(pictures) {}
 
   void Draw();
 
@@ -32,11 +42,13 @@ class ItemDrawing {
   void DrawFixedText(ShownText text, const Box& box);
   // Goes on in as many lines as it takes if it `wraps`.
   void DrawText(const ShownText& text, const Box& box, bool wraps);
+  void DrawLines(const TextBox& text, XfaEnum vertical_alignment, const Box& box, float shift);
   void DrawLine(const TextLineBox& line, CJXQ_PointF origin);
 
   pdf::ContentCanvas& canvas_;
   CXFA_Node& node_;
   const Size size_;
+  const Window window_;
   FieldMeasure& measure_;
   IJXQ_Edit_FontMap& fonts_;
   PictureStore& pictures_;

@@ -54,7 +54,9 @@ void PageDrawing::AddItem(CXFA_ContentLayoutItem& item, Content& content) {
   const Size size = turns % 2 == 1 ? Size{height, place.width} : Size{place.width, height};
 
   pdf::ContentCanvas canvas;
-  ItemDrawing(canvas, node, size, measure_, fonts_, pictures_).Draw();
+  ItemDrawing::Window window;
+  if (turns == 0 && height > place.height + kTolerance) window = {above, above + place.height};
+  ItemDrawing(canvas, node, size, window, measure_, fonts_, pictures_).Draw();
   if (canvas.content().empty()) return;
   const float bottom = content.page_size.y - place.Bottom();
   content.text.Raw("q\n");

@@ -1,6 +1,7 @@
 #include "xfa/text/field_parts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
@@ -100,6 +101,18 @@ ShownText FieldMeasure::GetShownValue(CXFA_Node& field) {
   return MakeShownText(field, data.GetValue(ValueKind::kDisplay));
 }
 
+const TextBox& FieldMeasure::LayOutValue(CXFA_Node& field, float width) {
+  const uint64_t edit_count = field.GetDocument().GetEditCount();
+  if (known_value_.field == &field && known_value_.edit_count == edit_count &&
+      std::abs(known_value_.width - width) < kTolerance)
+    return known_value_.box;
+  ShownText text = GetShownValue(field);
+  // An empty field has room for a line.
+  if (text.IsEmpty() && !field.Is(kDraw)) text = MakeShownText(field, u" ");
+  known_value_ = {&field, edit_count, width, text_.Layout(text, width)};
+  return known_value_.box;
+}
+
 Size FieldMeasure::MeasureValue(CXFA_Node& field, std::optional<float> width) {
   CXFA_FieldData data(field);
   const Insets insets = WidgetInsets(field);
@@ -121,11 +134,13 @@ Size FieldMeasure::MeasureValue(CXFA_Node& field, std::optional<float> width) {
   const bool wraps =
       data.GetUiElement() != kTextEdit || field.Is(kDraw) ||
       (data.GetUiNode() && data.GetUiNode()->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false));
+  if (width && wraps) {
+    const TextBox& box = LayOutValue(field, std::max(*width - insets.Width(), 1.0f));
+    return {box.width + insets.Width(), box.height + insets.Height()};
+  }
   ShownText text = GetShownValue(field);
-  // An empty field has room for a line.
   if (text.IsEmpty() && !field.Is(kDraw)) text = MakeShownText(field, u" ");
-  const TextBox box = text_.Layout(
-      text, width && wraps ? std::optional(std::max(*width - insets.Width(), 1.0f)) : std::nullopt);
+  const TextBox box = text_.Layout(text, std::nullopt);
   return {box.width + insets.Width(), box.height + insets.Height()};
 }
 
@@ -181,13 +196,13 @@ std::optional<float> FieldMeasure::FindSplitPosition(CXFA_Node& field, Size size
   const XfaElement ui = data.GetUiElement().value_or(kTextEdit);
   if (ui != kTextEdit && ui != kText && ui != kExData) return 0.0f;
   const FieldParts parts = GetParts(field, size);
-  const TextBox box = text_.Layout(GetShownValue(field), parts.content.width);
+  const std::vector<TextLineBox>& lines = LayOutValue(field, parts.content.width).lines;
   const float cut = above + height - parts.content.y;
-  float best = 0;
-  for (const TextLineBox& line : box.lines) {
-    if (line.top + line.height <= cut + kTolerance) best = parts.content.y + line.top + line.height;
-  }
-  return std::max(best - above, 0.0f);
+  const auto behind = std::ranges::partition_point(
+      lines, [&](const TextLineBox& line) { return line.top + line.height <= cut + kTolerance; });
+  if (behind == lines.begin()) return 0.0f;
+  const TextLineBox& last = *std::prev(behind);
+  return std::max(parts.content.y + last.top + last.height - above, 0.0f);
 }
 
 }  // namespace xfa

@@ -26,6 +26,8 @@ class FieldMeasure {
   std::optional<float> FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
 
   ShownText GetShownValue(CXFA_Node& field);
+  // The same in lines. It lasts until another field is asked for.
+  const TextBox& LayOutValue(CXFA_Node& field, float width);
   TextLayout& GetTextLayout() { return text_; }
 
  private:
@@ -36,6 +38,13 @@ class FieldMeasure {
   Size MeasureValue(CXFA_Node& field, std::optional<float> width);
 
   TextLayout text_;
+  // A long text is asked for again on each of its pages.
+  struct {
+    const CXFA_Node* field = nullptr;
+    uint64_t edit_count = 0;
+    float width = 0;
+    TextBox box;
+  } known_value_;
 };
 
 }  // namespace xfa

@@ -1,0 +1,115 @@
+#include <gmock/gmock.h>
+
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/device/render_device.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+#include "xfa/application/form_events.h"
+#include "xfa/application/pdf_packets.h"
+#include "xfa/application/read_form.h"
+#include "xfa/application/render_context.h"
+#include "xfa/application/store_form.h"
+#include "xfa/application/text_input.h"
+#include "xfa/pages/layout_processor.h"
+
+namespace {
+
+constexpr char kPages[] =
+    "<pageSet><pageArea><contentArea w='100pt' h='100pt'/><medium short='100pt' "
+    "long='100pt'/></pageArea></pageSet>";
+
+// As one stream, or in an array with a name before each packet.
+test::TestDocument DocumentWith(const std::string& content, const std::string& data = "",
+                                bool in_array = false) {
+  const std::string head = "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'>", tail = "</xdp:xdp>";
+  const std::string form =
+      "<template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'>" +
+      (kPages + content) + "</subform></template>";
+  const std::string datasets = data.empty()
+                                   ? data
+                                   : "<xfa:datasets xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'>"
+                                     "<xfa:data>" +
+                                         data + "</xfa:data></xfa:datasets>";
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  std::string xfa;
+  if (in_array) {
+    for (const auto& [name, text] : {std::pair("preamble", head), {"template", form}, {"postamble", tail}})
+      xfa += std::string("(") + name + ")" + pdf.AddStream("", text);
+    xfa = "[" + xfa + "]";
+  } else {
+    xfa = pdf.AddStream("", head + form + datasets + tail);
+  }
+  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</XFA " + xfa + ">>");
+  return test::TestDocument(pdf.Build());
+}
+
+struct Impatient : IJXQ_Pause {
+  bool NeedToPauseNow() override { return true; }
+};
+
+TEST(RenderContext, PausesBetweenItemsAndDrawsOnlyWhatIsInTheClip) {
+  std::string lines;
+  for (int i = 0; i < 40; ++i) lines += "<draw w='100pt' h='0pt'><value><line/></value></draw>";
+  test::TestDocument pdf = DocumentWith("<subform w='100pt' h='10pt'>" + lines + "</subform>");
+  const auto form = xfa::ReadForm::Open(*pdf);
+  CJXQ_DIBitmap picture;
+  picture.Create(100, 100, DIB_Rgb32);
+  picture.Clear(0xFFFFFFFF);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  CJXQ_Graphics graphics;
+  EXPECT_FALSE(graphics.GetClipRect());
+  EXPECT_TRUE(graphics.Create(device));
+  EXPECT_FALSE(graphics.Create(device));
+  graphics.SetClipRect({.x = 50, .y = 0, .width = 50, .height = 100});
+
+  CXFA_RenderContext context;
+  context.StartRender(*form, 0, graphics, {});
+  Impatient pause;
+  EXPECT_EQ(context.DoRender(&pause), xfa::RenderStatus::kPaused);
+  EXPECT_EQ(context.DoRender(&pause), xfa::RenderStatus::kDone);
+  EXPECT_EQ(picture.GetPixel(20, 0) & 0xFFFFFF, 0xFFFFFFu);
+  EXPECT_NE(picture.GetPixel(70, 0) & 0xFFFFFF, 0xFFFFFFu);
+}
+
+TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
+  const std::string field = "<field name='a' w='50pt' h='20pt'/>";
+  for (const bool in_array : {false, true}) {
+    for (const std::string& data : {std::string(), std::string("<f><a>old</a><other>kept</other></f>")}) {
+      if (in_array && !data.empty()) continue;
+      SCOPED_TRACE(in_array ? "array" : data);
+      test::TestDocument pdf = DocumentWith(field, data, in_array);
+      {
+        const auto form = xfa::ReadForm::Open(*pdf);
+        ASSERT_TRUE(form);
+        EXPECT_TRUE(form->GetEvents().Fill(*form->FindField(u"f[0].a[0]"), u"a < b"));
+        EXPECT_TRUE(xfa::StoreForm(form->GetXfaDocument(), *pdf));
+      }
+      EXPECT_EQ(xfa::ReadForm::Open(*pdf)->FindField(u"f[0].a[0]")->GetContentText(), u"a < b");
+      const std::string packets = ReadXfaPackets(*pdf);
+      EXPECT_EQ(packets.find("kept") != packets.npos, !data.empty());
+      EXPECT_TRUE(packets.ends_with("</xdp:xdp>"));
+    }
+  }
+}
+
+TEST(TextInput, TypesAtTheCaret) {
+  xfa::TextInput line(u"ab", /*has_lines=*/false);
+  line.Press(37, false, false);  // left
+  line.Type(U'\x1F600');
+  line.Type('\r');
+  EXPECT_EQ(line.GetText(),
+            u"a\xD83D\xDE00"
+            u"b");
+  line.Type(8);
+  line.Press(36, /*with_shift=*/true, false);  // home
+  line.Type('x');
+  EXPECT_EQ(line.GetText(), u"xb");
+  line.SelectAll();
+  line.Type(8);
+  EXPECT_EQ(line.GetText(), u"");
+  EXPECT_FALSE(line.Type(8));
+}
+
+}  // namespace
