@@ -55,13 +55,12 @@ bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
   const TableAxis along(*target->table, axis);
   TableChange change(editor_, target->table);
   if (!change) return false;
-  bool has_changed = false;
+  std::map<int, float> changes;
   for (const int line : target->lines) {
-    const float by = std::max(size - ShownLine::At(along, line).SizeIn(along),
-                              -GetShrinkLimit(*target->table, axis, line));
-    has_changed = ChangeSizes(along, {{line, by}}, /*record=*/true) || has_changed;
+    changes[line] = std::max(size - ShownLine::At(along, line).SizeIn(along),
+                             -GetShrinkLimit(*target->table, axis, line));
   }
-  if (!has_changed) return !target->is_text;
+  if (!ChangeSizes(along, changes, /*record=*/true)) return !target->is_text;
   return change.Done();
 }
 

@@ -51,19 +51,23 @@ bool TableOperationContext::ChangeSizes(const TableAxis& along, const std::map<i
   TableChange change(editor_, &table, record);
   if (!change) return false;
   const editors::CellFollower contents(table);
-  bool has_changed = false, is_narrower = false;
+  bool has_changed = false;
+  std::set<int> low_rows;  // that may be too low for their contents now
   for (const auto& [line, by] : changes) {
     if (IsNearZero(by)) continue;
     editors::MoveGridEdge(along, ShownLine::At(along, line).end - 1, /*is_near=*/false, by);
     has_changed = true;
-    is_narrower = is_narrower || by < 0;
+    if (by > 0) continue;
+    if (!along.IsColumns()) {
+      low_rows.insert(line);
+    } else if (low_rows.empty()) {
+      for (const ShownLine& row : ShownLines(along.Across())) low_rows.insert(row.first);
+    }
   }
   if (!has_changed) return false;
   change.Refresh();
   contents.Follow(editor_, record);
-  if (along.IsColumns() && is_narrower) {
-    for (const ShownLine& row : ShownLines(along.Across())) GrowRowToContent(table, row.first, record);
-  }
+  for (const int row : low_rows) GrowRowToContent(table, row, record);
   return change.Done();
 }
 

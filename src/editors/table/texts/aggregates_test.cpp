@@ -84,7 +84,8 @@ TEST(TableAggregates, AddAndCompareExactly) {
     return NormalizeNumber((hundredths < 0 ? "-" : "") + digits);
   };
   const auto pick = [&] {
-    const auto value = static_cast<__int128>(random()) * static_cast<__int128>(random() >> (random() % 64));
+    const auto value =
+        static_cast<__int128>(random() >> 1) * static_cast<__int128>(random() >> (random() % 64));
     return (value >> (40 + random() % 80)) * (random() % 2 ? 1 : -1);
   };
   for (int i = 0; i < 2000; ++i) {
