@@ -85,6 +85,34 @@ TEST(WholeTables, ADraggedTableTakesItsContentsAlong) {
   EXPECT_EQ(session.ContentAtRest(), first);
 }
 
+TEST(WholeTables, ATableThatIsDraggedToAnotherPageLeavesItsOwn) {
+  TableSession session(kTwoByTwo);
+  CPDFSDK_ViewPage& other = session.Open(1);
+  session.manager().OpenPage(other);
+  const auto content_of = [&](CPDFSDK_ViewPage& view) {
+    session.manager().DropFocus(&view, /*keep_hover=*/false);
+    return CJXQPDF_ContentGenerator(view.PageViewGetPDFPage()).GetContentText();
+  };
+  const std::string first = session.ContentAtRest(), empty = content_of(other);
+  session.Focus();
+  session.editor.TrackMove(&session.view, &session.table(), {60, 650}, Phase::Press, /*snaps=*/true);
+  session.editor.TrackMove(&session.view, &session.table(), {60, 350}, Phase::Drag, /*snaps=*/true);
+  session.manager().SetLastPointerPage(&other);
+  session.editor.TrackMove(&other, &session.table(), {60, 350}, Phase::Release, /*snaps=*/true);
+  const auto expect_moved = [&] {
+    EXPECT_EQ(session.ContentAtRest(), empty);
+    const std::string moved = content_of(other);
+    for (const char* const text : {"(A)", "(B)", "(C)", "(D)"})
+      EXPECT_NE(moved.find(text), std::string::npos);
+  };
+  expect_moved();
+  session.UndoAll();
+  EXPECT_EQ(session.ContentAtRest(), first);
+  EXPECT_EQ(content_of(other), empty);
+  session.RedoAll();
+  expect_moved();
+}
+
 TEST(WholeTables, TheCornerOppositeOfTheGripStays) {
   TableSession session(kTwoByTwo);
   const CJXQ_FloatRect before = session.table().GetObjectRect();
