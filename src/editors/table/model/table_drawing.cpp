@@ -174,7 +174,9 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
   layer = {std::move(shapes), std::move(present)};
 }
 
-void TableDrawing::FindDashes() {
+// Later the page may have lost some of them: from then on they are only compared.
+void TableDrawing::SetOriginals(std::vector<CJXQPDF_PageObject*> originals) {
+  originals_ = std::move(originals);
   for (const CJXQPDF_PageObject* const original : originals_) {
     if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
     dashes_ = original->stroke_style->dashes;
@@ -182,18 +184,10 @@ void TableDrawing::FindDashes() {
   }
 }
 
-void TableDrawing::CopyLook(const TableDrawing& other) {
-  originals_ = other.originals_;
-  dashes_ = other.dashes_;
-  if (!other.shown_) FindDashes();
-  originals_.clear();
-}
-
 bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
   CJXQPDF_Page* const page = table.GetPDFPage();
   if (!page) return false;
   if (shown_) return true;
-  FindDashes();
   loan_.Take(*page, originals_);
   shown_ = true;
   Update(table);

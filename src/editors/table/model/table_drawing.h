@@ -13,9 +13,9 @@ class CJXQPDF_TableEditHandle;
 class TableDrawing {
  public:
   // For a copy of another table.
-  void CopyLook(const TableDrawing& other);
+  void CopyLook(const TableDrawing& other) { dashes_ = other.dashes_; }
   // The rulings and fills that the page came with.
-  void SetOriginals(std::vector<CJXQPDF_PageObject*> originals) { originals_ = std::move(originals); }
+  void SetOriginals(std::vector<CJXQPDF_PageObject*> originals);
 
   bool IsShown() const { return shown_; }
   // Takes the originals off the page, and shows what is made from the cells. False without a page.
@@ -44,7 +44,6 @@ class TableDrawing {
     std::vector<Shape> shapes;
     std::vector<CJXQPDF_PageObject*> objects;  // on the page, unless somebody has destroyed them
   };
-  void FindDashes();
   static std::vector<Shape> FillsOf(const CJXQPDF_TableEditHandle& table);
   static std::vector<Shape> RulingsOf(const CJXQPDF_TableEditHandle& table);
   std::unique_ptr<CJXQPDF_PageObject> MakeObject(const Shape& shape) const;
