@@ -180,6 +180,8 @@ bool Controller::ReleasePage(Page* page) {
   const std::lock_guard lock(GetLock());
   if (!page) return false;
   CommitPage(page, CommitMode::Write);
+  if (multi_select_) SetMultiSelectMode(page, false);
+  if (current_page_ == page) is_creating_ = false;
   for (Section* const section : GetSections(page))
     Close(page, static_cast<Note&>(*section), /*delete_annot=*/false);
   sections_.erase(page);

@@ -251,6 +251,33 @@ TEST(Callout, StaysWholeUnderRandomDrags) {
   }
 }
 
+TEST(FreeText, IsCopiedAndPasted) {
+  for (const int tool : {kTextBox, kCallout, kTypewriter}) {
+    SCOPED_TRACE(tool);
+    NoteSession session;
+    session.Write(tool, {100, 500}, u"Zebu");
+    const CJXQ_ByteString intent = AnnotGetIntent(*session.Last()->GetPDFAnnot());
+    const CJXQ_FloatRect box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+    session.host.ChooseNoteTool(0);
+    session.host.Click(0, {box.left + 5, box.bottom - 4});
+    session.host.Press('C', pdf::kCtrlKey);
+    session.host.Click(0, {200, 200});  // where nothing is
+    session.host.Press('V', pdf::kCtrlKey);
+    session.host.Commit();
+    ASSERT_EQ(session.view().GetAnnots().size(), 2);
+    EXPECT_EQ(session.Contents(), u"Zebu");
+    EXPECT_EQ(AnnotGetIntent(*session.Last()->GetPDFAnnot()), intent);
+    const CJXQ_FloatRect pasted = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+    EXPECT_NEAR(pasted.left, 200, 2);
+    EXPECT_NEAR(pasted.top, 200, 2);
+    ASSERT_EQ(session.ShownText().size(), 1);
+    EXPECT_TRUE(pasted.ContainsPoint(session.ShownText()[0]->bbox.Center().x,
+                                     session.ShownText()[0]->bbox.Center().y));
+    session.host.Undo();
+    EXPECT_EQ(session.view().GetAnnots().size(), 1);
+  }
+}
+
 // Whatever a user does in whatever order, all of it can be undone, and no editor outlives its note.
 TEST(FreeText, SurvivesRandomEvents) {
   constexpr int kRuns = 6, kEvents = 400;

@@ -28,6 +28,13 @@ bool CPDFSDK_ViewPage::IsNoteTool() const {
          document_.GetEditTool() <= kLastNoteTool;
 }
 
+// In the mode for notes, a click or key on the bare page may paste one.
+template <class Operation, class... Arguments>
+bool CPDFSDK_ViewPage::PassToNotes(Operation operation, Arguments... arguments) {
+  return document_.GetEditMode() == pdf::EditMode::Boxes &&
+         GetEnvironment().GetAnnotHandlerMgr().Forward(operation, *this, nullptr, arguments...);
+}
+
 CPDFSDK_Annot* CPDFSDK_ViewPage::GetAnnotAtPoint(CJXQ_PointF point) const {
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
   CPDFSDK_ViewPage& self = const_cast<CPDFSDK_ViewPage&>(*this);
@@ -78,7 +85,7 @@ bool CPDFSDK_ViewPage::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
   if (!target) {
     document_.KillFocusAnnot(flags);
-    return false;
+    return PassToNotes(&Handler::OnLButtonDown, flags, point);
   }
   Hover(target, flags);
   if (target->IsGone() || IsGone()) return true;
@@ -93,7 +100,8 @@ bool CPDFSDK_ViewPage::OnLButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
   if (IsNoteTool()) return event.handlers.Forward(&Handler::OnLButtonUp, *this, nullptr, flags, point);
   CPDFSDK_Annot* const target = FindInputTarget(point);
   captured_ = nullptr;
-  return target && event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);
+  if (!target) return PassToNotes(&Handler::OnLButtonUp, flags, point);
+  return event.handlers.Forward(&Handler::OnLButtonUp, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags flags) {
@@ -109,7 +117,8 @@ bool CPDFSDK_ViewPage::OnRButtonDown(CJXQ_PointF point, pdf::EventFlags flags) {
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnRButtonDown(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  return target && event.handlers.Forward(&Handler::OnRButtonDown, *this, target, flags, point);
+  if (!target) return PassToNotes(&Handler::OnRButtonDown, flags, point);
+  return event.handlers.Forward(&Handler::OnRButtonDown, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
@@ -117,7 +126,8 @@ bool CPDFSDK_ViewPage::OnRButtonUp(CJXQ_PointF point, pdf::EventFlags flags) {
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnRButtonUp(*this, flags, point);
   CPDFSDK_Annot* const target = GetAnnotAtPoint(point);
-  return target && event.handlers.Forward(&Handler::OnRButtonUp, *this, target, flags, point);
+  if (!target) return PassToNotes(&Handler::OnRButtonUp, flags, point);
+  return event.handlers.Forward(&Handler::OnRButtonUp, *this, target, flags, point);
 }
 
 bool CPDFSDK_ViewPage::OnKeyDown(int key, pdf::EventFlags flags) {
@@ -125,7 +135,8 @@ bool CPDFSDK_ViewPage::OnKeyDown(int key, pdf::EventFlags flags) {
   if (pdf::PageEditor* const editor = document_.GetPageEditorInUse())
     return editor->OnKeyDown(*this, key, flags);
   CPDFSDK_Annot* const target = GetFocusAnnotIfOnPage();
-  return target && event.handlers.OnKeyDown(*this, target, key, flags);
+  if (!target) return PassToNotes(&Handler::OnKeyDown, key, flags);
+  return event.handlers.OnKeyDown(*this, target, key, flags);
 }
 
 bool CPDFSDK_ViewPage::OnChar(char32_t character, pdf::EventFlags flags) {

@@ -279,6 +279,7 @@ void CPDFSDK_ViewPage::Close() {
     if (pdf::PageEditor* const editor = GetEnvironment().GetPageEditor(kind)) editor->OnViewClosing(*this);
   }
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
+  handlers.GetHandlerByType("FreeText")->RebuildPageEditors(*this);  // none outlives its page
   while (!annots_.empty()) handlers.ReleaseAnnot(Disown(annots_.back().get()));
   for (RemovedAnnot& removed : std::exchange(removed_, {})) {
     if (removed.sdk_annot) handlers.ReleaseAnnot(std::move(removed.sdk_annot));

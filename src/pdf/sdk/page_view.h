@@ -91,6 +91,8 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_RenderOptions& options) const;
   CPDFSDK_Annot* FindInputTarget(CJXQ_PointF point) const;
   bool IsNoteTool() const;
+  template <class Operation, class... Arguments>
+  bool PassToNotes(Operation operation, Arguments... arguments);
   void Hover(CPDFSDK_Annot* annot, pdf::EventFlags flags);
 
   struct RemovedAnnot {

@@ -14,6 +14,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 using editors::CommandTarget;
@@ -75,6 +76,9 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
                       : focus_->Paste(/*plain_only=*/command == SectionCommand::PasteAsText);
       }
       const auto note = data.formats.find(editors::kSectionFormat);
+      // Among notes, those that were copied here come back with all that they were.
+      const bool is_note_mode = GetActiveEditorKind(page) == static_cast<int>(pdf::EditMode::Boxes);
+      if (is_own && is_note_mode) return clipboard_->PasteSectionsAt(*page, point);
       if (command == SectionCommand::Paste && target == CommandTarget::Page && note != data.formats.end()) {
         return clipboard_->PasteAnnotXml(*page, point, note->second);
       }
