@@ -144,7 +144,7 @@ TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
   EXPECT_THAT(test::RunCommand(run + "fields filled.pdf").output, total("17"));
 }
 
-TEST(FormVerbs, ListsOfXfaFormsAreChosenFrom) {
+TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string items =
       "<items><text>Red</text><text>Green</text></items><items save='1'><text>r</text><text>g</text></items>";
   const test::ScratchFolder folder;
@@ -159,7 +159,12 @@ TEST(FormVerbs, ListsOfXfaFormsAreChosenFrom) {
           "</field><field name='list' w='99pt' h='40pt'><font size='10pt'/><ui><choiceList "
           "open='multiSelect'/>"
           "</ui>" +
-          items + "</field></subform></template></xdp:xdp>");
+          items +
+          "</field><field name='text' w='99pt' h='20pt'><event activity='change'><script "
+          "contentType='application/x-javascript'>echo.rawValue = (echo.rawValue || '') + ' ' + "
+          "xfa.event.newText;</script></event></field><field name='echo' w='99pt' "
+          "h='15pt'/></subform></template>"
+          "</xdp:xdp>");
   pdf.AddPage("");
   pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
   test::WriteFile(folder.Path("form.pdf"), pdf.Build());
@@ -168,6 +173,8 @@ TEST(FormVerbs, ListsOfXfaFormsAreChosenFrom) {
 {"do": "click", "page": 1, "at": [9, 74]}
 {"do": "click", "page": 1, "at": [9, 64]}
 {"do": "click", "page": 1, "at": [9, 74]}
+{"do": "key", "name": "Tab"}
+{"do": "type", "text": "ab"}
 )");
   const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
   const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
@@ -176,6 +183,8 @@ TEST(FormVerbs, ListsOfXfaFormsAreChosenFrom) {
   const std::string fields = test::RunCommand(run + "fields out.pdf").output;
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].menu[0]", "value": "g", "shown": "Green")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].list[0]", "value": "g", "shown": "Green")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].text[0]", "value": "ab")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].echo[0]", "value": " a ab")"));
 }
 
 // Other programs show what the packets say.

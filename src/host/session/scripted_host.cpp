@@ -117,7 +117,6 @@ ScriptedHost::~ScriptedHost() {
   FormFillReleaseDocumentState(environment_);
   if (xfa_document_) xfa_document_->CloseXFA();
   FormFillExit(environment_);
-  environment_->SetXfaWidgetHandler(nullptr);
   form_pages_.clear();
   environment_.reset();
 }
@@ -159,7 +158,6 @@ xfa::ReadForm* ScriptedHost::OpenForm() {
     xfa_document_->LoadXFA();
   }
   auto* const form = dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView());
-  if (form && xfa_document_->IsDynamic()) environment_->SetXfaWidgetHandler(form);
   return form ? &form->GetForm() : nullptr;
 }
 
@@ -175,11 +173,7 @@ CPDFSDK_ViewPage& ScriptedHost::OpenFormPage(int index) {
   std::shared_ptr<CPDFXFA_Page>& page = form_pages_[index];
   if (!page || page->GetPageIndex() != index || !page->GetPageView()) page = xfa_document_->GetPage(index);
   page->LoadPage();
-  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
-  const bool is_new = !document.GetPageViewIfAny(page.get());
-  CPDFSDK_ViewPage& view = *document.FormFillEnvGetPageView(page.get(), /*create=*/true);
-  if (is_new && page->GetPageView()) page->GetPageView()->LoadViewPage();
-  return view;
+  return *environment_->EnvGetSDKDocument().FormFillEnvGetPageView(page.get(), /*create=*/true);
 }
 
 CJXQ_PointF ScriptedHost::ToPage(int page, CJXQ_PointF at) const {

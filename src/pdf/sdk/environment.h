@@ -38,7 +38,6 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   }
   void SetPageEditor(pdf::PageEditorKind kind, std::unique_ptr<pdf::PageEditor> editor);
   pdf::XfaWidgetHandler* GetXfaWidgetHandler() const { return xfa_widgets_; }
-  void SetXfaWidgetHandler(pdf::XfaWidgetHandler* handler) { xfa_widgets_ = handler; }
 
   void FormFillEnvRepaintRect(IJXQ_Page* page, const CJXQ_FloatRect& rect) {
     system_handler_.RepaintRect(page, rect);
@@ -56,6 +55,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   void OnAnnotRemoved(IJXQ_Page& page, CJXQPDF_Annot& annot) override;
   void AddField(CJXQPDF_Dictionary& widget) override;
   bool RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget, bool shows_value) override;
+  void SetXfaWidgetHandler(pdf::XfaWidgetHandler* handler) override { xfa_widgets_ = handler; }
   void AddXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   void RemoveXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   bool FocusXfaWidget(IXFA_Widget* widget) override;

@@ -47,6 +47,7 @@ class FormEnvironment {
     return false;
   }
 
+  virtual void SetXfaWidgetHandler(XfaWidgetHandler* /*null when the form closes*/) {}
   virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual void RemoveXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual bool FocusXfaWidget(IXFA_Widget* /*widget, or null for none*/) { return false; }

@@ -146,7 +146,12 @@ std::unique_ptr<CPDFSDK_Annot> CPDFSDK_ViewPage::Disown(const CPDFSDK_Annot* ann
 void CPDFSDK_ViewPage::LoadPageAnnots() {
   const pdf::EventScope scope;
   CJXQPDF_Page* const pdf_page = PageViewGetPDFPage();
-  if (!pdf_page || document_.IsFullXfa()) return;  // an XFA form brings its widgets itself
+  if (document_.IsFullXfa()) {  // which brings its widgets itself
+    auto* const xfa_page = dynamic_cast<CPDFXFA_Page*>(page);
+    if (xfa_page && xfa_page->GetPageView()) xfa_page->GetPageView()->LoadViewPage();
+    return;
+  }
+  if (!pdf_page) return;
   ++loading_;
   const base::ScopeExit loaded([this] { --loading_; });
   if (!list_) {

@@ -66,6 +66,8 @@ class IXFA_DocView {
   // What all parts of the form do then.
   virtual void RunDocumentEvent(pdf::XfaDocumentEvent) {}
   virtual bool HasEmptyRequiredField() { return false; }
+  // What its fields are used through. Only asked of a form that lays out its own pages.
+  virtual pdf::XfaWidgetHandler* GetWidgetHandler() { return nullptr; }
 };
 
 class IXFA_Doc {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
@@ -308,7 +309,7 @@ void FormDocument::Commit() {
   CXFA_FieldData field(node);
   FormEvents& events = form_->GetEvents();
   if (KindOf(node) != kChoiceList) {
-    events.EnterValue(node, input->GetText(), ValueKind::kEdit);
+    events.EnterValue(node, input->GetText(), ValueKind::kEdit, /*was_typed=*/true);
     return;
   }
   const std::vector<CJXQ_WideString> values = field.GetListItems(true);
@@ -354,9 +355,19 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
     form_->GetEvents().RunEvent(node, EventType::kFull, false, nullptr);
     return false;
   }
-  const bool is_changed = input_->Type(character);
-  if (is_changed) provider_.RepaintWidget(widget);
-  return is_changed;
+  const CJXQ_WideString before = input_->GetText();
+  if (!input_->Type(character)) return false;
+  provider_.RepaintWidget(widget);
+  Event event{.type = EventType::kChange, .target = &node};
+  event.previous_text = before;
+  event.new_text = event.full_text = input_->GetText();
+  if (character >= ' ') {
+    std::string change;
+    AppendUtf8CodePoint(change, character);
+    event.change = CJXQ_WideString::FromUTF8(change);
+  }
+  form_->GetEvents().RunEvent(node, event);
+  return true;
 }
 
 bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) {

@@ -84,6 +84,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   IXFA_PageView* GetViewPage(int index) const override;
   void RunDocumentEvent(pdf::XfaDocumentEvent event) override;
   bool HasEmptyRequiredField() override;
+  pdf::XfaWidgetHandler* GetWidgetHandler() override { return this; }
 
   // ---- Widgets ----
   pdf::XfaWidget* FindWidget(std::u16string_view) override { return nullptr; }

@@ -150,7 +150,7 @@ void FormEvents::SetFocusedNode(CXFA_Node* node) {
 
 // ---- The user ----
 
-bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind) {
+bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed) {
   const Scope scope(*this);
   CXFA_FieldData data(field);
   if (data.GetValue(kind) == value) return true;
@@ -174,7 +174,7 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   }
   const CJXQ_WideString before = data.GetRawValue();
   const bool fits = data.SetValue(value, kind);
-  if (data.GetRawValue() == before) return fits;
+  if (was_typed || data.GetRawValue() == before) return fits;
   Event event{.type = EventType::kChange, .target = &field};
   event.previous_text = before;
   event.new_text = event.full_text = event.change = CJXQ_WideString(value);

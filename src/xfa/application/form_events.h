@@ -22,8 +22,9 @@ class FormEvents final : public ReadingHost {
 
   // What a form does when it is opened. Its first layout lies in the middle of it.
   void Open();
-  // Commits what the user has entered, as if typed. False if the form refuses the value.
-  bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind);
+  // Commits what the user has entered. False if the form refuses the value. The form has followed what
+  // `was_typed` key by key.
+  bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed = false);
   // All that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
   // field cannot have the value.
   bool Fill(CXFA_Node& field, CJXQ_WideView value);
