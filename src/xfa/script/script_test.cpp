@@ -120,6 +120,7 @@ TEST_F(FormScripts, ReachFieldsByNameInJavaScript) {
       {u"this.name + Price.rawValue", "Total2.5"},
       {u"this.rawValue = Price.rawValue * 2; rawValue", "5"},
       {u"rawValue = 7; Total.rawValue", "7"},
+      {u"Total.rawValue = 0 / 0; Total.rawValue", "null"},
       {u"xfa.form.form1.Row.Amount.rawValue", "3"},
       {u"xfa.resolveNode('form.form1.Row[1].Amount').rawValue", "4"},
       {u"var sum = 0; var all = xfa.resolveNodes('form1.Row[*].Amount');"

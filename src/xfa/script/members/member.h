@@ -73,6 +73,8 @@ T FromValue(const Value& value) {
     if (const CJXQ_WideString* text = value.AsText()) return *text;
     if (const bool* truth = value.AsBoolean()) return *truth ? u"true" : u"false";
     if (const double* number = value.AsNumber()) {
+      if (std::isnan(*number)) return u"NaN";
+      if (std::isinf(*number)) return *number > 0 ? u"Infinity" : u"-Infinity";
       const bool is_whole = *number == std::trunc(*number) && std::abs(*number) < 1e15;
       if (is_whole) return CJXQ_WideString(Int64ToWideText(static_cast<int64_t>(*number)));
       return CJXQ_WideString::Format(u"%.15g", *number);

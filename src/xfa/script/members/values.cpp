@@ -22,6 +22,9 @@ int DigitsOf(CXFA_Node& number, XfaAttribute attribute) {
 void SetFieldValue(CXFA_Node& field, Value value) {
   FieldAccess data(field);
   CJXQ_WideString text = FromValue<CJXQ_WideString>(value);
+  // Fractions of fields that are still empty.
+  const bool is_no_number = value.AsNumber() && !std::isfinite(*value.AsNumber());
+  if (is_no_number && data->GetUiElement() == XfaElement::kNumericEdit) text = {};
   CXFA_Node* const holder = field.FindChildByElement(XfaElement::kValue);
   CXFA_Node* const number = holder ? holder->GetFirstChild() : nullptr;
   if (number && !text.empty() && data->GetUiElement() == XfaElement::kNumericEdit) {
