@@ -87,7 +87,7 @@ LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) 
 LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words& words) {
   constexpr float kOffTheBaseline = 1e-6f;  // 0 would be the line's baseline
   CJXQPVT_Word* before = nullptr;
-  float natural_width = 0;
+  float natural_width = 0, size_before_last = 0;
   for (size_t i = 0; i < words.size(); ++i) {
     CJXQPVT_Word& word = words[i];
     CJXQPVT_WordProps& props = word.props;
@@ -95,7 +95,10 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words
     if (std::abs(props.baseline_offset) < kOffTheBaseline) props.baseline_offset = kOffTheBaseline;
     props.extra_advance = 0;
     if (!editors::HasOwnGlyph(word)) continue;
-    if (before) before->props.extra_advance = word.x - before->x - natural_width;
+    if (before) {
+      before->props.extra_advance = word.x - before->x - natural_width;
+      size_before_last = before->font_size;
+    }
     before = &word;
     CJXQPVT_Word measured = word;
     const bool has_parts =
@@ -104,8 +107,15 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words
     natural_width = text.GetWordWidth(measured);
   }
   if (!before) return {};
-  if (before->character == u' ' && before->props.char_code == pdf::kNoCharCode)
-    before->props.extra_advance = before->width;  // for the day when text follows it on its line
+  // A blank without a glyph, or a small one that joins two lines, gets its width for the day when text
+  // follows it on its line.
+  if (before->character == u' ') {
+    if (before->props.char_code == pdf::kNoCharCode) {
+      before->props.extra_advance = before->width;
+    } else if (before->font_size > 0 && size_before_last > before->font_size) {
+      before->props.extra_advance = natural_width * (size_before_last / before->font_size - 1);
+    }
+  }
   const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
   return {first->x, before->x + natural_width};
 }

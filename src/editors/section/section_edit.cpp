@@ -169,20 +169,19 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   EndComposition(/*clear_composing=*/true);
   edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
   const Place caret = edit_.GetCaretWordPlace();
-  const std::optional<CJXQPVT_Word> word = edit_.GetWordAt(caret);
-  const std::optional<CJXQPVT_WordProps> props =
-      composing_ ? std::nullopt : editors::PropsBefore(edit_, caret);
-  if (props) {
-    // Blanks may be of any size.
-    const bool keeps_size =
-        word->character == u' ' && edit_.GetTotalWords() != 1 && word_props_.font_size > 0;
-    const float size = keeps_size ? word_props_.font_size : props->font_size;
-    word_props_ = *props;
-    word_props_.font_size = size;
-  }
+  if (!composing_) TypeAsBefore(caret);
   const std::optional<float> offset = edit_.GetBaselineOffset(caret);
   if (offset) word_props_.baseline_offset = *offset;
   return offset.has_value();
+}
+
+void Section::TypeAsBefore(const Place& place) {
+  const std::optional<CJXQPVT_WordProps> props = editors::PropsBefore(edit_, place);
+  if (!props) return;
+  const bool is_blank = edit_.GetWordAt(place)->character == u' ';  // which may be of any size
+  const float size = word_props_.font_size;
+  word_props_ = *props;
+  if (is_blank && edit_.GetTotalWords() != 1 && size > 0) word_props_.font_size = size;
 }
 
 bool Section::OnLButtonDblClk(CJXQ_PointF point, pdf::EventFlags /*keys*/) {
@@ -307,7 +306,7 @@ void Section::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const
       foot = {rect_.left, rect_.bottom + 1};
     }
   } else if (!composing_) {
-    if (const auto props = editors::PropsBefore(edit_, place)) word_props_ = *props;
+    TypeAsBefore(place);
   }
   if (const auto offset = edit_.GetBaselineOffset(place)) word_props_.baseline_offset = *offset;
   if (std::abs(head.y - foot.y) < kNoHeight) foot.y = head.y - kUsualHeight;

@@ -289,6 +289,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
 
  private:
   void ReportCaret();
+  void TypeAsBefore(const Place& place);  // the next text will look like that before the place
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);
   void NoteRemoval();
 

@@ -35,6 +35,11 @@ struct TextSession : test::FormSession {
         "BT /F 16 Tf 130 100 Td (Second) Tj ET BT /F 8 Tf 20 40 Td (Third line) Tj ET",
         entries);
     pdf.AddPage("BT /F 12 Tf 20 20 Td (Elsewhere) Tj ET", entries);
+    pdf.AddPage(
+        "BT /F 12 Tf 20 150 Td (Twice a day the tide goes out) Tj 0 -14 Td (again as soon as it is in, and) "
+        "Tj "
+        "0 -14 Td (never rests) Tj ET",
+        entries);
     return pdf.Build();
   }
 
@@ -95,6 +100,38 @@ TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
   }
   session.editor().DeselectHandle(block, false);
   EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+}
+
+// Lines that go on are joined by a blank that may be smaller than their letters.
+TEST(TextEditor, TextIsTypedWhereLinesMeet) {
+  const struct {
+    const char* what;
+    unsigned home_keys;
+    const char16_t* text;
+    float left, right;
+  } cases[] = {
+      {"\"out\" moves to the second line", pdf::kCtrlKey, u"again", 40, 171.4f},
+      {"typed before the last line", 0, u"So never rests", 20, 97.4f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TextSession session;
+    CPDFSDK_ViewPage& view = session.Open(2);
+    session.manager().OpenPage(view);
+    CJXQPDF_EditHandle* const block = session.manager().GetRegistry().GetPageHandles(&view)[0].get();
+    ASSERT_TRUE(session.editor().SelectHandle(block, true));
+    session.editor().SetEditing(block, true);
+    session.editor().OnHomeKey(block, c.home_keys);
+    session.editor().InsertText(block, u"So ");
+    ASSERT_TRUE(session.editor().DeselectHandle(block, false));
+    const auto& objects = view.PageViewGetPDFPage()->GetObjects();
+    const auto found = std::ranges::find_if(objects, [&](const auto& object) {
+      return std::u16string_view(object->AsText()->GetUnicodeText()).starts_with(c.text);
+    });
+    ASSERT_NE(found, objects.end());
+    EXPECT_NEAR((*found)->GetBBox().left, c.left, 0.1);
+    EXPECT_NEAR((*found)->GetBBox().right, c.right, 0.1);
+  }
 }
 
 TEST(TextEditor, ABlockThatIsOnlyLookedAtChangesNothing) {
