@@ -22,8 +22,13 @@ void PrintScriptMessage(std::u16string_view message) {
   std::fprintf(stderr, "pdfhost: %s\n", CJXQ_WideString(message).UTF8Encode().c_str());
 }
 
+bool IsEndOfScriptEngine(int signal) {
+  return signal == SIGABRT || signal == SIGTRAP || signal == SIGILL || signal == SIGKILL;
+}
+
 // Returns in a child process, which does all that is left to do. A few lines of script are enough to make the
 // script engine end its process, with many words on standard error; this process then says it in one line.
+// Any other signal ends this process too.
 void GoOnInChild() {
   int stderr_pipe[2];
   std::fflush(nullptr);
@@ -48,11 +53,12 @@ void GoOnInChild() {
   for (ssize_t size; (size = read(stderr_pipe[0], part, sizeof part)) > 0;) said.append(part, size);
   int status = 0;
   waitpid(child, &status, 0);
-  const bool has_exited = WIFEXITED(status);
-  if (!has_exited)
+  const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+  if (IsEndOfScriptEngine(signal))
     said = "pdfhost: A script of the document needs too much time or memory and can't be stopped.\n";
   std::fputs(said.c_str(), stderr);
-  std::_Exit(has_exited ? WEXITSTATUS(status) : EXIT_FAILURE);
+  if (signal != 0 && !IsEndOfScriptEngine(signal)) std::raise(signal);
+  std::_Exit(signal == 0 ? WEXITSTATUS(status) : EXIT_FAILURE);
 }
 
 }  // namespace
