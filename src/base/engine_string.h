@@ -6,7 +6,7 @@
 namespace base {
 
 // What the 8-bit and the wide string share: a standard string, plus operations that clamp their
-// indices instead of failing. Searches answer an index or -1.
+// indices instead of failing. Searches return an index or -1.
 template <class Self, class Char>
 class EngineString : public std::basic_string<Char> {
  public:
@@ -32,10 +32,10 @@ class EngineString : public std::basic_string<Char> {
   Self MidFrom(int first) const { return Mid(first, GetLength()); }
 
   void SetAt(int index, Char c);              // ignores an index outside the text
-  int Delete(int index, int count = 1);       // answers the new length
-  int InsertChar(int index, Char c);          // answers the new length
-  int Remove(Char c);                         // answers how many there were
-  int Replace(View old_text, View new_text);  // answers how many there were
+  int Delete(int index, int count = 1);       // returns the new length
+  int InsertChar(int index, Char c);          // returns the new length
+  int Remove(Char c);                         // returns how many there were
+  int Replace(View old_text, View new_text);  // returns how many there were
   void MakeLower();                           // A to Z only
   void MakeUpper();                           // a to z only
 

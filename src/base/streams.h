@@ -14,7 +14,7 @@ class IJXQ_StreamRead {
   virtual bool IsEOF() const = 0;
   virtual int64_t GetPosition() const = 0;
 
-  // Reads on from the position; answers how many bytes there were.
+  // Reads on from the position; returns how many bytes there were.
   virtual size_t ReadBlock(base::MutableByteSpan buffer) = 0;
 };
 

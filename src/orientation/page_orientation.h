@@ -30,7 +30,7 @@ struct PageEvidence {
   int layout_turns = 0;  // what the layout engine would add to it
 };
 
-// Answers nothing when the page cannot be classified.
+// Returns nothing when the page cannot be classified.
 using Classifier = base::FunctionRef<std::optional<Classification>(View)>;
 
 // The clockwise quarter turns to add to the page's rotation. The classifier, which costs a rendering, is

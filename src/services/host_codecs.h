@@ -108,7 +108,7 @@ struct Jbig2Target {
 class Jbig2Decoder {
  public:
   virtual ~Jbig2Decoder() = default;
-  // Call until it no longer answers Paused.
+  // Call until it no longer returns Paused.
   virtual Jbig2Status Continue(IJXQ_Pause* pause) = 0;
 };
 

@@ -113,7 +113,7 @@ class CJXQ_DIBSource {
   // Copies `clip` of the mask, which must have this source's size. Null makes it opaque.
   bool SetAlphaMask(const CJXQ_DIBSource* mask, const CJXQ_IntRect* clip = nullptr);
 
-  // All of these answer null when the result would be empty or too large, or a row is missing.
+  // All of these return null when the result would be empty or too large, or a row is missing.
   std::unique_ptr<CJXQ_DIBitmap> Clone(const CJXQ_IntRect* clip = nullptr) const;
   std::unique_ptr<CJXQ_DIBitmap> CloneAlphaMask(const CJXQ_IntRect* clip = nullptr) const;
   std::unique_ptr<CJXQ_DIBitmap> CloneAsFormat(DIBFormat format, const CJXQ_IntRect* clip = nullptr,

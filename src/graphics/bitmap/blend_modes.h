@@ -30,7 +30,7 @@ namespace pdf {
 // Whether the mode treats each channel by itself.
 constexpr bool IsSeparable(BlendType mode) { return mode < BlendType::Hue; }
 
-// Answers `source` for Normal and for modes that are not separable.
+// Returns `source` for Normal and for modes that are not separable.
 int BlendChannel(BlendType mode, int backdrop, int source);
 
 // BlendChannel for `count` pairs of bytes.

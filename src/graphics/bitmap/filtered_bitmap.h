@@ -22,7 +22,7 @@ class CJXQ_FilteredDIB : public CJXQ_DIBSource {
   virtual std::vector<uint32_t> GetOutputPalette() const { return {}; }
   virtual void FilterScanline(base::MutableByteSpan out, base::ByteSpan source_row) const = 0;
   // Filters in place what the source's DownSampleScanline wrote. Unless a filter knows better, pixels
-  // are picked from whole filtered rows instead, and this answers false without touching them.
+  // are picked from whole filtered rows instead, and this returns false without touching them.
   virtual bool FilterPixels(base::MutableByteSpan /*pixels*/, int /*count*/, int /*bits_per_pixel*/) const {
     return false;
   }

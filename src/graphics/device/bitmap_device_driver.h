@@ -54,7 +54,7 @@ class CJXQ_BitmapDeviceDriver {
   }
   // Counts a drawing operation and says how it is composed.
   pdf::CompositeOptions BeginDrawing(BlendType blend);
-  // `rasterize(box)` answers the converter with what the path covers in the box. It is asked for the clip's
+  // `rasterize(box)` returns the converter with what the path covers in the box. It is asked for the clip's
   // box, and for bands of it if that is too much at once; `use` gets each.
   template <class Rasterize, class Use>
   void ConvertInBands(const CJXQ_IntRect& box, Rasterize rasterize, Use use);

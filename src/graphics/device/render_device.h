@@ -1,7 +1,7 @@
 #pragma once
 
 // The surface that pages, annotations and editors draw on. Coordinates are pixels, y runs downwards.
-// Wherever a matrix is passed by pointer, null stands for the identity. Drawing answers false if it failed.
+// Wherever a matrix is passed by pointer, null stands for the identity. Drawing returns false if it failed.
 
 #include <memory>
 #include <span>
@@ -64,7 +64,7 @@ class CJXQ_RenderDevice {
   void ResetDrawCount();
 
   // Paths, clips, glyphs and blending are charged to the budget at about a unit for each nanosecond, and once
-  // it is spent paths and glyphs are not drawn. Borrowed, may be null. Answers the one that it replaces.
+  // it is spent paths and glyphs are not drawn. Borrowed, may be null. Returns the one that it replaces.
   base::WorkBudget* ExchangeBudget(base::WorkBudget* budget);
   // False once that is so: then what was to be drawn is lost, and the budget notes it.
   bool MayDraw();
@@ -117,8 +117,8 @@ class CJXQ_RenderDevice {
                     const CJXQ_Matrix& text_to_user, const CJXQ_Matrix& user_to_device,
                     const pdf::GlyphPaint& paint);
 
-  // Draws a bitmap as the unit square under the matrix. Answers the job if work remains: continue it
-  // until that answers false, or cancel it. The bitmap must live as long.
+  // Draws a bitmap as the unit square under the matrix. Returns the job if work remains: continue it
+  // until that returns false, or cancel it. The bitmap must live as long.
   std::shared_ptr<CJXQ_DIBDrawJob> StartTransformedBitmap(const CJXQ_DIBSource& bitmap, uint8_t alpha,
                                                           pdf::PaintColor mask_color,
                                                           const CJXQ_Matrix& matrix,

@@ -15,7 +15,7 @@ struct Import {
   const char* name;
 };
 
-// Loads the library, then fills in and answers `function`. Ends the program if it cannot, as the system's
+// Loads the library, then fills in and returns `function`. Ends the program if it cannot, as the system's
 // loader would have at the start.
 extern "C" ImportedFunction BindImport(Import& import);
 

@@ -98,7 +98,7 @@ class PngWriter {
     Put(data);
     const uint32_t of_type = libdeflate_crc32(0, type.data(), type.size());
     frame.clear();
-    // For no data at all the library answers its initial value.
+    // For no data at all the library returns its initial value.
     AppendBigEndian(frame, data.empty() ? of_type : libdeflate_crc32(of_type, data.data(), data.size()));
     Put(frame);
   }

@@ -9,7 +9,7 @@
 
 namespace host {
 
-// Runs the verb that the first word names; answers the exit status.
+// Runs the verb that the first word names; returns the exit status.
 int RunCommandLine(std::span<const std::string_view> words);
 
 void RunFields(const Arguments& arguments);

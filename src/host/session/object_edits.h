@@ -38,7 +38,7 @@ void SetContentEditing(ScriptedHost& host, bool on);
 bool MayEditContent(ScriptedHost& host);
 
 // `which` is "image 2", counted from the lowest on the page, "path" for every path, or "object" for all.
-// Answers how many there are; they are changed from the lowest to the topmost.
+// Returns how many there are; they are changed from the lowest to the topmost.
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit);
 
 }  // namespace host

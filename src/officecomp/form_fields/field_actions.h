@@ -75,7 +75,7 @@ class CVQZ_PDFFormFieldActionValidateAttribute final : public CVQZ_PDFFormFieldA
   std::optional<officecomp::ValidateCategory> ClassifyValidateScript() const;
 };
 
-// Setters answer false, and change nothing, for what the field cannot have; getters nothing for another
+// Setters return false, and change nothing, for what the field cannot have; getters nothing for another
 // category.
 class CVQZ_PDFFormFieldActionKFAttribute : public CVQZ_PDFFormFieldActionBaseAttribute {
  public:

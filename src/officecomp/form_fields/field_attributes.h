@@ -1,7 +1,7 @@
 #pragma once
 
 // The properties of a form field as a dialog shows them for one of its widgets. They are read once; every
-// setter writes at once, and the widget gets its new look. Setters answer false, and change nothing, for what
+// setter writes at once, and the widget gets its new look. Setters return false, and change nothing, for what
 // the field cannot have, and if somebody else has changed it meanwhile.
 //
 //   const auto attribute = officecomp::MakeFieldAttribute(widget);

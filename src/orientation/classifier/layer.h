@@ -31,7 +31,7 @@ class Layer {
 
 inline constexpr size_t kMostLayerInputs = 3;
 
-// All answer null for settings that make no sense or are not supported, and for missing weights.
+// All return null for settings that make no sense or are not supported, and for missing weights.
 std::unique_ptr<Layer> LoadLayer(const LayerDescription& layer, WeightReader& weights);
 
 std::unique_ptr<Layer> LoadConvolution(const LayerDescription& layer,

@@ -49,7 +49,7 @@ struct NetworkDescription {
 
 std::optional<NetworkDescription> ReadNetworkDescription(base::ByteSpan bytes);
 
-// Hands the layers their weights, one after the other. Both reads answer nothing for a count that
+// Hands the layers their weights, one after the other. Both reads return nothing for a count that
 // is not positive or goes past the end.
 class WeightReader {
  public:

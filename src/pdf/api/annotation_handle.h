@@ -60,7 +60,7 @@ class CVQZ_PDFAnnotHandle {
   bool GenerateAppearance();
   bool RegenerateWidgetAppearance();
 
-  // In annotation_placement.cpp. An index that is negative or past the end appends. Answers the position, or
+  // In annotation_placement.cpp. An index that is negative or past the end appends. Returns the position, or
   // -1 with the annotation on no page.
   int Insert(const pdf::PagePtr& page, int index = -1);
   bool Detach(pdf::KeepRemoved keep = pdf::KeepRemoved::No);

@@ -110,7 +110,7 @@ class CVQZ_PDFDocument {
   std::shared_ptr<pdf::FormEnvironment> ShareFormFillEnvironment();
   void ReleaseSdkDocument();
 
-  // Each answers false or nothing if the host has no such callback.
+  // Each returns false or nothing if the host has no such callback.
   void SetHostCallbacks(pdf::HostCallbacks callbacks);
   void FreeHostCallbacks();
   // Null without any.

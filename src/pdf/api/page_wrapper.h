@@ -70,7 +70,7 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   pdf::PageSize GetSize() const;  // as shown
   int GetRotation() const;        // quarter turns clockwise, 0 to 3
 
-  // Only starts the parsing. Every Load that does not fail wants one Unload, which answers NotLoaded if it
+  // Only starts the parsing. Every Load that does not fail wants one Unload, which returns NotLoaded if it
   // was the last.
   pdf::LoadState Load();
   pdf::LoadState ContinueLoad(int milliseconds);

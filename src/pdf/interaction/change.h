@@ -10,7 +10,7 @@
 class IJXQPDF_EditUndoRedo {
  public:
   virtual ~IJXQPDF_EditUndoRedo() = default;
-  // Both do nothing and answer false once their target is gone.
+  // Both do nothing and return false once their target is gone.
   virtual bool Undo() = 0;
   virtual bool Redo() = 0;
   // The pages that the change touches, from 0. False if that is not known.
@@ -32,7 +32,7 @@ class UndoRecorder {
 };
 
 // Leads a target from one state to another. Nobody keeps a pointer to the target: `apply` looks it up each
-// time, for example by its dictionary, and answers false if it is gone.
+// time, for example by its dictionary, and returns false if it is gone.
 template <class State>
 class Change final : public IJXQPDF_EditUndoRedo {
  public:

@@ -44,10 +44,10 @@ class HostEntries : public EditEvents {
   virtual LocalTime GetLocalTime() { return {}; }
   virtual std::u16string GetUserName() { return {}; }  // the author of new annotations
 
-  // Answers the chosen command, or 0.
+  // Returns the chosen command, or 0.
   virtual int ShowPopupMenu(const std::vector<MenuItem>& /*items*/, IJXQ_Page&, CJXQ_PointF) { return 0; }
   // For text on pages an application may have a menu of its own. It is given the bits of the commands that it
-  // may offer, and answers that of the chosen one: 0x4 cut, 0x8 copy, 0x10 paste, 0x20 delete, 0x40 select
+  // may offer, and returns that of the chosen one: 0x4 cut, 0x8 copy, 0x10 paste, 0x20 delete, 0x40 select
   // all, 0x80 paste as plain text, 0x100 select all text of the page.
   virtual bool HasContextMenu() const { return false; }
   virtual unsigned HostShowContextMenu(unsigned /*commands*/, IJXQ_Page&, CJXQ_PointF) { return 0; }

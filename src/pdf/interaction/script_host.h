@@ -96,7 +96,7 @@ class ScriptRuntime {
 
   // May outlive the runtime, and then runs nothing.
   virtual std::shared_ptr<ScriptContext> CreateContext() { return nullptr; }
-  // The global names of the document's own scripts, such as "app". Reading answers whether there is such a
+  // The global names of the document's own scripts, such as "app". Reading returns whether there is such a
   // name.
   virtual bool AccessGlobalValue(std::string_view /*name*/, ScriptValue& /*value*/) { return false; }
   virtual bool SetGlobalValue(std::string_view /*name*/, const ScriptValue& /*value*/) { return false; }

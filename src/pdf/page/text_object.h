@@ -77,7 +77,7 @@ struct CJXQPDF_TextStyleInfo {
 };
 
 // What one text operator shows: characters of one font along one line. An "item" index counts characters
-// and kernings, a "char" index characters only. Without a font, queries answer nothing or zero.
+// and kernings, a "char" index characters only. Without a font, queries return nothing or zero.
 class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_TextObject() : CJXQPDF_PageObject(pdf::PageObjectType::Text) {}
@@ -114,7 +114,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // The same, keeping the item adjustments.
   void SetCharCodesFromVectors(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
 
-  // Places the characters and sets `bbox`. Answers how far the text position moves, in text space.
+  // Places the characters and sets `bbox`. Returns how far the text position moves, in text space.
   CJXQ_PointF CalcPositions(float horizontal_scale = 1);
 
   // One for each item; new codes drop them. Zero where there is none.

@@ -9,7 +9,7 @@
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/writing/font_dictionaries.h"
 
-// These make composite fonts whose codes are glyph numbers, or answer null when the face cannot be had.
+// These make composite fonts whose codes are glyph numbers, or return null when the face cannot be had.
 // The caller sets the font's state flags and registers it in the document's resource cache.
 
 // Embeds the whole program at once, if its licence allows. `texts` are by glyph.

@@ -101,7 +101,7 @@ std::unique_ptr<CJXQPDF_Array> BuildCollectionWidths(const CJXQ_Font& face, cons
   return pdf::BuildWidthArray(widths);
 }
 
-// Answers the descendant.
+// Returns the descendant.
 CJXQPDF_Dictionary& WriteCompositeFontEntries(CJXQPDF_Document& document, const Description& font,
                                               CJXQPDF_Dictionary& dictionary) {
   const Collection& collection = *font.collection;

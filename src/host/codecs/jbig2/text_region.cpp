@@ -16,7 +16,7 @@ Bitmap ReadRefinedSymbol(SymbolReader& reader, const RefinementTemplate& neighbo
   return refined;
 }
 
-// Answers the S of the instance's far edge.
+// Returns the S of the instance's far edge.
 int64_t Place(const Bitmap& instance, int64_t s, int64_t t, const TextLayout& layout, Bitmap& bitmap,
               Budget& budget) {
   const int last_column = instance.Width() - 1, last_row = instance.Height() - 1;

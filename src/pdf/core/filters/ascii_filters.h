@@ -1,6 +1,6 @@
 #pragma once
 
-// Bytes spelled in ASCII. The decoders take their input in pieces: Decode appends to `output` and answers
+// Bytes spelled in ASCII. The decoders take their input in pieces: Decode appends to `output` and returns
 // how much input it took, which is less than all only at the end of the data; Finish appends an
 // incomplete last group.
 

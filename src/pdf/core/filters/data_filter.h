@@ -52,7 +52,7 @@ class CJXQPDF_StreamFilter {
  public:
   CJXQPDF_StreamFilter(const CJXQPDF_Stream& stream, std::unique_ptr<CJXQ_DataFilter> chain);
 
-  // Answers how much it wrote: less than fits only at the end.
+  // Returns how much it wrote: less than fits only at the end.
   size_t ReadBlock(base::MutableByteSpan buffer);
 
  private:

@@ -30,7 +30,7 @@ class Inflater {
   Inflater();
   ~Inflater();
 
-  // Takes from the front of `input` and answers how much it wrote: less than fits only if the input is
+  // Takes from the front of `input` and returns how much it wrote: less than fits only if the input is
   // used up or the data has ended.
   size_t Read(base::ByteSpan& input, base::MutableByteSpan output);
   bool HasEnded() const { return ended_; }

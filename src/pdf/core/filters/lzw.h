@@ -11,7 +11,7 @@ class LzwDecoder {
  public:
   explicit LzwDecoder(bool early_change);
 
-  // Appends to `output` and answers how much input it took: less than all only at the end of the data,
+  // Appends to `output` and returns how much input it took: less than all only at the end of the data,
   // or when the output has outgrown our limit.
   size_t Decode(base::ByteSpan input, base::Bytes& output);
   bool HasEnded() const { return ended_; }

@@ -17,7 +17,7 @@ class Predictor {
   size_t RowSize() const { return row_size_; }
   size_t StoredRowSize() const { return row_size_ + is_png_; }
 
-  // `stored` holds at most StoredRowSize() bytes, `above` is the row before or empty. Answers the
+  // `stored` holds at most StoredRowSize() bytes, `above` is the row before or empty. Returns the
   // number of bytes written to `row`, which may be `stored` itself or start before it.
   size_t UndoRow(base::ByteSpan stored, base::ByteSpan above, uint8_t* row) const;
 

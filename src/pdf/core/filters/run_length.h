@@ -7,7 +7,7 @@ namespace pdf {
 // Run-length data, for input that may come in pieces.
 class RunLengthDecoder {
  public:
-  // Appends to `output` and answers how much input it took: less than all only at the end of the data,
+  // Appends to `output` and returns how much input it took: less than all only at the end of the data,
   // or once `output` has at least `enough` bytes.
   size_t Decode(base::ByteSpan input, base::Bytes& output, size_t enough = SIZE_MAX);
   // Completes a run that was cut short with zeros.

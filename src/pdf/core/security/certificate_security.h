@@ -17,7 +17,7 @@ class CJXQPDF_PubKeySecurityHandler final : public CJXQPDF_SecurityHandler {
   CJXQPDF_PubKeySecurityHandler* AsPubKeyHandler() override { return this; }
 
  private:
-  // Answers the dictionary in which "Recipients" belongs; null if the settings are unusable.
+  // Returns the dictionary in which "Recipients" belongs; null if the settings are unusable.
   CJXQPDF_Dictionary* ReadPubKeySettings(CJXQPDF_Dictionary& encrypt);
   bool OpenEnvelope(std::span<const std::string> envelopes);
   bool CreateEnvelope(CJXQPDF_Dictionary& holder);

@@ -61,7 +61,7 @@ class AesDecryption final : public pdf::Decryption {
   }
 
  private:
-  // Answers what the block has no room for.
+  // Returns what the block has no room for.
   base::ByteSpan Hold(base::ByteSpan source) {
     const size_t count = std::min(source.size(), kAesBlockSize - held_);
     std::ranges::copy(source.first(count), block_.begin() + held_);

@@ -51,7 +51,7 @@ void CJXQPDF_CMap::AdoptDescription(std::string_view name) {
   if (lead_bytes_.any()) scheme_ = CMapCodeScheme::kLeadBytes;
 }
 
-// Answers the name of the CMap that the entry uses.
+// Returns the name of the CMap that the entry uses.
 std::string_view CJXQPDF_CMap::ReadPackageEntry(const CJXQPDF_PackageBlob& entry) {
   using namespace pdf::package;
   direct_map_.resize(kDirectCodes);

@@ -75,5 +75,5 @@ class CJXQPDF_CMap {
   std::vector<CodeSpaceRange> code_space_;
   std::vector<uint16_t> direct_map_;               // by code; empty or kDirectCodes long
   std::vector<LongCodeRange> long_codes_;          // sorted
-  std::shared_ptr<const CJXQPDF_CMap> used_cmap_;  // answers where this one has CID 0
+  std::shared_ptr<const CJXQPDF_CMap> used_cmap_;  // asked where this one has CID 0
 };

@@ -12,14 +12,14 @@ class CJXQPDF_ContentLexer {
   CJXQPDF_ContentLexer() = default;
   explicit CJXQPDF_ContentLexer(std::string_view content) : cursor_(content) {}
 
-  // Reads up to the next operator and answers it; empty at the end of the content.
+  // Reads up to the next operator and returns it; empty at the end of the content.
   std::string_view ReadStatement(pdf::OperandStack& operands);
 
   // A string, array or dictionary gives only its opening bracket.
   pdf::Token NextWord() { return pdf::ReadToken(cursor_); }
   // Null for what is no object.
   pdf::ObjectPtr ReadObject();
-  // Reads on to the keyword, over whole objects; answers where the element before it ended.
+  // Reads on to the keyword, over whole objects; returns where the element before it ended.
   size_t SkipPastKeyword(std::string_view keyword);
 
   size_t GetPosition() const { return cursor_.position(); }

@@ -23,7 +23,7 @@ class CJXQPDF_ContentInterpreter {
   CJXQPDF_ContentInterpreter(CJXQPDF_PageObjects& owner, pdf::ContentSession& session,
                              const CJXQPDF_ContentParseOptions& options);
 
-  // A page: PreparePage, then Parse while it answers true. It stops after `max_objects` new objects.
+  // A page: PreparePage, then Parse while it returns true. It stops after `max_objects` new objects.
   void PreparePage(std::string_view content);
   bool Parse(size_t max_objects = SIZE_MAX);
   // A form: PrepareForm, then ParseForm.

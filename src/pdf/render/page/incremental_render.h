@@ -35,7 +35,7 @@ class CJXQPDF_IncrementalRender {
   std::function<void(CJXQ_RenderDevice&)> on_finished;
 
  private:
-  // These answer false when they stop for the pause.
+  // These return false when they stop for the pause.
   bool ContinueLayer(const CJXQPDF_RenderLayer& layer, IJXQ_Pause* pause);
   bool DrawPendingObjects(const CJXQPDF_RenderLayer& layer, IJXQ_Pause* pause);
 

@@ -51,7 +51,7 @@ void DrawPage(CJXQPDF_Document& document, int index) {
   context.AppendLayerAndRender(device, page, page.GetPageMatrix() * to_pixels, &options);
 }
 
-// Answers the number of pages drawn.
+// Returns the number of pages drawn.
 int DrawFile(const std::string& path) {
   CJXQPDF_Parser parser;
   if (parser.StartParse(CreateFileReadFromPath(path)) != pdf::ParseStatus::Success) return 0;

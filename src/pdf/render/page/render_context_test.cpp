@@ -13,7 +13,7 @@
 
 namespace {
 
-// Parses and draws the first page with a pause at every question; answers the number of steps.
+// Parses and draws the first page with a pause at every question; returns the number of steps.
 int ExpectSameInSteps(CJXQPDF_Document& document) {
   CJXQPDF_Page page;
   page.Load(&document, document.GetPage(0));
