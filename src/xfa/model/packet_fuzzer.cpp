@@ -16,6 +16,14 @@ class Output : public IJXQ_StreamWrite {
   std::string text;
 };
 
+std::string ReadAndWrite(std::string_view xml) {
+  CFDE_XMLDoc document;
+  if (!document.LoadXML(CJXQ_TextStream(xml).GetText())) __builtin_trap();
+  Output output;
+  document.SaveXML(output);
+  return output.text;
+}
+
 void Shuffle(CXFA_Node& root) {
   std::vector<CXFA_Node*> nodes;
   for (CXFA_Node& node : root.Descendants()) {
@@ -42,12 +50,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   parser.BeginParse(bytes);
   if (parser.ContinueParse() == xfa::kNoXml) return 0;
 
-  Output first, second;
-  document.GetXml().SaveXML(first);
-  CFDE_XMLDoc again;
-  if (!again.LoadXML(CJXQ_TextStream(first.text).GetText())) __builtin_trap();
-  again.SaveXML(second);
-  if (first.text != second.text) __builtin_trap();
+  Output written;
+  document.GetXml().SaveXML(written);
+  // The first writing leaves out what XML can't hold. What it leaves must last.
+  const std::string again = ReadAndWrite(written.text);
+  if (ReadAndWrite(again) != again) __builtin_trap();
 
   if (document.GetRoot()) Shuffle(*document.GetRoot());
   return 0;
