@@ -24,10 +24,10 @@ std::optional<LineGapPair> BreakAt(ColumnTextLine& line, const CJXQDFLR_FloatRan
   return LineGapPair{&line, index};
 }
 
-CJXQDFLR_FloatRange RowsInside(const ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
+CJXQDFLR_RangeList RowsInside(const ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
   CJXQDFLR_RangeList rows;
   CollectLineItemProfilesInSpan(line, place, rows);
-  return rows.Extent();
+  return rows;
 }
 
 // ---- Two long regular columns
@@ -121,7 +121,7 @@ bool DoesLineCoverGap(ColumnContext& region, ColumnTextLine& line, const CJXQDFL
   if (!line.cross_extent.Contains(gap)) return false;
   if (const auto space = BreakAt(line, gap)) return DoesBreakBelongToText(region, line, *space);
   if (gap.Length() > GetScaledGapTolerance(line.font_size, GapTolerance::kWide)) return false;
-  const CJXQDFLR_FloatRange rows = RowsInside(line, gap);
+  const CJXQDFLR_FloatRange rows = RowsInside(line, gap).Extent();
   return region.edition() == Edition::Lite || !rows.IsValid() ||
          IsBelowOneAndQuarterOf(line.font_size, rows.Length());
 }
@@ -130,9 +130,9 @@ bool DoesLineCoverGap(ColumnContext& region, ColumnTextLine& line, const CJXQDFL
 bool CountsForCover(ColumnContext& region, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
   if (!HasMisalignedLineItems(line)) return true;
   if (region.edition() == Edition::Lite || !line.item_ranges.ContainsRange(gap)) return false;
-  const CJXQDFLR_FloatRange rows = RowsInside(line, gap);
-  return IsBelowOneAndQuarterOf(line.font_size, rows.Length()) &&
-         AreRowsBaselineAlignedAcrossGap(region, rows, gap);
+  const CJXQDFLR_RangeList rows = RowsInside(line, gap);
+  return IsBelowOneAndQuarterOf(line.font_size, rows.ExtremeLength(Extreme::kLargest)) &&
+         AreRowsBaselineAlignedAcrossGap(region, rows.Extent(), gap);
 }
 
 bool DoLinesCoverGap(const Gap& gap, std::span<ColumnTextLine> lines) {
@@ -273,7 +273,10 @@ class GraphicRows {
       if (!TestInlineGap(region_, pair, SpaceKind::kReadsOn)) continue;
       reading_on_.push_back(pair);
       lines_.InsertRange(pair.line->extent);
-      are_narrow_ &= pair.Range().Length() < std::max(0.65f * unit_, 1.25f * pair.line->char_width);
+      const bool is_full = region_.edition() == Edition::Full;
+      if (is_full && reading_on_.size() > 1) continue;  // there the first one decides
+      const float size = is_full ? pair.line->font_size : pair.line->char_width;
+      are_narrow_ &= pair.Range().Length() < std::max(0.65f * unit_, 1.25f * size);
     }
   }
 
@@ -281,7 +284,8 @@ class GraphicRows {
     const auto longest = [](const ColumnBlock& block) {
       return GraphicsAndRulesOf(block).ExtremeLength(Extreme::kLargest);
     };
-    if (reading_on_.empty() || !are_narrow_ ||
+    const bool is_full = region_.edition() == Edition::Full;
+    if (reading_on_.empty() || (is_full && !are_narrow_) ||
         std::max(longest(gap_.Before()), longest(gap_.After())) < 1.25f * unit_) {
       return false;
     }
@@ -303,7 +307,8 @@ class GraphicRows {
       if (!fills) return false;
       is_found |= *fills;
     }
-    return is_found && !IntervalListAnyOverlaps(lines_, rows_before, Touching::DoesNotCount) &&
+    if (!is_found || !are_narrow_) return is_found;
+    return !IntervalListAnyOverlaps(lines_, rows_before, Touching::DoesNotCount) &&
            !IntervalListAnyOverlaps(lines_, rows_after, Touching::DoesNotCount) && AreBreaksAlike();
   }
 

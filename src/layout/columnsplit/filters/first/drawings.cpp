@@ -55,12 +55,12 @@ bool IsFormulaBlockBeside(const Gap& gap, float unit) {
                              [&](ColumnBlock& band) { return IsFormulaBlock(gap.Region(), band); });
 }
 
-// The region was cut out of a line of the section around it.
+// The region was cut off at a gap that a line of the section around it runs across.
 bool IsRegionInsideParentLine(const ColumnContext& region) {
-  const CJXQDFLR_FloatRange extent = ColumnContextAxisExtent(region, Axis::Y);
+  const CJXQDFLR_FloatRange extent = ColumnContextAxisExtent(region, Axis::X);
   const ColumnContext* parent = LookupColumnContext(region.region.GetOwner());
   return extent.HasLength() && parent && std::ranges::any_of(parent->lines, [&](const ColumnTextLine& line) {
-           return line.extent.Contains(extent);
+           return line.cross_extent.Contains(extent);
          });
 }
 

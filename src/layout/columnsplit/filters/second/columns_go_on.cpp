@@ -344,8 +344,9 @@ bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
   ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
-  const CJXQDFLR_FloatRange in_a = IntervalListLargestGap(a.profile, Extreme::kLargest);
-  const CJXQDFLR_FloatRange in_b = IntervalListLargestGap(b.profile, Extreme::kLargest);
+  constexpr PerEdition<Extreme> kDeciding{.full = Extreme::kSmallest, .lite = Extreme::kLargest};
+  const CJXQDFLR_FloatRange in_a = IntervalListLargestGap(a.profile, kDeciding[context.edition()]);
+  const CJXQDFLR_FloatRange in_b = IntervalListLargestGap(b.profile, kDeciding[context.edition()]);
   const auto is_widest_of_both = [&](const CJXQDFLR_FloatRange& gutter) {
     return gutter.Length() >= GetScaledGapTolerance(unit, GapTolerance::kWide) && in_a.Contains(gutter) &&
            IntervalsOverlap(in_b, gutter) &&

@@ -4,6 +4,7 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/preparation.h"
+#include "layout/columnsplit/filters/filters.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "testing/test_page.h"
 
@@ -54,6 +55,37 @@ TEST(ColumnsGoOn, JoinsBandsThatShareTheirGutters) {
           GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
       ColumnContextPrepare(region);
       EXPECT_EQ(ColumnContextBuildGaps(region).Count(), c.bands);
+    }
+  }
+}
+
+// Rows of words, written row by row. The full edition goes by the narrowest gutter of each
+// line, the lite one by the widest.
+TEST(ColumnsGoOn, GoesByOneGutter) {
+  struct Case {
+    const char* what;
+    std::vector<float> columns;
+    PerEdition<int> bands;
+  };
+  const Case cases[] = {
+      {"one gutter", {20, 120}, {.full = 1, .lite = 1}},
+      {"a wide one beside a narrow one", {20, 80, 240}, {.full = 2, .lite = 1}},
+  };
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
+      TestPage page(420, 500, edition);
+      for (const float y : {400, 388}) {
+        for (const float x : c.columns) page.Text("words", {.x = x, .y = y, .size = 10});
+      }
+      ColumnContext& region =
+          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContextPrepare(region);
+      ColumnStrips bands = GapContextStrips(region, Axis::Y);
+      ASSERT_EQ(bands.Count(), 2);
+      GapRun run(region, bands.ranges, bands.items, 10);
+      CJXQDFLR_StrictFOGap_SOFilter(run);
+      EXPECT_EQ(bands.Count(), c.bands[edition]);
     }
   }
 }

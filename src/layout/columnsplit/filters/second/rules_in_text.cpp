@@ -14,7 +14,7 @@ namespace layout::ColumnSplit {
 void CJXQDFLR_Underline_SOFilter(GapRun& run) {
   std::vector<int> gaps;
   for (const RuleBand& rules : GetContextBlockList(run.Region(), Axis::Y)) {
-    if (!rules.underlines_text) continue;
+    if (rules.kind != RuleBand::Kind::kExcluded) continue;
     const int band = run.Ranges().FlipIndex(run.Ranges().FindContainingRange(rules.element_extent));
     if (band < 1) continue;
     const ColumnBlock& underline = run.Blocks()[band];

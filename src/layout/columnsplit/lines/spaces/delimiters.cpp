@@ -43,23 +43,24 @@ bool IsGraphicSeparatedGap(ColumnContext& context, const LineGapPair& space) {
   return heights.ContainsRange(line.extent);
 }
 
-// A broken rule leaves the space free, and the texts stand below or above its pieces.
+// A broken rule leaves the space free, and the texts stand above or below its pieces.
 bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) {
+  using Kind = RuleBand::Kind;
   const ColumnTextLine& line = *space.line;
   const float unit = GetContextMinUnit(context);
   const auto covers_line = [&](const RuleBand& band) {
     return IntervalListCoversAll(band.profile, line.profile, 0.35f * unit);
   };
-  const auto lies_below = [&](const RuleBand& band) {
+  const auto lies_above = [&](const RuleBand& band) {
     const float reach = GetLocalGapAllowance(context, band, unit);
-    return IntervalsOverlap(band.element_extent.Inflated(reach, 0), line.extent, Touching::Counts);
+    return IntervalsOverlap(band.element_extent.Inflated(0, reach), line.extent, Touching::Counts);
   };
 
   bool is_found = false;
   for (const RuleBand& band : GetContextBlockList(context, Axis::Y)) {
-    if (band.kind == RuleBand::Kind::kFrameClose || band.kind == RuleBand::Kind::kFrameInner) continue;
+    if (band.kind != Kind::kPlain && band.kind != Kind::kFrameOpen && band.kind != Kind::kExcluded) continue;
     if (context.edition() == Edition::Lite) {
-      if (!lies_below(band)) continue;
+      if (!lies_above(band)) continue;
       if (!covers_line(band) && !DoesLineMatchProfile(line, band)) return false;
       is_found = true;
       continue;
@@ -69,7 +70,7 @@ bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) 
         covers_line(band)) {
       return true;
     }
-    if (lies_below(band) && DoesLineMatchProfile(line, band)) return true;
+    if (lies_above(band) && DoesLineMatchProfile(line, band)) return true;
   }
   return is_found;
 }

@@ -102,6 +102,23 @@ TEST(InlineSpace, PartsShadedCells) {
   }
 }
 
+// "Table 1" over a rule, and its unit beside it.
+TEST(InlineSpace, PartsTheNameOfATableFromItsUnit) {
+  for (const Edition edition : kEditions) {
+    for (const float rule_y : {95.0f, 110.0f}) {
+      SCOPED_TRACE(rule_y);
+      TestPage page(300, 200, edition);
+      page.Text("Table 1", {.x = 10, .y = 100});
+      page.Text("in euros", {.x = 150, .y = 100});
+      page.Text("more text below it all", {.x = 10, .y = 60});
+      page.Box({10, 100, rule_y, rule_y + 0.5f}, {.fill = 0x000000});
+      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ASSERT_EQ(region.lines.size(), 2u);
+      EXPECT_EQ(TestInlineGapAt(region, region.lines[0], 0, SpaceKind::kDelimiter), rule_y < 100);
+    }
+  }
+}
+
 TEST(LineBreaks, AreFoundByPlace) {
   TestRegion drawing({
       "one    two    three",
