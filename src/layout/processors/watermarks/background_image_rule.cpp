@@ -12,6 +12,11 @@ constexpr float kLargeShare = 0.45f;  // of the page's width and height
 
 constexpr bool IsBareGraphic(Argb pixel) { return pixel == kKeyGraphic; }
 
+// The outermost pixels show what surrounds an image too, such as its frame or the caption below it.
+bool IsPaintedOver(const KeyBitmap& picture, const PixelRect& image) {
+  return !picture.AllMatch<IsBareGraphic>({image.x + 1, image.y + 1, image.width - 2, image.height - 2});
+}
+
 size_t FewestElements(const ExaminedLeaf& leaf) {
   if (leaf.edition() == Edition::Lite) return 90;
   return leaf.context().GetPageIndex() == 0 ? 10 : 30;  // a cover has little text
@@ -36,7 +41,7 @@ ElementList FindLargeImages(const ExaminedLeaf& leaf) {
       picture = CreateLayerBitmap(leaf.grid);
       if (!picture || !RenderThumbnailColour(*picture, leaf.grid, leaf.painted)) break;
     }
-    if (!KeyBitmap(*picture).AllMatch<IsBareGraphic>(*pixels)) found.push_back(first[i]);
+    if (IsPaintedOver(KeyBitmap(*picture), *pixels)) found.push_back(first[i]);
   }
   return found;
 }

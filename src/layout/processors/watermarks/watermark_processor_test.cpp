@@ -125,6 +125,15 @@ void DrawPicture(test::TestPage& page, const CJXQDFLR_Rect& box) {
   page.Image(box, {"rg#b", "#brg", "gr#b", "b#gr"});
 }
 
+// A large picture in a frame, and many words below it.
+void DrawFramedPicture(test::TestPage& page) {
+  DrawPicture(page, {60, 340, 320, 720});
+  page.Path("59 319 282 402 re", {.fill = std::nullopt, .stroke = 0, .line_width = 2});
+  for (int word = 0; word < 100; ++word) {
+    page.Text("word", {.x = 60 + 90.0f * (word % 5), .y = 290 - 13.0f * (word / 5), .size = 10});
+  }
+}
+
 void DrawMarked(test::TestPage& page, std::string_view properties) {
   page.Draw("/Artifact <</Type/Pagination " + std::string(properties) +
             ">> BDC 0.9 g 0 0 595 842 re f 0.8 g 90 90 400 600 re f EMC");
@@ -156,6 +165,13 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
          DrawColumns(page);
        },
        "Page41", "Page41"},
+      {"a picture in a frame", DrawFramedPicture, "Page102", "Page102"},
+      {"a picture behind a word",
+       [](auto& page) {
+         DrawFramedPicture(page);
+         page.Text("word", {.x = 150, .y = 500});
+       },
+       "Page(Div102 Decoration(Figure1))", "Page(Div102 Decoration(Figure1))"},
       {"a background that its producer has marked",
        [](auto& page) {
          DrawMarked(page, "/Attached [/Top /Bottom /Left /Right]");
