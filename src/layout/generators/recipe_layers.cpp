@@ -6,8 +6,6 @@
 
 namespace layout {
 
-// ---- Order
-
 bool LayerPrecedesByIndexRanges(const LayerRef& a, const LayerRef& b) {
   const CJXQDFLR_IntRangeSet &first = a->index_ranges(), &second = b->index_ranges();
   if (first.IsEmpty() || second.IsEmpty()) return !first.IsEmpty() && second.IsEmpty();
@@ -38,48 +36,6 @@ void AttachLayersToRecipe(CJXQDFLR_SectRecipe& recipe, LayerList& layers, bool s
   if (sort_first) SortLayersByIndexRanges(layers);
   for (const LayerRef& layer : layers) layer->SetRecipe(&recipe);
   recipe.layers = std::exchange(layers, {});
-}
-
-// ---- Elements
-
-CJXQDFLR_RecipeLayerContainer::Entry& CJXQDFLR_RecipeLayerContainer::FindOrAdd(const LayerRef& layer) {
-  Stored& stored = entries_[layer.Get()];
-  stored.layer = layer;
-  return stored.entry;
-}
-
-void CJXQDFLR_RecipeLayerContainer::SetElements(const LayerRef& layer, ElementList elements) {
-  FindOrAdd(layer) = {std::move(elements), {}};
-}
-
-void CJXQDFLR_RecipeLayerContainer::Combine(const LayerRef& into, const LayerRef& from) {
-  const ElementList added = FindOrAdd(from).elements;
-  ElementList& elements = FindOrAdd(into).elements;
-  elements.insert(elements.end(), added.begin(), added.end());
-  const CJXQDFLR_Rect box = GetBBox(from);
-  FindOrAdd(into).box = GetBBox(into).United(box);
-}
-
-void CJXQDFLR_RecipeLayerContainer::Remove(const LayerRef& layer) { entries_.erase(layer.Get()); }
-
-void CJXQDFLR_RecipeLayerContainer::RemoveAll(const LayerList& layers) {
-  for (const LayerRef& layer : layers) Remove(layer);
-}
-
-const CJXQDFLR_Rect& CJXQDFLR_RecipeLayerContainer::GetBBox(const LayerRef& layer) {
-  Entry& entry = FindOrAdd(layer);
-  if (entry.box.IsEmpty()) entry.box = layer->content_rect;
-  if (entry.box.IsEmpty()) entry.box = BoxOf(entry.elements);
-  return entry.box;
-}
-
-ElementList CJXQDFLR_RecipeLayerContainer::CollectElements(const LayerList& layers) {
-  ElementList all;
-  for (const LayerRef& layer : layers) {
-    const ElementList& elements = FindOrAdd(layer).elements;
-    all.insert(all.end(), elements.begin(), elements.end());
-  }
-  return all;
 }
 
 }  // namespace layout

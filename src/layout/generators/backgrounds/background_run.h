@@ -27,7 +27,6 @@ class CJXQDFLR_BackgroundRun {
   // Whether the candidate lies on members as something else. The two searches judge alike but for identical
   // boxes and for rules without a colour.
   bool ConflictsWith(const CJXQDFLR_ContentElement& candidate) const;
-  bool IsForegroundOnRun(const CJXQDFLR_ContentElement& candidate) const { return ConflictsWith(candidate); }
 
   // Whether nothing was painted between the page object and the run but what has been set aside.
   bool AcceptsPageIndex(int index) const;

@@ -9,9 +9,6 @@ namespace layout {
 // By font, indents and punctuation: from -0.1 to 0.8.
 float TailHeadLineScore(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head);
 
-// Within a page, for whole paragraphs: -1 without lines.
-float ScoreInPage(const CJXQDFLR_ParaLineArray& tail, const CJXQDFLR_ParaLineArray& head, float threshold);
-
 // From page to page: -1 where the two can't be one paragraph.
 float ScoreAcrossPages(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLineArray& head);
 

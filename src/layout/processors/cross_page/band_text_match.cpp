@@ -152,8 +152,7 @@ class BandTextMatcher {
                                   (other.text.size() < 3 && IsCjkText(other.text)))) {
         continue;
       }
-      if (StandsWhereRecorded(line.box, other.box) &&
-          TextsMatchAcrossPages(line.text, other.text, 0.2f, TextMatch::kStrict)) {
+      if (StandsWhereRecorded(line.box, other.box) && TextsMatchAcrossPages(line.text, other.text)) {
         is_used_[i] = true;
         return true;
       }
@@ -270,22 +269,19 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
   return {kRepeat, band.Inner(lowest), smallest};
 }
 
-bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded, float ratio,
-                           TextMatch how) {
-  const bool is_strict = how == TextMatch::kStrict;
+bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded) {
   const size_t longer = std::max(text.size(), recorded.size());
   const size_t shorter = std::min(text.size(), recorded.size());
   if (shorter == 0) return false;
   if (longer == 1) {
     const bool are_digits = GetUnicodeCharFlags(text[0]) == base::CharClass::Digit &&
                             GetUnicodeCharFlags(recorded[0]) == base::CharClass::Digit;
-    if (are_digits || (RomanNumeralDigitValue(text[0]) && RomanNumeralDigitValue(recorded[0]))) return true;
-    if (is_strict) return false;
+    return are_digits || (RomanNumeralDigitValue(text[0]) && RomanNumeralDigitValue(recorded[0]));
   }
 
   if (longer <= 7) {
     const std::optional<int> number = ParsePageNumber(text), before = ParsePageNumber(recorded);
-    if (number && before && *number >= *before && *number - *before <= 10) return is_strict;
+    if (number && before && *number >= *before && *number - *before <= 10) return true;
   }
   const auto labelled_number = [](std::u16string_view label) -> std::optional<int> {  // 第12页
     const size_t start = label.find(u'第'), end = label.find(u'页');
@@ -301,8 +297,7 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
   const size_t needed_prefix = std::max<size_t>(shorter > 2 ? shorter - 2 : 0, 4);
   const bool may_match = is_short ? difference < 2 : difference < 3 || prefix >= needed_prefix;
   if (!may_match) return false;
-  if (is_strict && longer <= 20) ratio = is_short ? 0.34f : longer <= 8 ? 0.30f : 0.26f;
-
+  const float ratio = is_short ? 0.34f : longer <= 8 ? 0.30f : longer <= 20 ? 0.26f : 0.2f;
   return static_cast<float>(longer) * ratio > static_cast<float>(EditDistance(text, recorded));
 }
 

@@ -32,11 +32,8 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
 std::vector<std::vector<JXQDFLR_CrossPageText>> GroupLinesIntoRows(
     const std::vector<JXQDFLR_CrossPageText>& lines);
 
-enum class TextMatch : uint8_t { kLenient, kStrict };
-// Page numbers may have gone on, and a few letters may differ. `ratio` is the share of letters that may, in a
-// long text.
-bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded, float ratio,
-                           TextMatch how);
+// Page numbers may have gone on, and a few letters may differ.
+bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded);
 
 // Digits, which may stand between dots or dashes, or a Roman number.
 std::optional<int> ParsePageNumber(std::u16string_view text);

@@ -109,8 +109,7 @@ TEST(CrossPage, TextsMatchAcrossPages) {
       {u"", u"", false},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(TextsMatchAcrossPages(c.text, c.recorded, 0.2f, TextMatch::kStrict), c.match)
-        << CJXQ_WideString(c.text).UTF8Encode();
+    EXPECT_EQ(TextsMatchAcrossPages(c.text, c.recorded), c.match) << CJXQ_WideString(c.text).UTF8Encode();
   }
 }
 
