@@ -86,7 +86,7 @@ class FormSession : public pdf::FormHost {
     return permits;
   }
   void OpenUri(std::string_view uri) override { calls.push_back("open " + std::string(uri)); }
-  void PrintDocument() override { calls.push_back("print"); }
+  void Print(const pdf::PrintJob&) override { calls.push_back("print"); }
   void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override {
     std::string call =
         "go to " + std::to_string(page_index) + " mode " + std::to_string(static_cast<int>(mode));

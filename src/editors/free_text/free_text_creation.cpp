@@ -88,6 +88,14 @@ void ApplyStyleToAnnot(CJXQPDF_Annot& annot, const CJXQPDF_FreeTextProps& style)
   if (style.Has(prop::kRotation)) AnnotSetCalloutRotate(annot, style.rotation);
 }
 
+// So that the note is known again when the file is opened.
+void MarkAsFillIn(CJXQPDF_Document& document, CJXQPDF_Dictionary& annotation) {
+  auto mark = NewPdfDictionary();
+  mark->SetStringFor("JXFormIn", "1");
+  const CJXQPDF_Object* const stream = document.AddIndirectObject(NewPdfStream({}, std::move(mark)));
+  annotation.GetOrCreateDictFor("AP")->SetReferenceFor("MetaData", &document, stream->GetObjNum());
+}
+
 }  // namespace
 
 // ---- Styles ----
@@ -209,6 +217,8 @@ CPDFSDK_Annot* Controller::CreateSectionAnnot(Page* page, Point point, const Rec
   look.DAStringSetLeading(kLeading);
   look.DAStringSetFont("SimSun", kFontSize);
   entries.SetStringFor("DA", look.DAStringGetText());
+
+  if (page->GetSDKDocument().IsFillInMode()) MarkAsFillIn(document, entries);
 
   // Only a whole annotation joins the page.
   annotations->AddReference(&document, entries.GetObjNum());

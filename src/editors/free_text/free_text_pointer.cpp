@@ -305,7 +305,9 @@ void Controller::SetHoverCursor(Page& page, Point point) {
   }
   if (const CPDFSDK_Annot* const annot = FindNoteAt(page, point)) {
     const CJXQ_FloatRect box = AnnotGetInnerRect(*annot->GetPDFAnnot());
-    return SetCursor(box.ContainsPoint(point.x, point.y) ? note_cursor::kText : note_cursor::kMove);
+    if (box.ContainsPoint(point.x, point.y)) return SetCursor(note_cursor::kText);
+    if (!page.GetSDKDocument().IsFillInMode()) SetCursor(note_cursor::kMove);
+    return;
   }
   const int tool = page.GetSDKDocument().GetEditTool();
   const bool is_on_page = page.PageViewGetPDFPage()->GetBBox().ContainsPoint(point.x, point.y);

@@ -135,6 +135,8 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
 
   const bool has_text = !blocks.empty();
   note.SetAngle(has_text ? blocks[0].lines[0].objects[0]->angle : annot.GetDict().GetNumberFor("Rotate"));
+  if (note.GetPageView()->GetSDKDocument().IsFillInMode())
+    annot.SetPrivateData(GetFillInMarkerKey(), std::make_shared<bool>(true));
   if (annot.GetPrivateData<bool>(GetFillInMarkerKey())) {
     note.SetFillIn(true);
     note.GetEdit().SetVerticalAlignment(CJXQ_Edit::VerticalAlignment::Middle);

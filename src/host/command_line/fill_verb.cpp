@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <nlohmann/json.hpp>
 #include <string>
@@ -9,11 +10,9 @@
 #include "host/command_line/opened_document.h"
 #include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
-#include "host/file_writer.h"
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/appearance/widget_appearance.h"
-#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
@@ -98,34 +97,30 @@ void FillXfaField(xfa::ReadForm& form, const std::string& path, const std::strin
 
 void RunFill(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
-  CJXQPDF_Document& document = opened.Document();
   const Json values = ReadValues(arguments.Operands()[1]);
-  {
-    ScriptedHost host(document);
-    AllowScripts(host);
-    host.OpenDocument();
-    CJXQPDF_InterForm& form =
-        host.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
-    for (const auto& [name, value] : values.items()) {
-      const pdf::EventScope event;
-      if (host.HasFormPages()) {
-        FillXfaField(*host.OpenForm(), arguments.Operands()[0], name, value);
-        continue;
-      }
-      CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
-      if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
-      try {
-        if (!SetValue(*field, TextsOf(value)))
-          std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
-      } catch (const Failure& failure) {
-        throw Failure("field \"" + name + "\": " + failure.what());
-      }
+  ScriptedHost host(opened.Document());
+  host.document_path = CJXQ_WideString::FromUTF8(std::filesystem::absolute(arguments.Operands()[0]).string());
+  AllowScripts(host);
+  host.OpenDocument();
+  CJXQPDF_InterForm& form =
+      host.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  for (const auto& [name, value] : values.items()) {
+    const pdf::EventScope event;
+    if (host.HasFormPages()) {
+      FillXfaField(*host.OpenForm(), arguments.Operands()[0], name, value);
+      continue;
     }
-    host.StoreForm();
+    CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
+    if (!field) throw Failure(arguments.Operands()[0] + ": has no field \"" + name + "\"");
+    try {
+      if (!SetValue(*field, TextsOf(value)))
+        std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
+    } catch (const Failure& failure) {
+      throw Failure("field \"" + name + "\": " + failure.what());
+    }
   }
-  pdf::AddedFonts::Of(document).Refresh();
   const std::string& output = arguments.Operands()[2];
-  if (!SaveDocument(document, output)) throw Failure(output + ": cannot be written");
+  if (!host.Save(output)) throw Failure(output + ": cannot be written");
 }
 
 }  // namespace host

@@ -234,6 +234,78 @@ TEST(FormVerbs, BadEventsLeaveNoFile) {
   }
 }
 
+// Every event for which a document may hold an action, and every kind of action that an application carries
+// out.
+TEST(FormVerbs, DocumentsReachTheirApplication) {
+  const auto say = [](const std::string& what) {
+    return "<</S/JavaScript/JS(app.alert\\('" + what + "'\\))>>";
+  };
+  test::PdfBuilder pdf;
+  const auto link = [&](int left, const std::string& entries) {
+    return "<</Subtype/Link/Rect[" + std::to_string(left) + " 0 " + std::to_string(left + 9) + " 9]" +
+           entries + ">>";
+  };
+  pdf.AddPage("", "/MediaBox[0 0 99 99]/AA<</O" + say("page opens") + "/C" + say("page closes") +
+                      ">>/Annots[" + link(0, "/A<</S/Named/N/NextPage>>") +
+                      link(10, "/A<</S/URI/URI(http://a)>>") + link(20, "/A<</S/URI/URI(http://b)>>") +
+                      link(30, "/A<</S/Named/N/Print>>") +
+                      link(40, "/AA<</PO" + say("link opens") + "/PV" + say("link is seen") + "/PC" +
+                                   say("link closes") + "/PI" + say("link goes") + ">>") +
+                      "]");
+  const std::string second = pdf.AddPage("");
+  const std::string item = pdf.Add("<</Title(Two)/Dest[" + second + "/Fit]>>");
+  pdf.AddToCatalog(
+      "/Outlines<</First<</Title(One)/A" + say("bookmark") + "/Next " + item + ">>>>/OpenAction" +
+      say("opens") + "/AA<</WC" + say("closes") + "/WS" + say("saves") + "/DS" + say("saved") + "/WP" +
+      say("prints") + "/DP" + say("printed") +
+      ">>/Names<</JavaScript<</Names[(s)<</S/JavaScript/JS("
+      "var t = app.setInterval\\('app.alert\\(\"tick\"\\)', 400\\);"
+      "app.setTimeOut\\('app.clearInterval\\(t\\); app.alert\\(app.response\\(\"who?\"\\)\\)', 1000\\);"
+      ")>>]>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), R"({"do": "permit", "target": "http://a"}
+{"do": "click", "page": 1, "at": [5, 5]}
+{"do": "click", "page": 1, "at": [15, 5]}
+{"do": "click", "page": 1, "at": [25, 5]}
+{"do": "click", "page": 1, "at": [35, 5]}
+{"do": "answer", "text": "Ada"}
+{"do": "wait", "milliseconds": 5000}
+{"do": "bookmark", "title": "One"}
+{"do": "bookmark", "title": "Two"}
+{"do": "print"}
+{"do": "close", "page": 1}
+)");
+  const test::CommandResult played = test::RunCommand(
+      "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
+      R"( play form.pdf events out.pdf | grep -v repaint | sed -E 's/[{}"]|host: |text: //g')");
+  EXPECT_EQ(played.output, R"(message, opens
+message, page opens
+message, link opens
+message, link is seen
+page, page: 2
+open, http://a
+refused access, http://b
+command, Print
+refused access, )" + folder.Path("form.pdf") +
+                               R"(
+message, tick
+message, tick
+question, who?
+message, Ada
+message, bookmark
+page, page: 2
+message, prints
+message, printed
+message, link goes
+message, link closes
+message, page closes
+message, saves
+message, saved
+message, closes
+)");
+}
+
 std::string FormWithDocumentScript(const std::string& script) {
   test::PdfBuilder pdf;
   const std::string field = pdf.Add(

@@ -9,7 +9,8 @@
 //   {"do": "compose", "text": "zh", "caret": 2}          what an input method shows until the text is typed
 //   {"do": "commit"}                                     leaves the field or text
 //   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages; "note",
-//                                                        "callout" and "typewriter" make such notes
+//                                                        "callout" and "typewriter" make such notes, and
+//                                                        "fill-in" types into the blanks of a printed form
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
 //   {"do": "clipboard", "text": "Zebu"}                  also "html", "rtf" and "png": files with that
@@ -17,6 +18,11 @@
 //   {"do": "clock", "year": 2024, "month": 3, "day": 7}
 //   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
 //   {"do": "close", "page": 1}
+//   {"do": "bookmark", "title": "Sources"}
+//   {"do": "wait", "milliseconds": 1000}                 while the timers of scripts run
+//   {"do": "print"}                                      runs what the document wants done then
+//   {"do": "answer", "text": "Yes"}                      answers the next question, message or file dialog
+//   {"do": "permit", "target": "http://host/form"}       the document may reach that address or file
 //   {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
 //   {"do": "edit"}                                       from now on, the mouse edits what the pages show;
 //   also "off": true
@@ -45,6 +51,7 @@
 #include <array>
 #include <charconv>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <nlohmann/json.hpp>
@@ -59,7 +66,6 @@
 #include "host/command_line/png_writer.h"
 #include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
-#include "host/file_writer.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
@@ -67,7 +73,6 @@
 #include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
-#include "pdf/form/fonts/added_fonts.h"
 
 namespace host {
 namespace {
@@ -81,6 +86,7 @@ void PrintCall(const HostCall& call) {
   if (call.box) line += JsonField("box", JsonBox(*call.box));
   if (call.text) line += JsonField("text", JsonString(*call.text));
   if (call.html) line += JsonField("html", JsonString(CJXQ_WideString::FromUTF8(*call.html)));
+  if (call.data) line += JsonField("data", JsonString(CJXQ_WideString::FromUTF8(*call.data)));
   std::string items;
   for (const pdf::MenuItem& item : call.items) {
     items += (items.empty() ? "" : ", ") + JsonString(item.label);
@@ -254,6 +260,7 @@ Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
 Step ReadTool(EventReader& event) {
   const std::string name = event.Text("name");
   if (name == "text") return &ScriptedHost::ChooseTextTool;
+  if (name == "fill-in") return [](ScriptedHost& host) { host.ChooseNoteTool(3, /*fill_in=*/true); };
   constexpr std::string_view kNoteTools[] = {"note", "callout", "typewriter"};  // from 1
   const auto* const tool = std::ranges::find(kNoteTools, name);
   if (tool == std::end(kNoteTools)) throw Failure("there is no tool \"" + name + "\"");
@@ -308,6 +315,29 @@ Step ReadHistory(EventReader& event) {
 
 Step ReadClose(EventReader& event) {
   return [page = event.Page()](ScriptedHost& host) { host.ClosePage(page); };
+}
+
+Step ReadBookmark(EventReader& event) {
+  return [title = event.WideText("title")](ScriptedHost& host) {
+    if (!host.FollowBookmark(title))
+      throw Failure("there is no bookmark \"" + CJXQ_WideString(title).UTF8Encode() + "\"");
+  };
+}
+
+Step ReadWait(EventReader& event) {
+  return [time = std::max(event.Number("milliseconds"), 0)](ScriptedHost& host) { host.Wait(time); };
+}
+
+Step ReadPrint(EventReader&) {
+  return [](ScriptedHost& host) { host.Print(); };
+}
+
+Step ReadAnswer(EventReader& event) {
+  return [answer = event.WideText("text")](ScriptedHost& host) { host.answers.push_back(answer); };
+}
+
+Step ReadPermit(EventReader& event) {
+  return [target = event.WideText("target")](ScriptedHost& host) { host.permitted.insert(target); };
 }
 
 std::string PngAsBase64(const CJXQ_DIBitmap& picture) {
@@ -609,6 +639,11 @@ constexpr struct {
     {"undo", ReadHistory<&ScriptedHost::Undo>},
     {"redo", ReadHistory<&ScriptedHost::Redo>},
     {"close", ReadClose},
+    {"bookmark", ReadBookmark},
+    {"wait", ReadWait},
+    {"print", ReadPrint},
+    {"answer", ReadAnswer},
+    {"permit", ReadPermit},
     {"draw", ReadDraw},
     {"edit", ReadEdit},
     {"change", ReadChange},
@@ -650,19 +685,14 @@ std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
 
 void RunPlay(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
-  CJXQPDF_Document& document = opened.Document();
-  {
-    ScriptedHost host(document, PrintCall);
-    host.write_png = PngAsBase64;
-    AllowScripts(host);
-    host.OpenDocument();
-    for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
-    host.Commit();
-    host.StoreForm();
-  }
-  pdf::AddedFonts::Of(document).Refresh();
+  ScriptedHost host(opened.Document(), PrintCall);
+  host.write_png = PngAsBase64;
+  host.document_path = CJXQ_WideString::FromUTF8(std::filesystem::absolute(arguments.Operands()[0]).string());
+  AllowScripts(host);
+  host.OpenDocument();
+  for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
   const std::string& output = arguments.Operands()[2];
-  if (!SaveDocument(document, output)) throw Failure(output + ": cannot be written");
+  if (!host.Save(output)) throw Failure(output + ": cannot be written");
 }
 
 }  // namespace host

@@ -66,6 +66,11 @@ struct NoteSession {
     host.Type(text);
     host.Commit();
   }
+  // As the next person finds it.
+  void Reopen() {
+    host.ClosePage(0);
+    view();
+  }
   void UndoAll() {
     while (host.Undo()) {
     }
@@ -373,6 +378,28 @@ TEST(Callout, TakesItsRepliesAlongAndBringsThemBack) {
   session.host.Undo();
   EXPECT_EQ(names(), before);
   EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 5);
+}
+
+// A line in the middle of a high box, also for whoever opens the file later.
+TEST(FreeTextNotes, BlanksOfAPrintedFormAreFilledInTheirMiddle) {
+  const auto baseline = [](bool fill_in) {
+    NoteSession session;
+    session.host.ChooseNoteTool(kTextBox, fill_in);
+    session.host.Drag(0, {100, 400}, {200, 300});
+    session.host.Type(u"x");
+    session.host.Commit();
+    EXPECT_EQ(session.Entries().GetDictFor("AP")->KeyExist("MetaData"), fill_in);
+    session.host.ChooseNoteTool(0);
+    session.Reopen();
+    session.host.Click(0, {150, 350}, 0, 2);
+    session.host.Press(pdf::key::kEnd);
+    session.host.Type(u"y");
+    session.host.Commit();
+    EXPECT_EQ(session.Contents(), u"xy");
+    return session.ShownText().at(0)->GetPosition().y;
+  };
+  EXPECT_GT(baseline(false), 375);
+  EXPECT_NEAR(baseline(true), 350, 8);
 }
 
 }  // namespace

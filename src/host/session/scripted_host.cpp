@@ -5,10 +5,12 @@
 #include "base/utf8.h"
 #include "editors/free_text/free_text_handler.h"
 #include "graphics/device/render_device.h"
+#include "host/file_writer.h"
 #include "host/session/stamps.h"
 #include "host/session/text_tool.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/handlers/annotation_handler.h"
 #include "pdf/form/handlers/handler_registry.h"
 #include "pdf/form/handlers/tab_order.h"
@@ -85,22 +87,11 @@ CJXQ_DIBitmap DrawFormPage(xfa::ReadForm& form, int page, float scale) {
 
 }  // namespace
 
-// Repaints are told once, when the event has ended.
-class ScriptedHost::Event {
- public:
-  explicit Event(ScriptedHost& host) : host_(host) {}
-  Event(const Event&) = delete;
-  Event& operator=(const Event&) = delete;
-  ~Event() {
-    for (const auto& [page, area] : std::exchange(host_.repaints_, {})) {
-      host_.Tell({.what = "repaint", .page = page, .box = area});
-    }
+ScriptedHost::Event::~Event() {
+  for (const auto& [page, area] : std::exchange(host_.repaints_, {})) {
+    host_.Tell({.what = "repaint", .page = page, .box = area});
   }
-
- private:
-  ScriptedHost& host_;
-  const pdf::EventScope scope_;
-};
+}
 
 ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener)
     : document_(document),
@@ -114,6 +105,7 @@ ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const 
 }
 
 ScriptedHost::~ScriptedHost() {
+  if (is_open_) FormFillRunDocumentAction(environment_, pdf::Trigger::CloseDocument);
   FormFillReleaseDocumentState(environment_);
   if (xfa_document_) xfa_document_->CloseXFA();
   FormFillExit(environment_);
@@ -121,7 +113,7 @@ ScriptedHost::~ScriptedHost() {
   environment_.reset();
 }
 
-// ---- Pages ----
+// ---- The document ----
 
 void ScriptedHost::OpenDocument() {
   const Event event(*this);
@@ -129,6 +121,24 @@ void ScriptedHost::OpenDocument() {
   if (type == pdf::XfaFormType::Dynamic) OpenForm();
   if (type == pdf::XfaFormType::Static) stored_values_ = ReadFieldValues(*environment_);
   FormFillOpenDocument(environment_);
+  is_open_ = true;
+}
+
+bool ScriptedHost::Save(const std::string& path) {
+  Commit();
+  const Event event(*this);
+  FormFillRunDocumentAction(environment_, pdf::Trigger::SaveDocument);
+  StoreForm();
+  pdf::AddedFonts::Of(document_).Refresh();
+  if (!SaveDocument(document_, path)) return false;
+  FormFillRunDocumentAction(environment_, pdf::Trigger::DocumentSaved);
+  return true;
+}
+
+void ScriptedHost::Print() {
+  const Event event(*this);
+  FormFillRunDocumentAction(environment_, pdf::Trigger::PrintDocument);
+  FormFillRunDocumentAction(environment_, pdf::Trigger::DocumentPrinted);
 }
 
 // Other programs take the values of such a form from its XFA data.
@@ -160,6 +170,8 @@ xfa::ReadForm* ScriptedHost::OpenForm() {
   auto* const form = dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView());
   return form ? &form->GetForm() : nullptr;
 }
+
+// ---- Pages ----
 
 bool ScriptedHost::HasFormPages() const {
   return xfa_document_ && xfa_document_->IsDynamic() && xfa_document_->GetDocView();
@@ -263,7 +275,7 @@ TextTool* ScriptedHost::ChosenTextTool() {
 
 void ScriptedHost::ChooseTextTool() { GetTextTool().Choose(); }
 
-void ScriptedHost::ChooseNoteTool(int tool) {
+void ScriptedHost::ChooseNoteTool(int tool, bool fill_in) {
   const Event event(*this);
   if (!current_page_) current_page_ = OpenPage(0).page;
   for (const char* const kind : {"FreeText", "FreeTextCallout"}) {
@@ -272,6 +284,7 @@ void ScriptedHost::ChooseNoteTool(int tool) {
     pdf::SetNamedStyle(kind, {.flags = prop::kTextColour | prop::kBorderWidth | prop::kLineEnding,
                               .line_ending = u"OpenArrow"});
   }
+  environment_->EnvGetSDKDocument().SetFillInMode(fill_in);
   environment_->EnvGetSDKDocument().SetEditTool(tool);
 }
 
@@ -484,18 +497,6 @@ void ScriptedHost::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {
 
 void ScriptedHost::OnFieldValueChanged(int page_index, int /*annotation_index*/) {
   Tell({.what = "value changed", .page = page_index, .box = {}});
-}
-
-// There is no user who could agree.
-bool ScriptedHost::Permits(pdf::OutsideAccess /*access*/, std::u16string_view target) {
-  Tell({.what = "refused access", .text = std::u16string(target)});
-  return false;
-}
-
-int ScriptedHost::Alert(std::u16string_view message, std::u16string_view /*title*/, pdf::MessageButtons,
-                        pdf::MessageIcon) {
-  Tell({.what = "message", .text = std::u16string(message)});
-  return static_cast<int>(pdf::MessageAnswer::Ok);
 }
 
 }  // namespace host

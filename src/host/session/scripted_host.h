@@ -14,12 +14,14 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "graphics/bitmap/bitmap.h"
 #include "host/session/undo_stack.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 
@@ -39,6 +41,7 @@ struct HostCall {
   std::optional<CJXQ_FloatRect> box = {};
   std::optional<std::u16string> text = {};
   std::optional<std::string> html = {};  // that was copied
+  std::optional<std::string> data = {};  // of a form that is sent
   std::vector<pdf::MenuItem> items = {};
 };
 
@@ -68,9 +71,12 @@ class ScriptedHost final : public pdf::FormHost {
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
 
-  // To be called before the document is saved: its XFA form gets the values that its user and its scripts
-  // have set since OpenDocument.
-  void StoreForm();
+  // Saves the document as it now stands, open pages and all. What is being typed is committed first, and an
+  // XFA form gets the values that its user and its scripts have set since OpenDocument. False if nothing is
+  // written.
+  [[nodiscard]] bool Save(const std::string& path);
+  // Runs what the document wants done when it is printed. Nobody prints it.
+  void Print();
 
   // ---- The user ----
   enum class Button { Left, Right };
@@ -85,11 +91,14 @@ class ScriptedHost final : public pdf::FormHost {
   bool Undo();
   bool Redo();
   void ClosePage(int index);
+  bool FollowBookmark(std::u16string_view title);  // false if there is none
+  void Wait(int milliseconds);                     // while timers run
 
   // ---- The text of pages ----
   void ChooseTextTool();  // clicks and keys then go to the text
-  // The next click or drag makes a note: 1 a text box, 2 a callout, 3 text on the bare page.
-  void ChooseNoteTool(int tool);
+  // The next click or drag makes a note: 1 a text box, 2 a callout, 3 text on the bare page. Notes may fill
+  // in the blanks of a printed form.
+  void ChooseNoteTool(int tool, bool fill_in = false);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
 
@@ -109,12 +118,28 @@ class ScriptedHost final : public pdf::FormHost {
   CJXQ_DIBitmap Draw(int page, float scale);
 
   std::deque<std::u16string> menu_choices;  // labels, with or without "&"; each answers one menu
+  // What the user answers to questions and messages, such as "Yes", and the files that they choose. Without
+  // an answer messages are agreed to, and all else is cancelled.
+  std::deque<std::u16string> answers;
+  std::set<std::u16string, std::less<>> permitted;  // the addresses and files that documents may reach
+  std::u16string document_path;
   std::u16string clipboard;
   std::map<std::string, std::string> clipboard_formats;  // "HTML Format" and the like
   pdf::LocalTime now;                                    // year 0: the computer's clock
 
  private:
-  class Event;
+  // Stands around each event. Repaints are told once, when it has ended.
+  class Event {
+   public:
+    explicit Event(ScriptedHost& host) : host_(host) {}
+    Event(const Event&) = delete;
+    Event& operator=(const Event&) = delete;
+    ~Event();
+
+   private:
+    ScriptedHost& host_;
+    const pdf::EventScope scope_;
+  };
 
   TextTool& GetTextTool();
   TextTool* ChosenTextTool();  // null while another tool is chosen
@@ -122,11 +147,15 @@ class ScriptedHost final : public pdf::FormHost {
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
   CPDFSDK_ViewPage& OpenFormPage(int index);
+  void StoreForm();
+  void ShowPage(int index);
+  std::optional<std::u16string> TakeAnswer();
   CJXQ_PointF ToPage(int page, CJXQ_PointF at) const;  // those of a form count from the top
 
   void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
   void SetCursor(int cursor) override;
   pdf::LocalTime GetLocalTime() override { return now; }
+  std::u16string GetDocumentPath() override { return document_path; }
   int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF point) override;
   std::u16string GetClipboardText() override { return clipboard; }
   std::string GetPngAsBase64(const CJXQ_DIBitmap& picture) override {
@@ -149,9 +178,27 @@ class ScriptedHost final : public pdf::FormHost {
   }
   int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : 0; }
   void Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) override;
+
+  // ---- In host_requests.cpp ----
   bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
-  int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons,
-            pdf::MessageIcon) override;
+  void ExecuteNamedAction(std::string_view name) override;
+  void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override;
+  void GoToPage(int index) override { ShowPage(index); }
+  void SetCurrentPageIndex(int index) override { ShowPage(index); }
+  void OpenUri(std::string_view uri) override;
+  void LaunchFile(std::u16string_view path, pdf::NewWindow window) override;
+  void SubmitForm(base::ByteSpan data, std::u16string_view url) override;
+  void Print(const pdf::PrintJob& job) override;
+  void SendMail(const pdf::MailRequest& mail) override;
+  void Beep(int type) override;
+  int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons buttons,
+            pdf::MessageIcon icon) override;
+  std::u16string Ask(const pdf::Question& question) override;
+  void OnValueRefused(const pdf::RefusedValue& value) override;
+  void ShowScriptMenu(const std::vector<std::u16string>& items) override;
+  std::vector<std::u16string> ChooseFiles(const pdf::FileDialog& dialog) override;
+  std::optional<int> SetTimer(int milliseconds, std::function<void()> on_tick) override;
+  void KillTimer(int id) override { timers_.erase(id); }
 
   CJXQPDF_Document& document_;
   const std::function<void(const HostCall&)> listener_;
@@ -161,8 +208,17 @@ class ScriptedHost final : public pdf::FormHost {
   std::unique_ptr<CPDFXFA_Document> xfa_document_;          // null without an XFA form
   std::map<std::u16string, std::u16string> stored_values_;  // of the PDF fields over such a form
   IJXQ_Page* current_page_ = nullptr;
+  bool is_open_ = false;
   int cursor_ = 0;
   std::map<int, CJXQ_FloatRect> repaints_;  // of the present event, by page
+  struct Timer {
+    int period = 0;
+    int64_t due = 0;
+    std::function<void()> on_tick;
+  };
+  std::map<int, Timer> timers_;
+  int last_timer_ = 0;
+  int64_t waited_ = 0;  // milliseconds
   std::shared_ptr<CPDFDoc_Environment> environment_;
   std::unique_ptr<TextTool> text_tool_;
   std::unique_ptr<Stamps> stamps_;

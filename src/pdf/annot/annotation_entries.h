@@ -30,7 +30,7 @@ CJXQ_ByteString AnnotGetSubtype(const CJXQPDF_Annot& annot);
 int AnnotGetFlags(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot);
-// Null unless the annotation that this one answers is in the same list.
+// Null unless the annotation that this one replies to is in the same list.
 CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot);
 // In degrees; the page's own entry, not an inherited one.
 int AnnotGetPageRotate(const CJXQPDF_Annot& annot);

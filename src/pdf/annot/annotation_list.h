@@ -52,7 +52,7 @@ class CJXQPDF_AnnotList {
   // Turns the direct dictionaries of "Annots" into numbered ones, at the same addresses.
   void NumberDirectAnnots();
 
-  // These change the list, not the page's dictionary. A position past the end appends. They answer the
+  // These change the list, not the page's dictionary. A position past the end appends. They return the
   // position as given; that of an annotation that is listed already; -1 for null or one that is absent.
   friend int AnnotListInsertAt(CJXQPDF_AnnotList& list, pdf::AnnotPtr annot, int position);
   friend int AnnotListAppend(CJXQPDF_AnnotList& list, pdf::AnnotPtr annot);

@@ -1,6 +1,6 @@
 #pragma once
 
-// The entries of free text and callouts. On an annotation of another kind, getters answer nothing and setters
+// The entries of free text and callouts. On an annotation of another kind, getters return nothing and setters
 // change nothing.
 
 #include <optional>

@@ -14,7 +14,7 @@
 //   edit.InsertText(u" it may concern");
 //
 // Settings take effect with the next change; `paint` brings it about. Points and rectangles are those of the
-// page, as the text is scrolled. Changes answer whether there was one; before Initialize() there is none.
+// page, as the text is scrolled. Changes return whether there was one; before Initialize() there is none.
 
 #include <functional>
 #include <map>
@@ -67,7 +67,7 @@ class CJXQ_Edit {
 
   void SetFontMap(IJXQ_Edit_FontMap* fonts);
   IJXQ_Edit_FontMap* GetFontMap() const { return provider_ ? &provider_->GetFontMap() : nullptr; }
-  // Instead of a font map. Many small texts can share one. Answers the one before.
+  // Instead of a font map. Many small texts can share one. Returns the previous one.
   IJXQPDF_VariableText_Provider* SetProvider(IJXQPDF_VariableText_Provider* provider);
   void SetNotify(IJXQ_Edit_Notify* notify) { notify_ = notify; }
   void SetOprNotify(IJXQ_Edit_OprNotify* notify) { operation_notify_ = notify; }
@@ -167,7 +167,7 @@ class CJXQ_Edit {
 
   void SetText(std::u16string_view text, Charset charset = Charset::kDefault,
                const CJXQPVT_SecProps* section = nullptr, const CJXQPVT_WordProps* words = nullptr);
-  // Words as GetAllWords answers them, in the order of the page. A CR LF without character codes begins the
+  // Words as GetAllWords returns them, in the order of the page. A CR LF without character codes begins the
   // next section, an LF CR the next line.
   void SetRichContent(const std::vector<CJXQPVT_Word>& words, const std::vector<CJXQPVT_SecProps>& sections,
                       const std::vector<CJXQPVT_LineProps>& lines);
@@ -383,7 +383,7 @@ class CJXQ_Edit {
     int removed_length = 0;
     Place begin, end;  // what stands there now
   };
-  // Puts what `insert` makes in the place of a range; `insert` is told where, and answers where that ends.
+  // Puts what `insert` makes in the place of a range; `insert` is told where, and returns where that ends.
   // Shows the change, keeps it for undo and leaves the caret behind it. Nothing if nothing changed.
   using Insert = std::function<Place(const Place&)>;
   std::optional<Replacement> Replace(Range range, const Insert& insert, Fit fit, bool undo = true);
@@ -398,7 +398,7 @@ class CJXQ_Edit {
   Place NextCharacter(const Place& place) const;
   void Report(Notification notification, const Place& a, const Place& b);
   void FinishSetText();
-  // Puts one piece of text where undo or redo expects another, and answers what stood there; leaves the text
+  // Puts one piece of text where undo or redo expects another, and returns what stood there; leaves the text
   // alone if it is not there.
   std::optional<pdf::TextSlice> ReplayText(Place begin, const pdf::TextSlice& expected,
                                            const pdf::TextSlice& replacement, const pdf::CaretState& state);
@@ -415,7 +415,7 @@ class CJXQ_Edit {
 
   // ---- Properties ----
   // These call `change` for each word of a range, or each of some sections, and keep what it changed for
-  // undo. They show nothing. `change` answers whether it did anything.
+  // undo. They show nothing. `change` returns whether it did anything.
   bool ChangeWords(const Range& range, const std::function<bool(CJXQPVT_Word&)>& change);
   bool ChangeSections(const std::vector<int>& sections, const std::function<bool(int)>& change);
   void ShowPropChange(const Range& range);
@@ -437,7 +437,7 @@ class CJXQ_Edit {
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 
-  // Both answer the width of the label.
+  // Both return the width of the label.
   float RemoveLabel(int section, int list_kind);
   float InsertLabel(int section, int list_kind);
 

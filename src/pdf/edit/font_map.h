@@ -19,7 +19,7 @@ using FontPtr = std::shared_ptr<CJXQPDF_Font>;
 
 }  // namespace pdf
 
-// Whoever edits text brings one of these. What a map does not know it answers with -1, null or nothing.
+// Whoever edits text brings one of these. For what a map does not know it returns -1, null or nothing.
 class IJXQ_Edit_FontMap {
  public:
   virtual ~IJXQ_Edit_FontMap() = default;

@@ -5,7 +5,7 @@
 
 namespace pdf {
 
-// Gives a word a property that no font has a say in. Answers whether that changed anything.
+// Gives a word a property that no font has a say in. Returns whether that changed anything.
 bool AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props);
 
 // A shear of fifteen degrees, if the word is not slanted yet, or none. It follows the direction in which the

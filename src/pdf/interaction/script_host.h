@@ -70,7 +70,7 @@ enum class ScriptEventType {
 
 struct ScriptEvent {
   ScriptEventType type = ScriptEventType::None;
-  // Lasts for the run. The script writes its answers here: value, change, selection and result.
+  // Lasts for the run. The script writes its results here: value, change, selection and result.
   CPDFSDK_FieldActionData* data = nullptr;
   CJXQPDF_FormField* target = nullptr;
   CJXQPDF_FormField* source = nullptr;  // whose change has started a calculation

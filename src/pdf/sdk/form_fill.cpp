@@ -2,6 +2,7 @@
 
 #include "base/scope_exit.h"
 #include "graphics/device/render_device.h"
+#include "pdf/core/navigation/destinations.h"
 #include "pdf/core/navigation/name_tree.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/name_and_text_codec.h"
@@ -51,14 +52,49 @@ void FormFillOpenDocument(const WeakEnvironment& environment) {
   });
 }
 
+void FormFillRunDocumentAction(const WeakEnvironment& environment, pdf::Trigger trigger) {
+  WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
+    const CJXQPDF_AdditionalActions actions(document.GetPDFDocument().GetRoot()->GetDictFor("AA"));
+    document.GetEnvironment().EnvGetActionHandler().DoActionDocument(actions.GetAction(trigger), trigger);
+    return 0;
+  });
+}
+
+// Annotations come after their page when it opens, and before it when it closes (ISO 32000-1, 12.6.3).
 void FormFillRunPageAction(const WeakEnvironment& environment, IJXQ_Page* page, pdf::Trigger trigger) {
   WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
     const CJXQPDF_Page* const pdf_page = page ? page->GetPDFPage() : nullptr;
     const CJXQPDF_Dictionary* const dictionary = pdf_page ? pdf_page->GetDict() : nullptr;
     if (!dictionary) return 0;
-    const CJXQPDF_AdditionalActions actions(dictionary->GetDictFor("AA"));
-    document.GetEnvironment().EnvGetActionHandler().DoActionPage(actions.GetAction(trigger), trigger);
+    const auto run = [&](const CJXQPDF_Dictionary* owner, pdf::Trigger event) {
+      const CJXQPDF_AdditionalActions actions(owner->GetDictFor("AA"));
+      document.GetEnvironment().EnvGetActionHandler().DoActionPage(actions.GetAction(event), event);
+    };
+    const auto run_for_annotations = [&](pdf::Trigger event) {
+      const CJXQPDF_Array* const annotations = dictionary->GetArrayFor("Annots");
+      for (size_t i = 0; annotations && i < annotations->size(); ++i) {  // scripts may remove some
+        if (const CJXQPDF_Dictionary* const annotation = annotations->GetDictAt(i)) run(annotation, event);
+      }
+    };
+    if (trigger == pdf::Trigger::ClosePage) {
+      run_for_annotations(pdf::Trigger::PageInvisible);
+      run_for_annotations(pdf::Trigger::PageClose);
+    }
+    run(dictionary, trigger);
+    if (trigger == pdf::Trigger::OpenPage) {
+      run_for_annotations(pdf::Trigger::PageOpen);
+      run_for_annotations(pdf::Trigger::PageVisible);
+    }
     return 0;
+  });
+}
+
+bool FormFillFollowBookmark(const WeakEnvironment& environment, const CJXQPDF_Dictionary& bookmark) {
+  return WithSdkDocument(environment, false, [&](CPDFSDK_FormFillDoc& document) {
+    CPDFSDK_ActionHandler& actions = document.GetEnvironment().EnvGetActionHandler();
+    if (const CJXQPDF_Dictionary* const action = bookmark.GetDictFor("A"))
+      return actions.DoActionBookmark(bookmark, action);
+    return actions.GoTo(pdf::ResolveDestination(document.GetPDFDocument(), bookmark.GetObjectFor("Dest")));
   });
 }
 

@@ -29,8 +29,12 @@ struct FormDrawing {
 // What the document wants done when it is opened: its scripts, by the order of their names, then its own
 // action. The host says whether scripts may run at all.
 void FormFillOpenDocument(const pdf::WeakEnvironment& environment);
-// The action that a page has for being opened or closed.
+// What the document wants done when it is closed, and before and after it is saved or printed.
+void FormFillRunDocumentAction(const pdf::WeakEnvironment& environment, pdf::Trigger trigger);
+// The actions that a page and its annotations have for being opened (OpenPage) or closed (ClosePage).
 void FormFillRunPageAction(const pdf::WeakEnvironment& environment, IJXQ_Page* page, pdf::Trigger trigger);
+// `bookmark` is an item of the document's outline. False if it leads nowhere.
+bool FormFillFollowBookmark(const pdf::WeakEnvironment& environment, const CJXQPDF_Dictionary& bookmark);
 
 // False if the page cannot have a view. Without a list the view makes its own.
 bool FormFillLoadPage(const pdf::WeakEnvironment& environment, IJXQ_Page* page,

@@ -83,7 +83,7 @@ class FormHost : public HostEntries {
   virtual std::u16string GetDocumentUrl() { return {}; }
 
   virtual void Beep(int /*type*/) {}
-  // Answers the number of a MessageAnswer.
+  // Returns the number of a MessageAnswer.
   virtual int Alert(std::u16string_view /*message*/, std::u16string_view /*title*/, MessageButtons,
                     MessageIcon) {
     return 0;
@@ -101,7 +101,6 @@ class FormHost : public HostEntries {
   virtual void LaunchFile(std::u16string_view /*path*/, NewWindow) {}
   virtual void GoToDestination(int /*page_index*/, ZoomMode, std::span<const float> /*parameters*/) {}
   virtual void SubmitForm(base::ByteSpan /*data*/, std::u16string_view /*url*/) {}
-  virtual void PrintDocument() {}
   virtual std::u16string GetDocumentPath() { return {}; }
 
   // Null if documents get no scripts.

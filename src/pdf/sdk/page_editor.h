@@ -22,7 +22,7 @@ class PageEditor {
   virtual bool RouteEdit(CPDFSDK_ViewPage&) { return false; }
 
   // Events of the mouse and the keyboard, in page coordinates, while the document is open for this editor.
-  // All answer whether the event was used.
+  // All return whether the event was used.
   virtual bool OnMouseMove(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
   virtual bool OnLButtonDown(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }
   virtual bool OnLButtonUp(CPDFSDK_ViewPage&, EventFlags, CJXQ_PointF) { return false; }

@@ -68,7 +68,7 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   void RepaintPageObject(const CPDFSDK_Annot& annot) const;
 
   // ---- Events of the mouse and the keyboard, in page coordinates; see page_input.cpp ----
-  // They find the annotation that is meant. All answer whether anybody has used the event.
+  // They find the annotation that is meant. All return whether anybody has used the event.
   CPDFSDK_Annot* GetHoveredAnnot() const { return hovered_; }  // the mouse is over it
   CPDFSDK_Annot* GetAnnotAtPoint(CJXQ_PointF point) const;
   bool OnMouseMove(CJXQ_PointF point, pdf::EventFlags flags);

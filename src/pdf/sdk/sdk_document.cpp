@@ -51,7 +51,10 @@ CPDFSDK_InterForm& CPDFSDK_FormFillDoc::FormFillGetOrCreateInterForm() {
 }
 
 CPWL_FontMap& CPDFSDK_FormFillDoc::FormFillGetOrCreateFontMap() {
-  if (!fonts_) fonts_ = std::make_unique<CPWL_FontMap>(document_);
+  if (!fonts_) {
+    fonts_ = std::make_unique<CPWL_FontMap>(document_);
+    fonts_->SetSystemHandler(environment_.GetSystemHandler());
+  }
   return *fonts_;
 }
 

@@ -78,7 +78,7 @@ class CPDFSDK_FormFillDoc {
 
   // ---- Focus ----
   CPDFSDK_Annot* GetFocusAnnot() const { return focus_; }
-  // Both answer whether the focus has changed as asked: what has it may refuse to let go.
+  // Both return whether the focus has changed as asked: what has it may refuse to let go.
   bool FormFillEnvSetFocusAnnot(CPDFSDK_Annot* annot, pdf::EventFlags flags = 0);
   bool KillFocusAnnot(pdf::EventFlags flags = 0);
   void ForgetFocus(const CPDFSDK_Annot& annot);
@@ -89,6 +89,9 @@ class CPDFSDK_FormFillDoc {
   int GetEditTool() const { return edit_tool_; }
   void SetEditTool(int tool);
   void ResetEditTool() { edit_tool_ = 0; }
+  // In this mode notes fill in the blanks of a printed form: each keeps its text in the middle of its box.
+  bool IsFillInMode() const { return is_fill_in_mode_; }
+  void SetFillInMode(bool is_on) { is_fill_in_mode_ = is_on; }
   // How text looks that is typed with the present tool.
   CJXQPDF_SectionTextFormat GetTextStyleFor() const;
   // Embeds the font. Null if it lacks anything, or is none.
@@ -114,4 +117,5 @@ class CPDFSDK_FormFillDoc {
   CPDFSDK_Annot* focus_ = nullptr;
   pdf::EditMode edit_mode_ = pdf::EditMode::Annotations;
   int edit_tool_ = 0;
+  bool is_fill_in_mode_ = false;
 };

@@ -25,7 +25,7 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   bool IsXFAEnabled() const { return enabled_; }
   pdf::XfaRuntimeState CheckXFARuntime() const;
 
-  // Environments are only watched. Both answer whether they did anything.
+  // Environments are only watched. Both return whether they did anything.
   bool AddEnvironment(const std::shared_ptr<pdf::FormEnvironment>& environment);
   bool RemoveEnvironment(const pdf::FormEnvironment* environment);
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // Stands beside every open PDF document, whether it holds an XFA form or not: loads the form, counts and
-// hands out pages in a way that holds for all three kinds, and answers the XFA engine.
+// hands out pages in a way that holds for all three kinds, and provides what the XFA engine asks for.
 
 #include <memory>
 #include <vector>

@@ -56,7 +56,7 @@ class IXFA_DocProvider {
   virtual int GetProviderPageCount() const = 0;
   virtual int GetCurrentPageIndex() const = 0;
   virtual void GoToPage(int index) = 0;
-  // Makes the nearest page that exists the current one, and answers its index.
+  // Makes the nearest page that exists the current one, and returns its index.
   virtual int ClampPageIndex(int index) = 0;
 
   virtual bool GetFormFlagA() const = 0;  // whether calculations run
@@ -82,7 +82,7 @@ class IXFA_DocProvider {
 class IFWL_AdapterTimerMgr {
  public:
   virtual ~IFWL_AdapterTimerMgr() = default;
-  // Answers a number for the timer, which no other one gets. Where the host keeps no time, the timer never
+  // Returns a number for the timer, which no other one gets. Where the host keeps no time, the timer never
   // fires. Timers end with their manager at the latest.
   virtual std::optional<int> Start(int milliseconds, std::function<void()> on_tick) = 0;
   // True also for a timer that has been stopped already.

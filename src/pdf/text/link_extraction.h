@@ -21,7 +21,7 @@ class CJXQPDF_LinkExtract {
 
   // -1 before the first detection.
   int GetLinkCount() const { return is_detected_ ? static_cast<int>(links_.size()) : -1; }
-  // These answer nothing for an index without a link.
+  // These return nothing for an index without a link.
   CJXQ_WideString GetLinkUrl(int index) const;
   std::optional<pdf::CharRange> GetLinkRange(int index) const;
   std::vector<CJXQ_FloatRect> GetLinkRects(int index) const;

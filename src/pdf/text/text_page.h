@@ -18,7 +18,7 @@ struct TextGap;
 
 inline constexpr int kToTheEnd = -1;  // as a count
 
-// Answers in place of a character index, besides kNoIndex.
+// Results in place of a character index, besides kNoIndex.
 inline constexpr int kBeyondTheEnd = -2;
 inline constexpr int kNotAvailable = -3;
 
@@ -64,7 +64,7 @@ struct TextStyle {
 //   text.GetRangeText(0, pdf::kToTheEnd);
 //
 // A "character index" counts records, a "text position" the units of the page text, which lacks control
-// characters. Before ExtractPage, and with `text_only`, there are no records: queries answer nothing. The
+// characters. Before ExtractPage, and with `text_only`, there are no records: queries return nothing. The
 // page must outlive this object and stay unchanged; like the page, it serves one thread at a time.
 class CJXQPDF_TextPage {
  public:
@@ -86,7 +86,7 @@ class CJXQPDF_TextPage {
   // ---- Characters and text (text_queries.cpp) ----
   // With `text_only`, the length of the text.
   int GetCharCount() const;
-  // Both answer kNoIndex where there is none.
+  // Both return kNoIndex where there is none.
   int TextPosToCharIndex(int position) const;
   int CharIndexToTextPos(int index) const;
   std::optional<PageCharInfo> DescribeChar(int index) const;
@@ -122,7 +122,7 @@ class CJXQPDF_TextPage {
   // Clockwise degrees from the first to the last character inside.
   std::optional<int> GetRectBaselineAngle(const CJXQ_FloatRect& rect) const;
 
-  // These two keep their results and answer how many there are; -1 without records.
+  // These two keep their results and return how many there are; -1 without records.
   int ComputeRangeRects(int start, int count);
   int ComputeRectSegments(const CJXQ_FloatRect& rect, bool contain);
   const pdf::SelectionRect* GetCachedRect(int index) const;

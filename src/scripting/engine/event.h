@@ -1,6 +1,6 @@
 #pragma once
 
-// What a script can learn of its reason to run, and where it writes its answers.
+// What a script can learn of its reason to run, and where it writes its results.
 
 #include <string>
 #include <string_view>

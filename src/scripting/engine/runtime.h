@@ -105,7 +105,7 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   v8::Local<v8::Object> MakeInstance(const scripting::NativeClass& object_class);
   CJS_EmbedObj* BindObject(v8::Local<v8::Object> object, const scripting::NativeClass& object_class);
   CJS_EmbedObj& NewObject(const scripting::NativeClass& object_class);
-  // Runs a script's code, which answers whether it has ended well, within the limits. Inside a ScriptScope.
+  // Runs a script's code, which returns whether it has ended well, within the limits. Inside a ScriptScope.
   pdf::ScriptResult RunWithinLimits(CJS_EventHandler& handler, const std::function<bool()>& code);
   pdf::ScriptResult SwitchOff(std::u16string_view message);
 

@@ -10,7 +10,7 @@ class CJS_Runtime;
 
 namespace scripting {
 
-// Answers the host's number for the button. What has the focus loses it first, unless its own value is the
+// Returns the host's number for the button. What has the focus loses it first, unless its own value is the
 // event that is being handled. Meanwhile timers stand still.
 int ShowAlert(CJS_Runtime& runtime, std::u16string_view message, std::u16string_view title = {},
               pdf::MessageButtons buttons = pdf::MessageButtons::Ok,

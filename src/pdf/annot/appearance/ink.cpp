@@ -73,7 +73,7 @@ class BrushOutline {
  public:
   explicit BrushOutline(ContentText& content) : content_(content) {}
 
-  // Answers how far the stroke reaches back beyond its first point, if it got any length.
+  // Returns how far the stroke reaches back beyond its first point, if it got any length.
   std::optional<CJXQ_PointF> Write(std::span<const PressedPoint> points) {
     std::optional<CJXQ_PointF> back;
     PressedPoint last = points[0];

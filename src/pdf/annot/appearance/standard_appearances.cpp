@@ -25,7 +25,7 @@ using pdf::MaybeAppearance;
 
 namespace {
 
-// A reply belongs to the note that it answers, and shows in its window.
+// A reply belongs to the note that it replies to, and shows in its window.
 bool IsNoReply(const CJXQPDF_Annot& annot) { return !AnnotGetInReplyTo(annot); }
 bool IsImage(const CJXQPDF_Annot& annot) { return AnnotGetIntent(annot) == "Image"; }
 bool IsDimensionLine(const CJXQPDF_Annot& annot) { return AnnotGetIntent(annot) == "LineDimension"; }

@@ -8,7 +8,7 @@ namespace pdf {
 class StandardAppearances : public AppearanceMaker {
  public:
   void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
-  // Free text is left to its editor: the answer only tells whether it has an appearance.
+  // Free text is left to its editor: the result only tells whether it has an appearance.
   bool GenerateAppearance(CJXQPDF_Annot& annot) override;
   void GenerateWidgetAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) override;
 };

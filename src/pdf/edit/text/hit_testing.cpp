@@ -27,7 +27,7 @@ Place CJXQPDF_VariableText::SearchWordPlace(CJXQ_PointF page_point) const {
         return point.y > candidate->rect.bottom + kSameHeight;
       });
   const int index = static_cast<int>(section - sections_.begin());
-  // Above and below all text, the first and the last line answer.
+  // Above and below all text, the first and the last line count.
   if (index == GetSectionCount()) {
     const CSection& last = *sections_.back();
     return SearchInLine(index - 1, last.LastLine(), point.x - last.rect.left);

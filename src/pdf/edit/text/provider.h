@@ -1,7 +1,7 @@
 #pragma once
 
 // What variable text asks of its fonts, which it knows by their index in somebody's font map. Metrics are in
-// 1/1000 em. An index without a font answers 0 and false.
+// 1/1000 em. For an index without a font the results are 0 and false.
 
 #include "pdf/font/fonts/font_types.h"
 

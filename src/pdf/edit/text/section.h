@@ -109,7 +109,7 @@ class CSection {
   // -1 if no line holds the word.
   int LineOfWord(int word) const;
 
-  // The places answered are in the section of `place`.
+  // The returned places are in the section of `place`.
   CJXQPVT_WordPlace EndPlace(int section) const { return {section, LastLine(), WordCount() - 1}; }
   CJXQPVT_WordPlace NextPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const;
   CJXQPVT_WordPlace PreviousPlace(const CJXQPVT_WordPlace& place, bool skip_clusters) const;
@@ -118,7 +118,7 @@ class CSection {
   void MarkChanged() { typeset_at = 0; }
   void UpdateReadingOrder();
 
-  // `place` is where the first word goes; answers the place behind the last.
+  // `place` is where the first word goes; returns the place behind the last.
   CJXQPVT_WordPlace Insert(const CJXQPVT_WordPlace& place, std::vector<CJXQPVT_WordInfo> added);
   // Those behind `from`, up to `to`.
   void Erase(int from, int to);

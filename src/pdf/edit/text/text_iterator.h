@@ -10,7 +10,7 @@ struct CJXQPVT_LineInfo;
 struct CJXQPVT_WordInfo;
 
 // Walks over the words, lines and sections of a variable text, and writes them back. It stands at a place:
-// its word is the one before that gap. Writing answers false where there is nothing.
+// its word is the one before that gap. Writing returns false where there is nothing.
 class CJXQPDF_VariableText_Iterator {
  public:
   CJXQPDF_VariableText_Iterator(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& place)

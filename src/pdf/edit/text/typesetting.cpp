@@ -221,7 +221,7 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
   return {left, 0, left + widest, section_.height};
 }
 
-// Answers how far down its words reach.
+// Returns how far down its words reach.
 float CTypeset::OutputLine(int line_index, float start, float section_left) {
   const CJXQPVT_LineInfo& line = section_.lines[line_index];
   float pen = start, lowest = line.y - line.descent;

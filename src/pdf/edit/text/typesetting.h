@@ -8,7 +8,7 @@ class CTypeset {
   CTypeset(CJXQPDF_VariableText& text, int section)
       : text_(text), section_(*text.sections_[section]), index_(section) {}
 
-  // Both answer the section's extent, counted from its top left corner and the plate's left edge.
+  // Both return the section's extent, counted from its top left corner and the plate's left edge.
   pdf::InnerRect SetLines(bool justify);
   pdf::InnerRect LayoutCharArray();  // one word in each cell of a comb
 
@@ -21,7 +21,7 @@ class CTypeset {
  private:
   struct Breaker;
 
-  // Calls `rules.finish` for each line; answers how many there are. Nothing for a section without words.
+  // Calls `rules.finish` for each line; returns how many there are. Nothing for a section without words.
   template <class Rules>
   int BreakLines(const Rules& rules) const;
 

@@ -12,7 +12,7 @@
 //   for (auto word = text.GetIterator(); word.NextWord();) Draw(*word.GetWord());
 //
 // Plain text has one font size and look. In rich text, words and sections have properties of their own.
-// Places outside the text are answered as they came; what asks for a missing section or word gets nothing.
+// Places outside the text are returned as they came; what asks for a missing section or word gets nothing.
 
 #include <optional>
 #include <span>
@@ -62,7 +62,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   // ---- Settings; they take effect when the text is next typeset ----
 
-  // Borrowed. Answers the one before.
+  // Borrowed. Returns the previous one.
   IJXQPDF_VariableText_Provider* SetProvider(IJXQPDF_VariableText_Provider* provider);
   IJXQPDF_VariableText_Provider* GetProvider() const { return provider_; }
 
@@ -104,7 +104,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool IsValid() const { return !sections_.empty(); }
   void ResetAll() { sections_.clear(); }
 
-  // ---- Typesetting; both answer the content in page space ----
+  // ---- Typesetting; both return the content in page space ----
 
   CJXQ_FloatRect RearrangeAll();
   CJXQ_FloatRect RearrangePart(const CJXQPVT_WordRange& range);
@@ -112,7 +112,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool JustifySection(pdf::TextAlignment alignment, int section);
 
   // ---- Changing the text ----
-  // Lines and positions stay those of the last typesetting. Insertions answer the place behind what was
+  // Lines and positions stay those of the last typesetting. Insertions return the place behind what was
   // inserted, and an unchanged place when the text is full.
 
   void SetText(std::u16string_view text, pdf::FontCharset charset = pdf::FontCharset::kDefault,
@@ -125,7 +125,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // `first_spacing`, or the section's own if that is 0.
   Place InsertSection(const Place& place, const pdf::TextStyle& style = {}, bool carry_lines = false,
                       float first_spacing = 0);
-  // These answer where the text was. A surrogate pair goes as a whole.
+  // These return where the text was. A surrogate pair goes as a whole.
   Place DeleteWords(const CJXQPVT_WordRange& range);
   Place DeleteWord(const Place& place);
   Place DeletePrevWord(const Place& place);
@@ -134,7 +134,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   pdf::TextSlice CopyText(const CJXQPVT_WordRange& range) const;
   pdf::TextSlice TakeText(const CJXQPVT_WordRange& range);
-  // Puts it in even when the text is full. Answers the place behind it.
+  // Puts it in even when the text is full. Returns the place behind it.
   Place PutText(const Place& place, const pdf::TextSlice& slice);
   pdf::SectionLook GetSectionLook(int section) const;  // that of an empty section, if there is none
   void SetSectionLook(int section, const pdf::SectionLook& look);
@@ -163,13 +163,14 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   bool SetSecProps(int section, const CJXQPVT_SecProps& props);
   std::optional<CJXQPVT_SecProps> GetSecProps(int section) const;
-  Place AddLineProps(Place place, const CJXQPVT_LineProps& props);  // answers the place a line further down
+  Place AddLineProps(Place place, const CJXQPVT_LineProps& props);  // returns the place a line further down
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
   void ClearAllLineProps();
   void ClearSectionLines(int section);
   bool IsSectionRightToLeft(int section) const;
-  int SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Paragraph direction);  // answers the sections
+  int SetReorderAll(bool enabled,
+                    CJXQPDF_Text_Layout::Paragraph direction);  // returns the number of sections
   void ReorderAll();
 
   // ---- Places ----

@@ -9,7 +9,7 @@
 #include "pdf/interaction/script_host.h"
 #include "pdf/sdk/fwd.h"
 
-// The actions may be null. Answers tell whether the chain ran to its end.
+// The actions may be null. The results tell whether the chain ran to its end.
 class CPDFSDK_ActionHandler {
  public:
   explicit CPDFSDK_ActionHandler(CPDFSDK_FormFillDoc& document) : document_(document) {}

@@ -54,7 +54,11 @@ void CPDFSDK_InterForm::DoNamedAction(const CJXQPDF_Dictionary& action) {
   if (action.GetConstStringFor("N") == "Print") RequestHostPrint();
 }
 
-void CPDFSDK_InterForm::RequestHostPrint() { document_.GetEnvironment().GetHost().PrintDocument(); }
+void CPDFSDK_InterForm::RequestHostPrint() {
+  pdf::FormHost& host = document_.GetEnvironment().GetHost();
+  if (host.Permits(pdf::OutsideAccess::Print, host.GetDocumentPath()))
+    host.Print({.shows_dialog = true, .can_cancel = true});
+}
 
 bool CPDFSDK_InterForm::DoResetFormAction(const CJXQPDF_Dictionary& action) {
   const pdf::EventScope scope;

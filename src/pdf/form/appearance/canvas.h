@@ -37,7 +37,7 @@ class Canvas {
   virtual void Stroke(const CJXQ_PathData& path, const CPWL_Color& colour, const LineStyle& line) = 0;
   virtual void Text(std::span<const TextRun> runs, IJXQ_Edit_FontMap& fonts, const CPWL_Color& colour) = 0;
 
-  // Until the answer is destroyed, only what lies inside the rectangle shows.
+  // Until the returned object is destroyed, only what lies inside the rectangle shows.
   auto Clip(const CJXQ_FloatRect& rect) {
     PushClip(rect);
     return base::ScopeExit([this] { PopClip(); });

@@ -22,7 +22,7 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
                    ShownValue value = {});
 void DrawComboBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
                   ShownValue value = {});
-// Answers the first option that it shows: where the list was scrolled to, else so that the choice is seen.
+// Returns the first option that it shows: where the list was scrolled to, else so that the choice is seen.
 int DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts);
 
 enum class ButtonState { Up, Rollover, Down };

@@ -13,8 +13,8 @@
 //   edit->SetFocus();
 //   edit->OnChar('a', 0);
 //
-// A control is in its parent's space, the root in that of the form filler. Handlers answer whether they have
-// used the event. Before Create and after Destroy a control does nothing and answers nothing.
+// A control is in its parent's space, the root in that of the form filler. Handlers return whether they have
+// used the event. Before Create and after Destroy a control does nothing and returns nothing.
 
 #include <cstdint>
 #include <memory>
@@ -197,7 +197,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   bool HitTestWindow(CJXQ_PointF point) const;
   bool HitTestClient(CJXQ_PointF point) const;
 
-  // ---- Questions that some controls answer ----
+  // ---- Queries that only some controls override ----
   virtual bool IsModified() const { return false; }  // by the user
   virtual bool IsPopupShown() const { return false; }
   virtual bool IsEditScrollBarShown() const { return false; }

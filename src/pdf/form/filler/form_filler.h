@@ -19,7 +19,7 @@ class CFFL_FormFiller;
 class CJXQ_RenderDevice;
 class CPWL_Wnd;
 
-// Points and rectangles are in page space. Where a widget has no filler, queries answer nothing.
+// Points and rectangles are in page space. Where a widget has no filler, queries return nothing.
 class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  public:
   explicit CFFL_IFormFiller(CPDFDoc_Environment& environment);
@@ -100,7 +100,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   // Further queries and changes are those of FindFiller(widget).
 
  private:
-  // Answers whether the widget is still there. A control whose widget has changed is made anew.
+  // Returns whether the widget is still there. A control whose widget has changed is made anew.
   bool RunAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view, pdf::EventFlags flags);
   Verdict RunCommitAction(pdf::Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                           pdf::EventFlags flags);

@@ -15,7 +15,9 @@ namespace edit_style = pdf::edit_style;
 // ---- Text in a field ----
 
 pdf::TypedFieldFiller::TypedFieldFiller(CPDFDoc_Environment& environment, CPDFSDK_Widget& widget)
-    : CFFL_FormFiller(environment, widget), fonts_(environment.EnvGetPDFDocument(), *widget.GetAnnotDict()) {}
+    : CFFL_FormFiller(environment, widget), fonts_(environment.EnvGetPDFDocument(), *widget.GetAnnotDict()) {
+  fonts_.SetSystemHandler(environment.GetSystemHandler());
+}
 
 bool pdf::TypedFieldFiller::HasFieldFlag(int flag) const { return (GetWidget().GetFieldFlags() & flag) != 0; }
 

@@ -21,7 +21,7 @@ class TypedFieldFiller : public CFFL_FormFiller, private IPWL_FocusHandler {
  protected:
   CPWL_CreateParams BuildCreateParams() override;
   bool HasFieldFlag(int flag) const;
-  // Escape gives up what was typed. Answers whether there was anything.
+  // Escape gives up what was typed. Returns whether there was anything.
   bool GiveUp(CPDFSDK_ViewPage& view);
 
  private:

@@ -13,6 +13,7 @@
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
+#include "pdf/interaction/system_handler.h"
 #include "pdf/page/cache/document_resource_cache.h"
 
 using pdf::FontCharset;
@@ -151,8 +152,8 @@ bool CPWL_FontMap::CoversText(int index, std::u16string_view text) {
 }
 
 FontCharset CPWL_FontMap::CharsetOfChar(char32_t character, FontCharset previous) {
-  return charset_override_ == FontCharset::kDefault ? ::CharsetOfChar(character, previous)
-                                                    : charset_override_;
+  const FontCharset typed = system_ ? system_->GetCharsetOverride() : FontCharset::kDefault;
+  return typed == FontCharset::kDefault ? ::CharsetOfChar(character, previous) : typed;
 }
 
 // ---- Fonts for names ----

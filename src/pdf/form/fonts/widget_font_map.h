@@ -5,6 +5,8 @@
 #include "pdf/edit/font_map.h"
 #include "pdf/font/fonts/font_face.h"
 
+class CJXQ_SystemHandler;
+
 namespace pdf {
 
 enum class FontAccess {
@@ -21,8 +23,8 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   explicit CPWL_FontMap(CJXQPDF_Document& document, pdf::FontAccess access = pdf::FontAccess::MayAdd)
       : document_(document), access_(access) {}
 
-  // Text of an input method belongs to its charset, whatever its characters.
-  void SetCharsetOverride(pdf::FontCharset charset) { charset_override_ = charset; }
+  // Text of an input method belongs to the charset that the application has named, whatever its characters.
+  void SetSystemHandler(const CJXQ_SystemHandler& system) { system_ = &system; }
 
   pdf::FontPtr GetFontByIndex(int index) override;
   int GetFontCount() override { return static_cast<int>(entries_.size()); }
@@ -81,6 +83,6 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
 
   CJXQPDF_Document& document_;
   const pdf::FontAccess access_;
-  pdf::FontCharset charset_override_ = pdf::FontCharset::kDefault;
+  const CJXQ_SystemHandler* system_ = nullptr;
   std::vector<Entry> entries_;
 };

@@ -16,7 +16,7 @@
 class CJXQ_RenderDevice;
 struct CJXQPDF_RenderOptions;
 
-// Points and rectangles are in page space. Events answer whether they were used.
+// Points and rectangles are in page space. Event handlers return whether they have used the event.
 class IPDFSDK_AnnotHandler {
  public:
   virtual ~IPDFSDK_AnnotHandler() = default;

@@ -44,7 +44,7 @@ class CPDFSDK_AnnotHandlerMgr {
   //
   //   handlers.Forward(&IPDFSDK_AnnotHandler::OnChar, view, annot, character, flags);
   //
-  // Operations that take a pointer go to the free-text handler when it is null. Without a handler, the answer
+  // Operations that take a pointer go to the free-text handler when it is null. Without a handler, the result
   // is the neutral one.
   template <class Result, class... Parameters, class... Arguments>
   Result Forward(Result (IPDFSDK_AnnotHandler::*operation)(CPDFSDK_ViewPage&, CPDFSDK_Annot*, Parameters...),

@@ -25,7 +25,7 @@ const CJXQPDF_Dictionary* FontsOf(const CJXQPDF_Dictionary* form) {
   return resources ? resources->GetDictFor("Font") : nullptr;
 }
 
-// Calls `visit` with the key and dictionary of each font, until it answers true.
+// Calls `visit` with the key and dictionary of each font, until it returns true.
 template <class Visit>
 void VisitFonts(const CJXQPDF_Dictionary* form, Visit visit) {
   const CJXQPDF_Dictionary* const fonts = FontsOf(form);

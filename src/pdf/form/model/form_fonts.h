@@ -49,7 +49,7 @@ pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_D
 
 // ---- Keeping them ----
 
-// Answers the key under which "DR" now has the font. `base` may be empty.
+// Returns the key under which "DR" now has the font. `base` may be empty.
 CJXQ_ByteString FormFontAddToResources(CJXQPDF_Document& document, const CJXQPDF_Font& font,
                                        std::string_view base = {});
 pdf::KeyedFont FormFontGetForSystemCodePage(CJXQPDF_Document& document,

@@ -5,7 +5,7 @@
 
 #include "pdf/form/model/fwd.h"
 
-// Hears of changes of a form, and may refuse them. All answers are neutral until somebody overrides them.
+// Hears of changes of a form, and may refuse them. This class itself refuses nothing.
 class CJXQPDF_FormNotify {
  public:
   virtual ~CJXQPDF_FormNotify() = default;

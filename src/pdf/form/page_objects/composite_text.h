@@ -27,7 +27,7 @@ class CPDFSDK_CompositeText {
   // in.
   void InsertAt(std::uint32_t code);
   // These two write to the object. They also take the kernings that would be left over at the edges.
-  // Answers how many entries went.
+  // Returns how many entries went.
   int DeleteAtCursor();
   // False, and nothing happens, if fewer entries follow the cursor.
   bool DeleteCount(int count);

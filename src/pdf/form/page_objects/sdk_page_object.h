@@ -54,7 +54,7 @@ class CPDFSDK_PageObject : public std::enable_shared_from_this<CPDFSDK_PageObjec
   virtual bool HitTest(CJXQ_PointF point) { return rect_.ContainsPoint(point.x, point.y); }
   virtual bool IsRemoved() const { return false; }
 
-  // They answer whether the event was used.
+  // They return whether the event was used.
   virtual bool OnLButtonDown(pdf::EventFlags, CJXQ_PointF) { return false; }
   virtual bool OnLButtonUp(CPDFSDK_ViewPage&, pdf::EventFlags, CJXQ_PointF) { return false; }
   virtual bool OnRButtonUp(pdf::EventFlags, CJXQ_PointF) { return false; }

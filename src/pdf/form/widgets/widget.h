@@ -41,7 +41,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   CJXQPDF_Dictionary* GetAAction(pdf::Trigger trigger) const override;
 
   CPDFSDK_InterForm& GetForm() const { return form_; }
-  // Both are null once a script has removed the field. All that follows then answers nothing.
+  // Both are null once a script has removed the field. All that follows then returns nothing.
   CJXQPDF_FormControl* GetFormControl() const;
   CJXQPDF_FormField* GetFormField() const;
 
