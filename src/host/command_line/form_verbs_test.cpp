@@ -278,7 +278,7 @@ TEST(FormVerbs, DocumentsReachTheirApplication) {
 )");
   const test::CommandResult played = test::RunCommand(
       "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
-      R"( play form.pdf events out.pdf | grep -v repaint | sed -E 's/[{}"]|host: |text: //g')");
+      R"( play form.pdf events out.pdf | grep -v repaint | sed -E 's/[{}"]//g; s/host: |text: //g')");
   EXPECT_EQ(played.output, R"(message, opens
 message, page opens
 message, link opens
@@ -304,6 +304,18 @@ message, saves
 message, saved
 message, closes
 )");
+}
+
+TEST(FormVerbs, PlayDrawsOnThePage) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  test::WriteFile(folder.Path("events"), R"({"do": "tool", "name": "ellipse"}
+{"do": "drag", "page": 1, "from": [20, 20], "to": [80, 60]}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  EXPECT_EQ(test::RunCommand(run + "objects form.pdf 1").output, "");
+  test::RunCommand(run + "play form.pdf events out.pdf");
+  EXPECT_THAT(test::RunCommand(run + "objects out.pdf 1").output, HasSubstr(R"("kind": "path")"));
 }
 
 std::string FormWithDocumentScript(const std::string& script) {

@@ -10,7 +10,9 @@
 //   {"do": "commit"}                                     leaves the field or text
 //   {"do": "tool", "name": "text"}                       clicks and keys go to the text of pages; "note",
 //                                                        "callout" and "typewriter" make such notes, and
-//                                                        "fill-in" types into the blanks of a printed form
+//                                                        "fill-in" types into the blanks of a printed form;
+//                                                        "line", "rectangle", "ellipse" and other shapes
+//                                                        (kDrawingTools) are drawn on the page
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
 //   {"do": "clipboard", "text": "Zebu"}                  also "html", "rtf" and "png": files with that
@@ -73,6 +75,7 @@
 #include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/page_objects/shape_object.h"
 
 namespace host {
 namespace {
@@ -261,6 +264,17 @@ Step ReadTool(EventReader& event) {
   const std::string name = event.Text("name");
   if (name == "text") return &ScriptedHost::ChooseTextTool;
   if (name == "fill-in") return [](ScriptedHost& host) { host.ChooseNoteTool(3, /*fill_in=*/true); };
+  constexpr std::string_view kDrawingTools[] = {"line",    "rectangle",    "rounded rectangle",
+                                                "ellipse", "polyline",     "polygon",
+                                                "curve",   "closed curve", "freehand"};
+  const auto* const shape = std::ranges::find(kDrawingTools, name);
+  if (shape != std::end(kDrawingTools)) {
+    const int tool = static_cast<int>(pdf::ShapeTool::Line) + static_cast<int>(shape - kDrawingTools);
+    return [tool](ScriptedHost& host) {
+      if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+      host.ChooseDrawingTool(tool);
+    };
+  }
   constexpr std::string_view kNoteTools[] = {"note", "callout", "typewriter"};  // from 1
   const auto* const tool = std::ranges::find(kNoteTools, name);
   if (tool == std::end(kNoteTools)) throw Failure("there is no tool \"" + name + "\"");

@@ -127,6 +127,9 @@ void ScriptedHost::OpenDocument() {
 bool ScriptedHost::Save(const std::string& path) {
   Commit();
   const Event event(*this);
+  IJXQ_Page* const shown = current_page_;
+  environment_->EnvGetSDKDocument().EndEditing();
+  current_page_ = shown;
   FormFillRunDocumentAction(environment_, pdf::Trigger::SaveDocument);
   StoreForm();
   pdf::AddedFonts::Of(document_).Refresh();
@@ -286,6 +289,14 @@ void ScriptedHost::ChooseNoteTool(int tool, bool fill_in) {
   }
   environment_->EnvGetSDKDocument().SetFillInMode(fill_in);
   environment_->EnvGetSDKDocument().SetEditTool(tool);
+}
+
+void ScriptedHost::ChooseDrawingTool(int tool) {
+  const Event event(*this);
+  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  document.EndEditing();
+  document.SetEditMode(pdf::EditMode::Annotations);
+  document.SetEditTool(tool);
 }
 
 void ScriptedHost::RewriteText(int page) {

@@ -99,6 +99,8 @@ class ScriptedHost final : public pdf::FormHost {
   // The next click or drag makes a note: 1 a text box, 2 a callout, 3 text on the bare page. Notes may fill
   // in the blanks of a printed form.
   void ChooseNoteTool(int tool, bool fill_in = false);
+  // Clicks and drags then draw on the page; the tools are those of pdf::ShapeTool.
+  void ChooseDrawingTool(int tool);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
 
