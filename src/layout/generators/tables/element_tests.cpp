@@ -393,13 +393,6 @@ bool HasArxivCreator(const CJXQDFLR_RecognizeContext& context) {
 
 // ---- Order
 
-void SortElementsByMiddle(ElementList& elements, Axis axis) {
-  std::ranges::stable_sort(elements, {}, [axis](const CJXQDFLR_ContentElement* element) {
-    const float middle = BoxOf(*element).Center()[axis];
-    return std::isnan(middle) ? std::numeric_limits<float>::infinity() : middle;
-  });
-}
-
 void SortLayersInReadingOrder(LayerList& layers) {
   // Side by side is no equivalence, so std::sort might run astray.
   for (auto next = layers.begin(); next != layers.end(); ++next) {

@@ -123,8 +123,6 @@ bool HasArxivCreator(const CJXQDFLR_RecognizeContext& context);
 
 // ---- Order
 
-// By the middle of their boxes.
-void SortElementsByMiddle(ElementList& elements, Axis axis);
 // From top to bottom, and from left to right where layers lie side by side. For few layers.
 void SortLayersInReadingOrder(LayerList& layers);
 

@@ -33,23 +33,6 @@ bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, 
   });
 }
 
-std::optional<std::pair<int, int>> FindBracketingPositions(std::vector<int> positions,
-                                                           CJXQDFLR_IntRange range) {
-  std::ranges::sort(positions);
-  for (size_t i = 1; i < positions.size(); ++i) {
-    if (positions[i - 1] <= range.begin && positions[i] >= range.end - 1)
-      return std::pair{positions[i - 1], positions[i]};
-  }
-  return std::nullopt;
-}
-
-bool IsRangeCoveredNearPosition(int position, CJXQDFLR_IntRange range,
-                                const std::map<int, CJXQDFLR_IntRangeSet>& lines) {
-  const auto last = lines.upper_bound(position + 1);
-  return std::any_of(lines.lower_bound(position - 1), last,
-                     [&](const auto& line) { return line.second.ContainsRange(range); });
-}
-
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows) {
   const auto is_at_line = [rows](int y) {
     return VectorContainsInt(rows, y) || VectorContainsInt(rows, y - 1);

@@ -30,12 +30,6 @@ bool RulingRecordsOverlap(std::span<const RulingRecord> records, int position, i
 
 // The box is part of one line of the grid. `bounds` are those of the picture.
 bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, const PixelRect& box);
-// The first neighbours in the list that have the range between them.
-std::optional<std::pair<int, int>> FindBracketingPositions(std::vector<int> positions,
-                                                           CJXQDFLR_IntRange range);
-// A line at most one pixel from `position` covers all of the range.
-bool IsRangeCoveredNearPosition(int position, CJXQDFLR_IntRange range,
-                                const std::map<int, CJXQDFLR_IntRangeSet>& lines);
 // The box begins on one of the lines and ends on one, or a pixel behind it.
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows);
 

@@ -104,7 +104,5 @@ bool CheckHeaderColumnGaps(const KeyBitmap& bitmap, std::span<const int> rows, c
                            int limit);
 // A frame narrower than the picture with horizontal rules, or lower than it with vertical ones.
 bool CheckBoxAndRuleRecords(const KeyBitmap& bitmap, std::span<const PixelRect> records);
-// The first ruled pixel that is still free in `mask`.
-std::optional<PixelPoint> FindFirstUnmarkedLightPixel(const KeyBitmap& bitmap, const KeyBitmap& mask);
 
 }  // namespace layout

@@ -6,6 +6,7 @@
 #include "layout/generators/tables/cuts/blank_ranges.h"
 #include "layout/generators/tables/cuts/loose_parts.h"
 #include "layout/generators/tables/cuts/nested_table.h"
+#include "layout/generators/tables/cuts/section_cut.h"
 #include "layout/generators/tables/cuts/top_rule.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
@@ -196,7 +197,7 @@ TEST(LooseParts, LeaveTheTable) {
       {"a gap between rows",
        [](TestPage& page) { page.Text("out", {.x = 120, .y = 350}); },
        [](TableRegion& region) {
-         return SplitAtGapRect(region, {100, 300, 310, 340}, {});
+         return SplitSectionIntoLayers(region, {.axis = Axis::X, .line = {100, 300, 310, 340}});
        },
        {"out", "in"}},
       {"a small drawing over the frame",

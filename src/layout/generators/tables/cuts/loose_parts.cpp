@@ -66,13 +66,6 @@ bool SplitOffRuledEdgeBlock(TableRegion& region, std::span<const PixelRect> bloc
   return InstallTwoLayers(region, std::move(outside), std::move(inside));
 }
 
-bool SplitAtGapRect(TableRegion& region, const CJXQDFLR_Rect& between_rows,
-                    const CJXQDFLR_Rect& between_columns) {
-  const bool is_between_rows = !between_rows.IsEmpty();
-  return SplitSectionIntoLayers(region, {.axis = is_between_rows ? Axis::X : Axis::Y,
-                                         .line = is_between_rows ? between_rows : between_columns});
-}
-
 bool SplitOffOutsideElements(TableRegion& region) {
   constexpr float kTolerance = 0.2f;  // in pixels
   constexpr float kMostlyOver = 0.5f, kSmall = 0.1f;

@@ -16,10 +16,6 @@ bool SplitOffEdgeStrip(TableRegion& region);
 // Of several framed blocks the first one that touches the top or the bottom.
 bool SplitOffRuledEdgeBlock(TableRegion& region, std::span<const PixelRect> blocks);
 
-// A gap between rows, in page space, or else one between columns.
-bool SplitAtGapRect(TableRegion& region, const CJXQDFLR_Rect& between_rows,
-                    const CJXQDFLR_Rect& between_columns);
-
 // What lies outside the rulings.
 bool SplitOffOutsideElements(TableRegion& region);
 

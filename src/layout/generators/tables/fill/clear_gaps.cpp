@@ -10,12 +10,4 @@ CJXQDFLR_RangeList ClearGaps(const CJXQDFLR_RangeList& content, float size) {
   return clear;
 }
 
-int CountShared(const CJXQDFLR_RangeList& gaps, const CJXQDFLR_RangeList& others, float size) {
-  return static_cast<int>(std::ranges::count_if(gaps.Stored(), [&](const CJXQDFLR_FloatRange& gap) {
-    return std::ranges::any_of(others.Stored(), [&](const CJXQDFLR_FloatRange& other) {
-      return gap.Intersection(other).Length() > size;
-    });
-  }));
-}
-
 }  // namespace layout

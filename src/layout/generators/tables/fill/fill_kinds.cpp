@@ -126,20 +126,11 @@ void CompleteHalfTableLines(Fill& fill) {
   MarkRotatedTextRows(fill, table);
 }
 
-// Some line inside, each way, runs along more than half of the region.
-bool IsDividedBothWays(const CJXQDFLR_BorderInfoData& lines) {
-  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
-    const std::vector<int>& positions = lines.Separators(axis);
-    const int length = lines.LineCount(Other(axis));
-    return positions.size() > 2 && std::any_of(positions.begin() + 1, positions.end() - 1, [&](int position) {
-             const KeyBitmap picture = lines.region().picture();
-             CJXQDFLR_IntRangeSet runs = picture.Runs<IsRulePixel>(axis, position);
-             for (const RulingRecord& record : lines.Records(axis)) {
-               if (record.position == position) runs.AppendAll(record.segments);
-             }
-             return 2 * runs.TotalLength() > length;
-           });
-  });
+// Rules above and below paragraphs, or a line down the page, make no table: it has rows and columns.
+bool HasRowsAndColumns(const Fill& fill) {
+  constexpr size_t kFrame = 2;
+  return fill.lines.Separators(kRowLines).size() > kFrame &&
+         fill.lines.Separators(kColumnLines).size() > kFrame;
 }
 
 }  // namespace
@@ -298,7 +289,7 @@ void AddLinesOfShading(TableRegion& region) {
 bool FillHalfRuledTable(TableRegion& region) {
   Fill fill(region);
   const bool is_table = CheckHalfTableInputs(fill) && CompleteHalfTableFillRulings(fill) &&
-                        GenerateHalfRuledTable(fill) && IsDividedBothWays(fill.lines);
+                        GenerateHalfRuledTable(fill) && HasRowsAndColumns(fill);
   fill.lines.WriteBack();
   return is_table;
 }

@@ -23,15 +23,8 @@ class GapPairs {
   GapPairs(const CJXQDFLR_RangeList& header, const CJXQDFLR_RangeList& body);
 
   std::span<const GapPair> pairs() const { return pairs_; }
-  // Those of the body that are wider, also without a partner.
-  std::vector<RangeGap> BodyGaps(float width) const;
-  std::vector<RangeGap> HeaderGaps(float width) const;
-  // The widest stretch that the gap of the body, or of the header, shares with the other side; 0 for none.
-  float Shared(const RangeGap& body_gap) const;
-  float SharedByHeader(const RangeGap& header_gap) const;
 
  private:
-  std::vector<RangeGap> header_, body_;
   std::vector<GapPair> pairs_;
 };
 

@@ -14,8 +14,7 @@ namespace layout {
 // Adds those that shaded cells and rows show.
 void AddLinesOfShading(TableRegion& region);
 
-// Adds all others. False when there is no table in the region: as long as not all rules that find lines
-// exist, those that are drawn or added must divide it both ways.
+// Adds all others. False when there is no table in the region, since it lacks rows or columns even then.
 bool FillHalfRuledTable(TableRegion& region);
 
 // Both for a table whose cells are shaded. It is one in any case.

@@ -16,10 +16,6 @@ std::vector<int> CollectRulingPositionsInSpan(const CJXQDFLR_BorderInfoData& lin
                                               CJXQDFLR_IntRange span);
 // Those that run through a box, its own sides included.
 std::vector<int> CollectLinesInRect(const CJXQDFLR_BorderInfoData& lines, Axis axis, const PixelRect& box);
-inline std::vector<int> CollectRulingPositionsInRect(const CJXQDFLR_BorderInfoData& lines, Axis axis,
-                                                     const PixelRect& box) {
-  return CollectLinesInRect(lines, axis, box);
-}
 // The same as the first, with the edges of text that was cut out of the table.
 std::vector<int> CollectSpanRulings(const CJXQDFLR_BorderInfoData& lines, Axis axis, CJXQDFLR_IntRange span);
 

@@ -85,11 +85,8 @@ TEST(GapPairs, FindWhatHeaderAndBodyShare) {
   const GapPairs pairs(header, body);
   ASSERT_EQ(pairs.pairs().size(), 1u);
   EXPECT_FLOAT_EQ(pairs.pairs()[0].shared.Length(), 8);
-  EXPECT_EQ(pairs.BodyGaps(2).size(), 2u);
-  EXPECT_FLOAT_EQ(pairs.Shared(pairs.BodyGaps(2)[0]), 0);
   // Next to a lone digit the blank is not as wide as it looks.
   EXPECT_EQ(ClearGaps(body, 2).Count(), 1);
-  EXPECT_EQ(CountShared(ClearGaps(header, 2), ClearGaps(body, 2), 2), 1);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/fill/ruling_completion.h"
 
+#include "layout/framework/verdicts.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/line_passes.h"
@@ -205,14 +206,22 @@ void SplitRowsUnderHeaderStrip(Fill& fill, const Area& table) {
   for (const Area& row : rows) InsertRowSeparatorsByTextLines(fill, row, false);
 }
 
+namespace {
+
+constexpr Rule<bool(Fill&, const Area&)> kNeedsGeneralFill[] = {
+    {"a header whose lines go no further", CompleteHeaderColumnRulings},
+    {"rows line up across the columns", HasAlignedColumnRows},
+    {"a frame of double lines", [](Fill&, const Area& table) { return IsDoubleLineFrame(table); }},
+};
+
+}  // namespace
+
 bool CompleteRulings(Fill& fill) {
   if (HasPlainLargeCell(fill.lines) || !BuildElementRowMap(fill)) return false;
   HasCaptionInTopRows(fill.lines);  // the lines remember it
   const Area table = fill.At(fill.lines.TableBox());
   CompleteThinHeaderBand(fill, table);
-  if (CompleteHeaderColumnRulings(fill, table) || HasAlignedColumnRows(fill, table) ||
-      IsDoubleLineFrame(table))
-    return true;
+  if (AnyOf(fill.region().context(), kNeedsGeneralFill, fill, table)) return true;
   SplitRowsOfRuledRegion(fill, table);
   SplitRowsForInvoiceForm(fill, table);
   SplitInvoiceItemRows(fill, table);

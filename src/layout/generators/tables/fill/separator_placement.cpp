@@ -79,22 +79,6 @@ std::optional<float> PositionInGap(const Fill& fill, Axis axis, CJXQDFLR_IntRang
   return std::nullopt;
 }
 
-float PlaceSeparator(const Fill& fill, Axis axis, const CJXQDFLR_FloatRange& gap, CJXQDFLR_IntRange span,
-                     DrawnLines drawn) {
-  const TableRegion& region = fill.region();
-  const CJXQDFLR_Rect strip = CJXQDFLR_Rect::FromRanges(axis, Along(region.grid().rect, axis), gap);
-  const std::optional<PixelRect> pixels = region.PixelBox(strip);
-  if (!pixels) return gap.Center();
-  if (drawn == DrawnLines::kTaken) {
-    if (const std::optional<int> line = FindLineInPageRect(fill.lines, axis, strip, span)) {
-      const std::optional<float> place = fill.lines.PagePosition(axis, *line);
-      if (place && gap.ContainsValue(*place) && IsTableRulingLine(fill, axis, span, *line)) return *place;
-    }
-  }
-  const std::optional<float> known = PositionInGap(fill, axis, Along(*pixels, Other(axis)), gap);
-  return known ? *known : SnapSeparatorToRuling(fill, axis, gap, gap.Center());
-}
-
 std::optional<float> AddSeparatorBetweenBands(const Fill& fill, const CJXQDFLR_Rect& strip,
                                               CJXQDFLR_IntRange columns, const CJXQDFLR_FloatRange& lower,
                                               const CJXQDFLR_FloatRange& upper, std::span<const float> known,

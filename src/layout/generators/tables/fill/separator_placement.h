@@ -7,12 +7,6 @@
 
 namespace layout {
 
-enum class DrawnLines : uint8_t { kTaken, kIgnored };
-
-// In the gap of a part of the table, whose pixels along the line are `span`.
-float PlaceSeparator(const Fill& fill, Axis axis, const CJXQDFLR_FloatRange& gap, CJXQDFLR_IntRange span,
-                     DrawnLines drawn = DrawnLines::kTaken);
-
 // The place of the edge of shading that stands out among these pixel lines, or lies in their middle.
 std::optional<float> PickRulingPixelLine(const Fill& fill, Axis axis, CJXQDFLR_IntRange window);
 // That edge, if it lies within the gap; else `position`.

@@ -21,10 +21,6 @@ class MarkProfile {
     if (!facts) facts = picture_.FactsOfLine(axis, line);
     return *facts;
   }
-  // More than 0.95 of it is ruled.
-  bool IsFullRule(Axis axis, int line) const {
-    return static_cast<float>((*this)(axis, line).rule.count) > 0.95f * LineLength(picture_, axis);
-  }
 
   // Marks in the box have changed.
   void Forget(const PixelRect& box) {

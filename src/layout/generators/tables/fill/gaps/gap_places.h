@@ -32,17 +32,11 @@ bool DoGapsCutIntervals(CJXQDFLR_RangeList row, CJXQDFLR_RangeList other, float 
 bool AnyGapMidpointCovered(const CJXQDFLR_RangeList& row, const CJXQDFLR_RangeList& other, float size,
                            bool wide_only);
 
-// Whether one of the places, or keys of a map, is closer than half of the width.
+// Whether one of the places is closer than half of the width.
 template <class Places>
 bool AnyValueWithinHalfWidth(const Places& places, float width, float place) {
   return std::ranges::any_of(places, [&](float other) { return std::fabs(other - place) < 0.5f * width; });
 }
-template <class Map>
-bool AnyKeyWithinHalfWidth(const Map& map, float width, float place) {
-  return std::ranges::any_of(
-      map, [&](const auto& entry) { return std::fabs(entry.first - place) < 0.5f * width; });
-}
-
 // Characters that are so much taller than wide need wider gaps between columns.
 constexpr bool ExceedsRatio135(float height, float width) { return height / width > 1.35f; }
 

@@ -2,8 +2,8 @@
 
 #include "layout/basics/typical_size.h"
 #include "layout/elements/text/span_text.h"
-#include "layout/generators/tables/fill/border_fill_util.h"
 #include "layout/generators/tables/fill/content/region_content.h"
+#include "layout/generators/tables/fill/measure/element_lines.h"
 #include "layout/generators/tables/fill/measure/wrapped_labels.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"

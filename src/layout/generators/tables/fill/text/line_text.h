@@ -52,9 +52,6 @@ void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
 bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines);
-inline bool AreTextBandsMostlyLatin1(std::span<const TableGridBand> lines) {
-  return AreBandsMostlyLatin1(lines);
-}
 // Every third line has a comma or a full stop: these are sentences.
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines);
 

@@ -51,6 +51,16 @@ TEST(HalfTableGenerator, MakesCellsOrPartsTheSection) {
         "| east     | west     |", "+----------+----------+", "| 22       | 25       |",
         "+----------+----------+"},
        {"north south 12 15", "east west 22 25"}},
+      {"paragraphs between rules",
+       {"------------------------------", "  Some words that go on until", "  the next rule, and then a bit",
+        "  more, so that they fill it.", "------------------------------", "  Other words that say as much",
+        "  as the first ones did, which", "  is not a lot.", "------------------------------"},
+       {}},
+      {"columns that only the text shows",
+       {"------------------------------", "  Name          2021     2022", "------------------------------",
+        "  Bolt            12       15", "  Nut              7        9", "  Screw           31       33",
+        "------------------------------"},
+       {"Name", "2021", "2022", "Bolt", "12", "15", "Nut", "7", "9", "Screw", "31", "33"}},
       {"a rule above text", {"--------------------", "some words  and others", "and more  below"}, {}},
   };
   for (const Case& c : cases) {
@@ -63,6 +73,23 @@ TEST(HalfTableGenerator, MakesCellsOrPartsTheSection) {
         EXPECT_THAT(TextsOfSection(table.region), ElementsAreArray(c.parts));
       }
     }
+  }
+}
+
+// Speakers, each with a picture and some lines, below each other between rules. These are no rows of a table.
+TEST(HalfTableGenerator, NeedsRowsAndColumns) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(600, 400, edition);
+    for (const float y : {380.0f, 200.0f, 20.0f}) page.Line({40, y}, {560, y});
+    for (const float top : {365.0f, 185.0f}) {
+      page.Text("Ann Miller", {.x = 40, .y = top - 10});
+      page.Image({40, 130, top - 130, top - 30}, 0x336699);
+      for (int line = 0; line < 9; ++line)
+        page.Text("has led the office since it moved here, and knows all of its work",
+                  {.x = 145, .y = top - 40 - 12 * static_cast<float>(line)});
+    }
+    test::PageTable table(page, TableKind::kHalfRuled);
+    EXPECT_FALSE(CJXQDFLR_BorderHalfTableGenerator::Run(table.attempt));
   }
 }
 
