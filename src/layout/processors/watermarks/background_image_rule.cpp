@@ -2,6 +2,7 @@
 
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/processors/watermarks/elements_by_place.h"
 #include "layout/processors/watermarks/watermark_output.h"
 #include "layout/processors/watermarks/watermark_rule.h"
 
@@ -69,10 +70,11 @@ ElementList FindLeadingImages(const ExaminedLeaf& leaf) {
     return {};
   if (GetElementsColour(run, /*test_edges=*/true)) return {};
 
-  const bool has_text = std::ranges::any_of(leaf.painted, [&](const CJXQDFLR_ContentElement* text) {
-    return text->IsText() &&
-           std::ranges::any_of(run, [&](const auto* image) { return BoxOf(*image).Meets(BoxOf(*text)); });
-  });
+  ElementList texts = leaf.painted;
+  std::erase_if(texts, [](const CJXQDFLR_ContentElement* element) { return !element->IsText(); });
+  const ElementsByPlace texts_by_place(std::move(texts));
+  const bool has_text =
+      std::ranges::any_of(run, [&](const auto* image) { return texts_by_place.AnyCentredIn(BoxOf(*image)); });
   return has_text ? run : ElementList{};
 }
 

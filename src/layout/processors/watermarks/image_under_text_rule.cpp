@@ -175,7 +175,8 @@ WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList&
         is_page_sized ? texts.FirstMeeting(box) : FirstTextAcrossImage(*image, texts, size);
     if (!text && !is_page_sized) continue;
     found.images.push_back({{image}, text && IsPaintedBefore(*image, *text)});
-    found.any_has_text |= text != nullptr;
+    // The line below a wide figure may touch it, but does not lie on it.
+    found.any_has_text |= is_page_sized ? texts.AnyCentredIn(box) : text != nullptr;
   }
   return found;
 }

@@ -165,6 +165,19 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
          DrawColumns(page);
        },
        "Page41", "Page41"},
+      {"a picture as wide as the page that touches the line below it",
+       [](auto& page) {
+         DrawPicture(page, {30, 560, 706, 790});
+         DrawColumns(page);
+       },
+       "Page41", "Page41"},
+      {"a row of pictures with a caption that touches them",
+       [](auto& page) {
+         DrawPicture(page, {60, 185, 708, 800});
+         for (const float x : {200.0f, 340.0f}) DrawPicture(page, {x, x + 125, 708, 745});
+         DrawColumns(page);
+       },
+       "Page43", "Page43"},
       {"a picture in a frame", DrawFramedPicture, "Page102", "Page102"},
       {"a picture behind a word",
        [](auto& page) {
