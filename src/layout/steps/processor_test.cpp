@@ -27,7 +27,7 @@ struct PausingCallback : IJXQDFLR_CallBack {
   bool NeedToPauseNow() override { return true; }
 };
 
-// Answers with the final status and the number of pauses.
+// Returns the final status and the number of pauses.
 std::pair<Status, int> RunToTheEnd(CJXQDFLR_Processor& processor, IJXQDFLR_CallBack* callback) {
   for (int pauses = 0;; ++pauses) {
     if (const Status status = processor.Continue(callback); status != kToBeContinued) return {status, pauses};

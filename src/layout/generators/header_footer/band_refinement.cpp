@@ -168,7 +168,7 @@ bool GoesOnAbove(const BandCandidate& candidate, CJXQDFLR_IntRange above, CJXQDF
   return std::fabs(own.text_size - second.text_size) < kSameSize && kClearlyWider * next_gap > gap;
 }
 
-// Takes up to two more bands into the footer. Answers with how many; nothing when it runs into the body.
+// Takes up to two more bands into the footer. Returns how many; nothing when it runs into the body.
 std::optional<int> GrowUpwards(BandCandidate& candidate) {
   constexpr int kMostRows = 6;
   for (int taken = 0; taken < 2; ++taken) {

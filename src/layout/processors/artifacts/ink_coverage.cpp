@@ -350,7 +350,7 @@ bool InkCoverage::StandsOnWhite(const CJXQDFLR_Rect& inner) {
   return true;
 }
 
-// Text shows the paper between its strokes, so no one colour is found for it. Both answer with 0 when they
+// Text shows the paper between its strokes, so no one colour is found for it. Both return 0 when they
 // cannot tell.
 Argb InkCoverage::TextColourFromRender(const InkItem& item) {
   constexpr int kSeen = 0x22;

@@ -21,10 +21,10 @@ struct BlockGrid {
   std::vector<CJXQDFLR_CPRule> rules;
 };
 
-// Makes a block a table if its text is one. Else nothing changes, and the answer is no.
+// Makes a block a table if its text is one. Returns false and changes nothing if not.
 bool BuildTableOfBlock(CJXQDFLR_StructureElement& block, ColumnWork& work);
 
-// ---- The stages, in their order. All answer false when there is no such table.
+// ---- The stages, in their order. Each fails when there is no such table.
 
 // Lines between columns, from the left.
 std::optional<CJXQDFLR_RangeList> FindColumnSeparators(const TextBlocks& blocks);

@@ -10,7 +10,7 @@
 namespace layout {
 namespace {
 
-// Answers with the table that the set has become, or that now lies in it; null when its columns are no table.
+// Returns the table that the set has become, or that now lies in it; null when its columns are no table.
 CJXQDFLR_StructureElement* BuildColumnTable(CJXQDFLR_StructureElement& set, ColumnWork& work) {
   const WritingDirection direction = GetColumnWritingMode(set);
   const CJXQDFLR_StructureElement& page = *set.GetRecognizeContext().result_root;

@@ -46,13 +46,13 @@ bool CellListsFollowContentOrder(std::span<const StructureList> cells, PaintingT
 
 // ---- The table
 
-// Rebuilds the set of columns as a table. Answers with it, which is the set itself unless grounds have to
-// stay beside it. Null, and nothing changes, when the grid is too large.
+// Rebuilds the set of columns as a table and returns the table: the set itself, unless grounds have to stay
+// beside it. Returns null and changes nothing when the grid is too large.
 CJXQDFLR_StructureElement* BuildTableFromGrid(CJXQDFLR_StructureElement& set, const RowGrid& grid,
                                               float line_height);
 
-// The narrow columns beside a wide table may be a table of their own. Then they become a set that stands
-// beside it, which is the answer; else nothing changes.
+// The narrow columns beside a wide table may be a table of their own. If so, moves them into a set beside it
+// and returns that set; otherwise changes nothing.
 struct SplitColumns {
   CJXQDFLR_StructureElement* set;
   RowGrid grid;

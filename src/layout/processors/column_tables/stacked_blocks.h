@@ -15,7 +15,8 @@
 
 namespace layout {
 
-// The blocks from the top; their regions need not be set. Else nothing changes, and the answer is no.
+// Makes one table of the blocks, which are given from the top; their regions need not be set. Returns false
+// and changes nothing when their columns do not agree.
 bool CombineStackedBlocks(TextBlocks blocks, ColumnWork& work);
 
 // ---- What one block gives

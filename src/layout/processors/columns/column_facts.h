@@ -19,8 +19,7 @@ inline constexpr int kTableBlock = 3;   // may be a table without rules
 
 // ---- Direction
 
-// Horizontal or vertical, from the text below the element. The answer is kept as an attribute until the step
-// ends.
+// Horizontal or vertical, from the text below the element. Kept as an attribute until the step ends.
 WritingDirection GetColumnWritingMode(CJXQDFLR_StructureElement& element);
 // The same, but kNone where nobody has asked yet.
 WritingDirection KnownColumnWritingMode(const CJXQDFLR_StructureElement& element);

@@ -167,7 +167,7 @@ bool IsHeadingByModel(const Candidate& line, CJXQDF_MachineLearning_Module& mode
   return verdict && verdict->label == kHeading && verdict->probability > 0.5f;
 }
 
-// Decides about one line. Whether it may still be listed as a numbered item is the answer.
+// Decides about one line. Returns whether it may still be listed as a numbered item.
 bool DecideHeading(Candidate& line, CJXQDF_MachineLearning_Module& model) {
   const bool is_paragraph = line.element->Is(StructureType::kParagraph);
   if (is_paragraph && !std::ranges::all_of(Children(*line.element), [&](const auto* child) {

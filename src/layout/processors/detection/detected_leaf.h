@@ -23,7 +23,7 @@ class DetectedLeaf {
   std::vector<DetectedRegion> regions;
 
   // Puts whole text back together. Regions become children of the leaf, followed by a group with what is
-  // still loose. Without regions the leaf stays as it is, and the answer is false.
+  // still loose. Returns false and leaves the leaf as it is when there are no regions.
   bool WriteTree();
 
   // Whether it was the page or a group of it, and no block.

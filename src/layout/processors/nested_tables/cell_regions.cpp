@@ -66,7 +66,7 @@ bool IsEntered(const Element& element) {
   }
 }
 
-// Answers whether the element is a carrier, or something below it.
+// Returns whether the element or something below it is a carrier.
 bool MarkCarriers(const Element& element, bool is_cell, bool keeps_simple, Carriers& carriers) {
   if (keeps_simple && IsPassedOver(element)) return false;
   bool is_carrier =

@@ -69,7 +69,7 @@ void AppendAll(StructureList& list, const StructureList& more) {
   list.insert(list.end(), more.begin(), more.end());
 }
 
-// Figures behind the content go to the piece that they lie in. Answers the others.
+// Gives figures behind the content to the region that they lie in. Returns those that lie in none.
 StructureList AssignFiguresToRegions(const StructureList& figures, NestTableRegions& regions) {
   StructureList left;
   for (Element* figure : figures) {
@@ -99,7 +99,7 @@ Element& BuildCell(CJXQDFLR_RecognizeContext& context, CJXQDFLR_NestTableRegion&
   return cell;
 }
 
-// Answers what held the cells before.
+// Returns the elements that held the cells before.
 StructureList RebuildTable(Element& table, std::vector<NewCell>& plan, std::span<const CutCell> cuts) {
   CJXQDFLR_RecognizeContext& context = table.GetRecognizeContext();
   const bool was_frame = table.Is(StructureType::kFrame);

@@ -10,7 +10,7 @@
 namespace layout {
 namespace {
 
-// Marks text and graphics on the raster; graphics alone fill cells. Answers what was marked.
+// Marks text and graphics on the raster; graphics alone fill cells. Returns the marked elements.
 ElementList MarkContent(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
   constexpr float kLargest = 0.9f;
   ElementList marked;

@@ -13,7 +13,7 @@ void CollectAxisCharts(Claim& claim);
 void CollectPieCharts(Claim& claim);
 
 // One box often covers several charts, or a chart with what is no part of it: cuts the regions of charts and
-// formulas apart and lets go of the rest. Answers whether an axis chart was cut.
+// formulas apart and lets go of the rest. Returns whether an axis chart was cut.
 bool RestoreCharts(DetectedLeaf& leaf, const DetectedBoxes& found);
 
 }  // namespace layout

@@ -68,7 +68,7 @@ Place FindFigure(const CJXQDFLR_ContentElement& graphic, const DetectedBoxes& fi
 
 // ---- Paths that were drawn over several figures in one go
 
-// Each segment of an outline goes to the figure that it lies in. Answers what stays with none.
+// Gives each segment of an outline to the figure that it lies in. Returns the segments that lie in none.
 ElementList SplitSharedPath(CJXQDFLR_PathElement& path, const DetectedBoxes& figures,
                             std::vector<ElementList>& pieces) {
   constexpr int kMostParts = 100;

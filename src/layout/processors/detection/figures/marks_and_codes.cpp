@@ -56,7 +56,7 @@ ColourVotes CountPixels(const CJXQDFLR_ContentElement& element, float scale, boo
   return votes;
 }
 
-// Leaves what shows a colour of its own. Answers the colour of all together.
+// Keeps only members that show a colour of their own. Returns the colour of all together.
 StampColour KeepColoured(std::vector<Member>& members, const Box& box, bool is_lite, ElementList& refused) {
   const float side = box.rect.ShortSide(), scale = side < 100 ? 80 / side : 0.8f;
   ColourVotes all;

@@ -132,8 +132,8 @@ std::vector<CJXQDFLR_Rect> FindFormulaBands(Raster& raster, const CJXQDFLR_Rect&
 
 class TableParts {
  public:
-  // Answers which of the elements are parts of tables: what stands on a rule that spans most of the page, and
-  // all that touches it.
+  // Tells for each element whether it is part of a table: it stands on a rule that spans most of the page, or
+  // touches something that does.
   static std::vector<bool> Find(const ElementList& marked, const AnalysedPage& page) {
     constexpr float kSpansPage = 0.7f;
     std::vector<CJXQDFLR_Rect> rules;

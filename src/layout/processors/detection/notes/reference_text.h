@@ -10,7 +10,8 @@ namespace layout {
 // Where "References" stands in the text, in either language that the rules know.
 std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text);
 
-// From here on a label may begin: a number, or a letter with a point. Answers -1 behind the last one.
+// The next place from `from` on where a label may begin: a number, or a letter with a point. -1 when there is
+// none.
 int FindNumber(std::u16string_view text, int from);
 int FindLetterLabel(std::u16string_view text, int from);
 

@@ -19,7 +19,7 @@ std::vector<ObjectPieces> GroupByPageObject(ElementSpan elements);
 // A rule or a dot, of graphics or of thin characters.
 bool MayBeStroke(const ObjectPieces& pieces);
 
-// Paints the elements on the raster, and answers the boxes of what is flat and long there.
+// Paints the elements on the raster and returns the boxes of what is flat and long there.
 std::vector<CJXQDFLR_Rect> FindFlatStrokes(ElementSpan elements, const CJXQDFLR_Rect& page,
                                            CJXQDFLR_BaseAnalyzer& raster);
 
