@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
+#include <string>
 
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -125,13 +127,28 @@ void DrawPicture(test::TestPage& page, const CJXQDFLR_Rect& box) {
   page.Image(box, {"rg#b", "#brg", "gr#b", "b#gr"});
 }
 
-// A large picture in a frame, and many words below it.
-void DrawFramedPicture(test::TestPage& page) {
-  DrawPicture(page, {60, 340, 320, 720});
-  page.Path("59 319 282 402 re", {.fill = std::nullopt, .stroke = 0, .line_width = 2});
+// On the lower third of the page.
+void DrawHundredWords(test::TestPage& page) {
   for (int word = 0; word < 100; ++word) {
     page.Text("word", {.x = 60 + 90.0f * (word % 5), .y = 290 - 13.0f * (word / 5), .size = 10});
   }
+}
+
+void DrawFramedPicture(test::TestPage& page) {
+  DrawPicture(page, {60, 340, 320, 720});
+  page.Path("59 319 282 402 re", {.fill = std::nullopt, .stroke = 0, .line_width = 2});
+  DrawHundredWords(page);
+}
+
+// A star of 120 rays across the words.
+void DrawStar(test::TestPage& page, float opacity) {
+  std::string star = "450 200 m";
+  for (int ray = 0; ray < 120; ++ray) {
+    const float angle = 0.05236f * static_cast<float>(ray), radius = ray % 2 == 0 ? 150 : 60;
+    star += " " + std::to_string(300 + radius * std::cos(angle)) + " " +
+            std::to_string(200 + radius * std::sin(angle)) + " l";
+  }
+  page.Path(star + " h", {.fill = 0x404040, .opacity = opacity});
 }
 
 void DrawMarked(test::TestPage& page, std::string_view properties) {
@@ -185,6 +202,27 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
          page.Text("word", {.x = 150, .y = 500});
        },
        "Page(Div102 Decoration(Figure1))", "Page(Div102 Decoration(Figure1))"},
+      {"a faint drawing behind the text",
+       [](auto& page) {
+         DrawStar(page, 0.15f);
+         DrawHundredWords(page);
+       },
+       "Page(Div100 Decoration(Figure1))", "Page(Div100 Decoration(Figure1))"},
+      {"the same, dark",
+       [](auto& page) {
+         DrawStar(page, 1);
+         DrawHundredWords(page);
+       },
+       "Page101", "Page101"},
+      {"a thin pattern of a thousand tiny images",
+       [](auto& page) {
+         for (int tile = 0; tile < 1008; ++tile) {
+           const float y = 10 + 19.5f * (tile / 24), x = 10 + 24.0f * (tile % 24) + std::fmod(0.35f * y, 24);
+           page.Image({x, x + 1, y, y + 1}, 0x808080);
+         }
+         DrawColumns(page);
+       },
+       "Page(Div40 Decoration1008)", "Page(Div40 Decoration1008)"},
       {"a background that its producer has marked",
        [](auto& page) {
          DrawMarked(page, "/Attached [/Top /Bottom /Left /Right]");
