@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "layout/elements/text/span_text.h"
+#include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/header_footer/band_refinement.h"
@@ -42,7 +43,8 @@ Bands FindBands(TestPage& page) {
   size_t count = 0;
   for (const LayerRef& layer : recipe->layers) {
     count += layer->elements.size();
-    const std::string text = TextOf(layer->elements).UTF8Encode();
+    std::string text = TextOf(layer->elements).UTF8Encode();
+    if (text.empty()) text = std::to_string(layer->elements.size()) + " graphics";
     if (HasCode(layer->attributes, attr::kDecoration, Decoration::kHeader)) bands.header = text;
     if (HasCode(layer->attributes, attr::kDecoration, Decoration::kFooter)) bands.footer = text;
   }
@@ -111,6 +113,16 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 780}, {504, 780}, 2, 0xFF0000);
        },
        {}},
+      {"an ornament of grey strokes",
+       [](TestPage& page) {
+         for (float x = 72; x < 504; x += 6) page.Box({x, x + 3, 50, 58}, {.fill = 0xC0C0C0});
+       },
+       {"", "72 graphics"}},
+      {"the same in black",
+       [](TestPage& page) {
+         for (float x = 72; x < 504; x += 6) page.Box({x, x + 3, 50, 58});
+       },
+       {}},
       {"a last line that ends the text",
        [](TestPage& page) { page.Text("and so on.", {.x = 72, .y = 72}); },
        {}},
@@ -139,6 +151,35 @@ TEST_P(HeaderFooterTest, TakesWhatTheDocumentHasAttachedToAnEdge) {
     DrawBody(page, is_apart ? 740 : 768);
     EXPECT_EQ(FindBands(page), (Bands{is_apart ? "Annual report" : "", ""}));
   }
+}
+
+// A logo in vectors has been lifted off the page as a drawing of its own.
+TEST(HeaderFooterGenerator, BringsADenseDrawingBackIntoItsBand) {
+  constexpr size_t kStrokes = 1000;
+  TestPage page(kWidth, kHeight);
+  for (size_t i = 0; i < kStrokes; ++i) {
+    const float x = 480 + 0.3f * static_cast<float>(i % 40), y = 788 + 0.3f * static_cast<float>(i / 40);
+    page.Box({x, x + 0.2f, y, y + 0.2f});
+  }
+  DrawBody(page);
+  page.Text("Annual report", {.x = 72, .y = 790});
+  page.Line({72, 784}, {504, 784});
+
+  CJXQDFLR_RecognizeContext& context = page.context();
+  const ElementList all = page.Elements();
+  const auto text = all.begin() + kStrokes;
+  CJXQDFLR_StructureElement& logo = NewLeaf(context, StructureType::kFigure, ElementList(all.begin(), text));
+  CJXQDFLR_StructureElement& section = NewLeaf(context, StructureType::kGroup, ElementList(text, all.end()));
+  CJXQDFLR_StructureElement& root = NewGroup(context, StructureType::kRoot, {&logo, &section});
+  context.result_root = &root;
+  const RecipeRef recipe = MakeSectionRecipe(section);
+  LayerList candidates;
+  Attempt attempt(section, *recipe, candidates);
+  ASSERT_TRUE(CJXQDFLR_HeaderFooterGenerator::Run(attempt));
+  EXPECT_EQ(recipe->layers.front()->elements.size(), kStrokes + 2);
+  EXPECT_EQ(GetContentElementsDeep(section).size(), all.size());
+  EXPECT_EQ(StructureList(Children(root).begin(), Children(root).end()), StructureList{&section});
+  EXPECT_EQ(CheckTree(root), std::nullopt);
 }
 
 // A page number in a plain running head, as a detection step would name it.
