@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <random>
-#include <regex>
 #include <set>
 #include <sstream>
 
@@ -84,14 +83,14 @@ TEST(TableEditor, ATableThatIsOnlyLookedAtChangesNothing) {
   EXPECT_EQ(session.page().edited_kinds, 0u);
 }
 
-// The same operators, and numbers that hardly differ: a line may become a hair higher when it is set anew. An
-// unchanged text may show its own objects again, whose black may be another.
-bool IsSameContent(const std::string& a, const std::string& b) {
-  const auto in_gray = [&](const std::string& content) {
-    return std::regex_replace(std::regex_replace(content, std::regex("0 0 0 rg"), "0 g"),
-                              std::regex("0 0 0 RG"), "0 G");
+// The same operators, and numbers that differ by no more than rounding. An unchanged text may show its own
+// objects again, whose black may be another.
+bool IsSameLine(const std::string& a, const std::string& b) {
+  const auto is_other_black = [](const std::string& line, const std::string& other) {
+    return (line == "0 0 0 rg" && other == "0 g") || (line == "0 0 0 RG" && other == "0 G");
   };
-  std::istringstream words_a(in_gray(a)), words_b(in_gray(b));
+  if (a == b || is_other_black(a, b) || is_other_black(b, a)) return true;
+  std::istringstream words_a(a), words_b(b);
   std::string word_a, word_b;
   while (words_a >> word_a) {
     if (!(words_b >> word_b)) return false;
@@ -99,14 +98,23 @@ bool IsSameContent(const std::string& a, const std::string& b) {
     char *end_a = nullptr, *end_b = nullptr;
     const double number_a = std::strtod(word_a.c_str(), &end_a),
                  number_b = std::strtod(word_b.c_str(), &end_b);
-    if (*end_a || *end_b || std::abs(number_a - number_b) > 0.15) return false;
+    if (*end_a || *end_b || std::abs(number_a - number_b) > 0.01) return false;
   }
   return !(words_b >> word_b);
 }
 
+bool IsSameContent(const std::string& a, const std::string& b) {
+  std::istringstream lines_a(a), lines_b(b);
+  std::string line_a, line_b;
+  while (std::getline(lines_a, line_a)) {
+    if (!std::getline(lines_b, line_b) || !IsSameLine(line_a, line_b)) return false;
+  }
+  return !std::getline(lines_b, line_b);
+}
+
 // Whatever is done, in whatever order: each unit has one cell, each content one owner, and each step can be
 // taken back and done again.
-TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
+void EditAtRandom(unsigned seed, int step_count) {
   constexpr uint32_t kCommands[] = {
       command::kBackground,        command::kBorders,        command::kAlignment,
       command::kMergeCells,        command::kSplitCells,     command::kPadding,
@@ -117,12 +125,12 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   };
   constexpr int kBorderKinds[] = {0, 1, 2, 4, 8, 16, 32, 64, 128, 255};
   TableSession session(TableSession::Drawn::Here, kTable);
-  std::mt19937 random(7);
+  std::mt19937 random(seed);
   const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
   std::vector<std::string> contents = {session.ContentAtRest()};
   std::vector<std::string> cells = {CellsOf(session)};
   std::vector<uint32_t> done = {0};
-  for (int i = 0; i < 500; ++i) {
+  for (int i = 0; i < step_count; ++i) {
     const int row = pick(session.table().GetRowCount()), column = pick(session.table().GetColumnCount());
     session.Select(row, column, row + pick(3), column + pick(3));
     TableCommandRecord record(kCommands[pick(std::size(kCommands))]);
@@ -177,7 +185,6 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     done.push_back(record.mask);
     cells.push_back(std::move(now));
   }
-  ASSERT_GT(contents.size(), 50u);
   size_t at = contents.size() - 1;
   const auto expect_state = [&](const char* what, bool is_back) {
     SCOPED_TRACE(testing::Message() << what << " to step " << at << ", by command " << std::hex
@@ -187,15 +194,25 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     const std::string content = session.ContentAtRest();
     ASSERT_TRUE(IsSameContent(content, contents[at])) << content << "\ninstead of\n" << contents[at];
   };
-  while (at > 0 && !HasFatalFailure()) {
+  while (at > 0 && !testing::Test::HasFatalFailure()) {
     ASSERT_TRUE(session.undo.Undo());
     --at;
     expect_state("back", true);
   }
-  while (at + 1 < contents.size() && !HasFatalFailure()) {
+  while (at + 1 < contents.size() && !testing::Test::HasFatalFailure()) {
     ASSERT_TRUE(session.undo.Redo());
     ++at;
     expect_state("again", false);
+  }
+}
+
+TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
+  // RANDOM_TABLES=1000 looks for rarer faults.
+  const char* const wanted = std::getenv("RANDOM_TABLES");
+  const unsigned tables = wanted ? std::strtoul(wanted, nullptr, 10) : 24;
+  for (unsigned seed = 1; seed <= tables && !HasFatalFailure(); ++seed) {
+    SCOPED_TRACE(testing::Message() << "seed " << seed);
+    EditAtRandom(seed, /*step_count=*/100);
   }
 }
 

@@ -263,6 +263,8 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   Section& section = *block->section;
   CJXQ_FloatRect area = block->GetObjectRect();
   section.RememberOpening();
+  pdf::TypesetState lines;
+  if (record) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;
   // Undoing may restore a box that the page had, however narrow.
   if (record) plate.right = std::max(plate.right, plate.left + section.GetEdit().GetFontSize());
@@ -271,7 +273,8 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
     section.SetPlateRect(plate, /*refresh=*/true);
   }
   area.UnionNonEmpty(block->GetObjectRect());
-  auto item = std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *block, from, plate, bind_to_table);
+  auto item = std::make_unique<CJXQPDF_TextResizeRedoUndo>(*this, *block, from, plate, bind_to_table,
+                                                           std::move(lines));
   FinishChange(*block, area, block->GetRotation(), std::move(item), block->kind, bind_to_table, record);
   return true;
 }

@@ -153,6 +153,16 @@ bool CJXQPDF_TextLayerEditRedoUndo::Undo() {
 
 bool CJXQPDF_TextLayerEditRedoUndo::Redo() { return !was_undone_ || SetLayer(after_); }
 
+// ---- The text box ----
+
+void CJXQPDF_TextResizeRedoUndo::Resize(Handle& handle, bool back) {
+  CJXQPDF_PageSectionEdit* const section = SectionOf(handle);
+  if (!section) return;
+  if (back) lines_after_ = section->GetEdit().GetTypesetState();
+  CJXQPDF_ObjResizeUndoAction::Resize(handle, back);
+  section->GetEdit().RestoreTypesetState(back ? lines_before_ : lines_after_);
+}
+
 // ---- Merging and splitting ----
 
 bool CJXQPDF_TextMergeSplitRedoUndo::ShowWhole(bool whole_shown) {

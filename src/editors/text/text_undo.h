@@ -6,7 +6,8 @@
 #include <vector>
 
 #include "editors/handles/layer_order.h"
-#include "editors/undo/undo_item.h"
+#include "editors/undo/object_undo.h"
+#include "pdf/edit/text_slice.h"
 
 class CJXQPDF_TextEditor;
 
@@ -67,6 +68,23 @@ class CJXQPDF_TextLayerEditRedoUndo final : public CJXQPDF_TextEditRedoUndo {
   EditHandleLayerOrder& order_;
   const int before_, after_;
   const int position_before_;  // see CJXQPDF_PageSectionEdit::GetObjectPosition
+};
+
+// Lines that break elsewhere and back again may stand otherwise than they did.
+class CJXQPDF_TextResizeRedoUndo final : public CJXQPDF_ObjResizeUndoAction {
+ public:
+  // `lines`: as they were before.
+  CJXQPDF_TextResizeRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
+                             const CJXQ_FloatRect& before, const CJXQ_FloatRect& after, bool binds_to_table,
+                             pdf::TypesetState lines)
+      : CJXQPDF_ObjResizeUndoAction(editor, handle, before, after, binds_to_table),
+        lines_before_(std::move(lines)) {}
+
+ private:
+  void Resize(CJXQPDF_EditHandle& handle, bool back) override;
+
+  const pdf::TypesetState lines_before_;
+  pdf::TypesetState lines_after_;
 };
 
 // Several blocks became one, or one became several.

@@ -63,12 +63,16 @@ void CJXQPDF_ObjMoveUndoAction::MoveTo(CJXQPDF_EditHandle& handle, const CJXQ_Fl
   if (!is_grouped_ && handle.IsTextHandle()) editors::NotifyHostPageChanged(handle.page);
 }
 
-void CJXQPDF_ObjResizeUndoAction::Resize(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from,
-                                         const CJXQ_FloatRect& to) const {
+void CJXQPDF_ObjResizeUndoAction::Resize(CJXQPDF_EditHandle& handle, bool back) {
+  editor().Resize(&handle, back ? after_ : before_, back ? before_ : after_, binds_to_table_,
+                  /*record=*/false);
+}
+
+void CJXQPDF_ObjResizeUndoAction::ResizeSelected(CJXQPDF_EditHandle& handle, bool back) {
   Apply(handle, [&] {
     WhileSelected(editor(), handle, [&] {
       if (is_grouped_) editor().SetCaretVisible(&handle, false);
-      editor().Resize(&handle, from, to, binds_to_table_, /*record=*/false);
+      Resize(handle, back);
       if (is_grouped_) editor().SetCaretVisible(&handle, true);
     });
   });

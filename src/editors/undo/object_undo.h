@@ -62,16 +62,20 @@ class CJXQPDF_ObjMoveUndoAction final : public ObjectUndoItem {
   const bool binds_to_table_;
 };
 
-class CJXQPDF_ObjResizeUndoAction final : public ObjectUndoItem {
+class CJXQPDF_ObjResizeUndoAction : public ObjectUndoItem {
  public:
   CJXQPDF_ObjResizeUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
                               const CJXQ_FloatRect& before, const CJXQ_FloatRect& after, bool binds_to_table)
       : ObjectUndoItem(editor, handle), before_(before), after_(after), binds_to_table_(binds_to_table) {}
 
+ protected:
+  // While the handle is selected.
+  virtual void Resize(CJXQPDF_EditHandle& handle, bool back);
+
  private:
-  void RestoreBefore(CJXQPDF_EditHandle& handle) override { Resize(handle, after_, before_); }
-  void ApplyAfter(CJXQPDF_EditHandle& handle) override { Resize(handle, before_, after_); }
-  void Resize(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to) const;
+  void RestoreBefore(CJXQPDF_EditHandle& handle) override { ResizeSelected(handle, /*back=*/true); }
+  void ApplyAfter(CJXQPDF_EditHandle& handle) override { ResizeSelected(handle, /*back=*/false); }
+  void ResizeSelected(CJXQPDF_EditHandle& handle, bool back);
 
   const CJXQ_FloatRect before_, after_;
   const bool binds_to_table_;

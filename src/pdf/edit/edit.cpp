@@ -57,7 +57,10 @@ void CJXQ_Edit::SetAutoFit(bool enabled) {
 
 void CJXQ_Edit::MoveText(const CJXQ_FloatRect& old_plate, const CJXQ_FloatRect& new_plate,
                          const CJXQ_FloatRect& old_content, const CJXQ_FloatRect& new_content, bool undo) {
+  pdf::TypesetState before;
+  if (undo) before = text_.GetTypesetState();
   SetPlateRect(new_plate, /*paint=*/true);
   if (!undo) return;
-  AddEditUndoItem(std::make_unique<CEU_MoveText>(*this, old_plate, new_plate, old_content, new_content));
+  AddEditUndoItem(std::make_unique<CEU_MoveText>(*this, std::move(before), old_plate, new_plate, old_content,
+                                                 new_content));
 }

@@ -313,6 +313,11 @@ class CJXQ_Edit {
   bool RotateText(const CJXQ_FloatRect& new_plate, const CJXQ_Matrix& matrix, bool undo);
   bool SetWordMatrix(const Place& place, const CJXQ_Matrix& matrix);
 
+  // ---- For undo items: see pdf::TypesetState ----
+
+  pdf::TypesetState GetTypesetState() const { return text_.GetTypesetState(); }
+  void RestoreTypesetState(const pdf::TypesetState& state);
+
   // ---- Searching ----
 
   std::vector<pdf::TextMatch> FindAll(std::u16string_view pattern, int options);
@@ -353,6 +358,7 @@ class CJXQ_Edit {
   CJXQ_FloatRect TextToEditRect(CJXQ_FloatRect rect) const;
 
  private:
+  friend class pdf::EditChange;
   friend class pdf::TextChange;
   friend class pdf::SectionChange;
   friend class CEU_MoveText;

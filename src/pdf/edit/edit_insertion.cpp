@@ -35,6 +35,7 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   text_.UpdateWordPlace(range.begin);
   text_.UpdateWordPlace(range.end);
   const pdf::CaretState before = GetCaretState();
+  pdf::TypesetState before_change = text_.GetTypesetState();
   pdf::TextSlice removed;
   if (!range.IsEmpty()) removed = text_.TakeText(range);
   const Place end = insert ? insert(range.begin) : range.begin;
@@ -48,8 +49,9 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
     pdf::TextSlice inserted;
     if (end != range.begin) inserted = text_.CopyText({range.begin, end});
-    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, range.begin, std::move(removed),
-                                                      std::move(inserted), before, GetCaretState()));
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), range.begin,
+                                                      std::move(removed), std::move(inserted), before,
+                                                      GetCaretState()));
   }
   ShowChange();
   AutoFit(fit);

@@ -35,7 +35,10 @@ CJXQ_Edit_Provider::KnownFont& CJXQ_Edit_Provider::Known(int font_index) {
   if (!font) return missing_;
   if (font_index >= std::ssize(known_)) known_.resize(font_index + 1);
   KnownFont& known = known_[font_index];
-  if (known.font != font) known = {.font = std::move(font), .widths = {}};  // a font was removed
+  if (known.font != font) {  // new, or another one was removed
+    const int ascent = font->GetAscent(), descent = font->GetDescent();
+    known = {.font = std::move(font), .ascent = ascent, .descent = descent, .widths = {}};
+  }
   return known;
 }
 
@@ -58,15 +61,9 @@ pdf::GlyphBox CJXQ_Edit_Provider::GetCharBBox(int font_index, char32_t character
   return code == kNoCharCode ? pdf::GlyphBox{} : font->GetCharBox(code);
 }
 
-int CJXQ_Edit_Provider::GetFontAscent(int font_index) {
-  const KnownFont& known = Known(font_index);
-  return known.font ? known.font->GetAscent() : 0;
-}
+int CJXQ_Edit_Provider::GetFontAscent(int font_index) { return Known(font_index).ascent; }
 
-int CJXQ_Edit_Provider::GetFontDescent(int font_index) {
-  const KnownFont& known = Known(font_index);
-  return known.font ? known.font->GetDescent() : 0;
-}
+int CJXQ_Edit_Provider::GetFontDescent(int font_index) { return Known(font_index).descent; }
 
 int CJXQ_Edit_Provider::GetFaceAscender(int font_index) {
   const KnownFont& known = Known(font_index);

@@ -92,9 +92,9 @@ class RichEdit : public CJXQ_Edit {
         const auto word = it.GetWord();
         if (!word) continue;
         const CJXQPVT_WordProps& look = word->props;
-        add(" %x/%d/%d/%g/%x/%x/%g%s", word->character, look.font_index, static_cast<int>(look.char_code),
-            look.font_size, look.fill_color, look.style_flags, look.extra_advance,
-            word->continues_cluster ? "+" : "");
+        add(" %x@%g,%g/%d/%d/%g/%x/%x/%g%s", word->character, word->x, word->y, look.font_index,
+            static_cast<int>(look.char_code), look.font_size, look.fill_color, look.style_flags,
+            look.extra_advance, word->continues_cluster ? "+" : "");
       }
     }
     return all;
@@ -120,6 +120,12 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
   RichEdit edit({0, 200, 0, 400});  // it fills up now and then
   edit.SetLimitChar(600);
   edit.SetText(u"The first\ntext \u0645\u0631\u062D\u0628\u0627\n\u0E17\u0E35\u0E48 end");
+  CJXQPVT_WordProps raised;  // above the middle of its line, as texts of a page may be
+  raised.font_size = 8;
+  raised.baseline_offset = 1.5f;
+  edit.EnableUndo(false);
+  edit.SetWordPropsByIndex({{2, raised}, {3, raised}});
+  edit.EnableUndo(true);
   const std::string first = edit.Describe();
 
   std::mt19937 random(25);

@@ -77,44 +77,49 @@ void CJXQ_Edit::EndGroupUndo() {
   if (!group->IsEmpty()) AddUndoItem(std::move(group));
 }
 
-// ---- Text ----
-
 namespace pdf {
 
-namespace {
+// ---- One change ----
 
-TextSlice MarkedAsPutBack(TextSlice slice) {
-  for (TextSlice::Paragraph& paragraph : slice.paragraphs) {
-    for (CJXQPVT_WordInfo& word : paragraph.words) word.laid_out.line = CJXQPVT_WordInfo::kPutBack;
-  }
-  return slice;
+void EditChange::Undo() {
+  after_ = edit_.GetTypesetState();
+  UndoChange();
+  edit_.RestoreTypesetState(before_);
 }
 
-}  // namespace
+void EditChange::Redo() {
+  RedoChange();
+  edit_.RestoreTypesetState(after_);
+}
 
-TextChange::TextChange(CJXQ_Edit& edit, CJXQPVT_WordPlace begin, TextSlice removed, TextSlice inserted,
-                       CaretState before, CaretState after)
-    : edit_(edit),
+// ---- Text ----
+
+TextChange::TextChange(CJXQ_Edit& edit, TypesetState before_change, CJXQPVT_WordPlace begin,
+                       TextSlice removed, TextSlice inserted, CaretState before, CaretState after)
+    : EditChange(edit, std::move(before_change)),
       begin_(begin),
-      removed_(MarkedAsPutBack(std::move(removed))),
-      inserted_(MarkedAsPutBack(std::move(inserted))),
+      removed_(std::move(removed)),
+      inserted_(std::move(inserted)),
       before_(before),
       after_(after),
       plate_(edit.GetPlateRect()) {}
 
 // What is replaced is kept as it stands: typesetting may have moved its words since the change.
-void TextChange::Undo() {
+void TextChange::UndoChange() {
   if (!inserted_.IsEmpty() && edit_.GetPlateRect() != plate_) edit_.SetPlateRect(plate_);
   if (auto replaced = edit_.ReplayText(begin_, inserted_, removed_, before_))
-    inserted_ = MarkedAsPutBack(std::move(*replaced));
+    inserted_ = std::move(*replaced);
 }
 
-void TextChange::Redo() {
-  if (auto replaced = edit_.ReplayText(begin_, removed_, inserted_, after_))
-    removed_ = MarkedAsPutBack(std::move(*replaced));
+void TextChange::RedoChange() {
+  if (auto replaced = edit_.ReplayText(begin_, removed_, inserted_, after_)) removed_ = std::move(*replaced);
 }
 
 }  // namespace pdf
+
+void CJXQ_Edit::RestoreTypesetState(const pdf::TypesetState& state) {
+  if (text_.SetTypesetState(state)) Paint();
+}
 
 std::optional<pdf::TextSlice> CJXQ_Edit::ReplayText(Place begin, const pdf::TextSlice& expected,
                                                     const pdf::TextSlice& replacement,

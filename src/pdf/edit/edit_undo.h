@@ -66,16 +66,37 @@ struct CaretState {
   CJXQPVT_WordRange selection{};
 };
 
-// Text that was replaced, in whichever way: typed, deleted, pasted, or given other properties.
-class TextChange final : public IJXQ_Edit_UndoItem {
+// One change of the text, its paragraphs or its box. Whatever else typesetting has adjusted since, also in
+// words that were not changed, is put back with it.
+class EditChange : public IJXQ_Edit_UndoItem {
  public:
-  TextChange(CJXQ_Edit& edit, CJXQPVT_WordPlace begin, TextSlice removed, TextSlice inserted,
-             CaretState before, CaretState after);
-  void Undo() override;
-  void Redo() override;
+  void Undo() final;
+  void Redo() final;
+
+ protected:
+  // `before`: what the edit engine had before the change.
+  EditChange(CJXQ_Edit& edit, TypesetState before) : edit_(edit), before_(std::move(before)) {}
+
+  CJXQ_Edit& edit_;
 
  private:
-  CJXQ_Edit& edit_;
+  virtual void UndoChange() = 0;
+  virtual void RedoChange() = 0;
+
+  const TypesetState before_;
+  TypesetState after_;  // as it was when the change was undone
+};
+
+// Text that was replaced, in whichever way: typed, deleted, pasted, or given other properties.
+class TextChange final : public EditChange {
+ public:
+  TextChange(CJXQ_Edit& edit, TypesetState before_change, CJXQPVT_WordPlace begin, TextSlice removed,
+             TextSlice inserted, CaretState before, CaretState after);
+
+ private:
+  void UndoChange() override;
+  void RedoChange() override;
+
   const CJXQPVT_WordPlace begin_;
   TextSlice removed_, inserted_;
   const CaretState before_, after_;
@@ -83,21 +104,20 @@ class TextChange final : public IJXQ_Edit_UndoItem {
 };
 
 // Paragraphs that were given other properties, each by its index.
-class SectionChange final : public IJXQ_Edit_UndoItem {
+class SectionChange final : public EditChange {
  public:
   struct Section {
     int index;
     SectionLook before, after;
   };
-  SectionChange(CJXQ_Edit& edit, std::vector<Section> sections, CaretState caret)
-      : edit_(edit), sections_(std::move(sections)), caret_(caret) {}
-  void Undo() override { Apply(&Section::before); }
-  void Redo() override { Apply(&Section::after); }
+  SectionChange(CJXQ_Edit& edit, TypesetState before_change, std::vector<Section> sections, CaretState caret)
+      : EditChange(edit, std::move(before_change)), sections_(std::move(sections)), caret_(caret) {}
 
  private:
+  void UndoChange() override { Apply(&Section::before); }
+  void RedoChange() override { Apply(&Section::after); }
   void Apply(SectionLook Section::*look);
 
-  CJXQ_Edit& edit_;
   const std::vector<Section> sections_;
   const CaretState caret_;
 };
@@ -105,21 +125,21 @@ class SectionChange final : public IJXQ_Edit_UndoItem {
 }  // namespace pdf
 
 // The text box was moved or resized.
-class CEU_MoveText final : public IJXQ_Edit_UndoItem {
+class CEU_MoveText final : public pdf::EditChange {
  public:
-  CEU_MoveText(CJXQ_Edit& edit, const CJXQ_FloatRect& old_plate, const CJXQ_FloatRect& new_plate,
-               const CJXQ_FloatRect& old_content, const CJXQ_FloatRect& new_content)
-      : edit_(edit),
+  CEU_MoveText(CJXQ_Edit& edit, pdf::TypesetState before_change, const CJXQ_FloatRect& old_plate,
+               const CJXQ_FloatRect& new_plate, const CJXQ_FloatRect& old_content,
+               const CJXQ_FloatRect& new_content)
+      : EditChange(edit, std::move(before_change)),
         old_plate_(old_plate),
         new_plate_(new_plate),
         old_content_(old_content),
         new_content_(new_content) {}
-  void Undo() override { Move(old_plate_, old_content_); }
-  void Redo() override { Move(new_plate_, new_content_); }
 
  private:
+  void UndoChange() override { Move(old_plate_, old_content_); }
+  void RedoChange() override { Move(new_plate_, new_content_); }
   void Move(const CJXQ_FloatRect& plate, const CJXQ_FloatRect& content);
 
-  CJXQ_Edit& edit_;
   const CJXQ_FloatRect old_plate_, new_plate_, old_content_, new_content_;
 };

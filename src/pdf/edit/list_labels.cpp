@@ -113,6 +113,7 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind) {
   pdf::TextSlice before;
   if (undo_enabled_) before = text_.CopyText(all);
   const pdf::CaretState caret = GetCaretState();
+  pdf::TypesetState before_change = text_.GetTypesetState();
 
   BeginGroupUndo();
   const auto label_section = [&](int section) {
@@ -137,8 +138,9 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind) {
   for (int section = 1; section < GetSectionCount(); ++section) label_section(section);
   RelayoutAll();
   if (undo_enabled_) {
-    AddEditUndoItem(std::make_unique<pdf::TextChange>(
-        *this, all.begin, std::move(before), text_.CopyText(GetWholeWordRange()), caret, GetCaretState()));
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), all.begin,
+                                                      std::move(before), text_.CopyText(GetWholeWordRange()),
+                                                      caret, GetCaretState()));
   }
   EndGroupUndo();
   Paint();

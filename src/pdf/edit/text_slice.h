@@ -37,4 +37,22 @@ struct TextSlice {
   bool HasSameText(const TextSlice& other) const;
 };
 
+// What typesetting adjusts step by step: how far words stand off the middle of their lines, and the distances
+// between lines. It depends on all that was typeset before, so undoing puts it back.
+struct TypesetState {
+  bool operator==(const TypesetState&) const = default;
+
+  struct Run {
+    bool operator==(const Run&) const = default;
+    float baseline_offset;
+    int word_count;
+  };
+  struct Section {
+    bool operator==(const Section&) const = default;
+    std::vector<Run> runs;
+    std::vector<CJXQPVT_LineProps> line_props;
+  };
+  std::vector<Section> sections;
+};
+
 }  // namespace pdf

@@ -108,7 +108,11 @@ CJXQPVT_WordRange CJXQ_Edit::NormalizedSelection() const {
 
 bool CJXQ_Edit::ChangeWords(const Range& range, const std::function<bool(CJXQPVT_Word&)>& change) {
   pdf::TextSlice before;
-  if (undo_enabled_) before = text_.CopyText(range);
+  pdf::TypesetState before_change;
+  if (undo_enabled_) {
+    before = text_.CopyText(range);
+    before_change = text_.GetTypesetState();
+  }
   bool changed = false;
   auto it = text_.GetIterator();
   it.SetAt(range.begin);
@@ -120,21 +124,24 @@ bool CJXQ_Edit::ChangeWords(const Range& range, const std::function<bool(CJXQPVT
   }
   if (changed && undo_enabled_) {
     const pdf::CaretState caret = GetCaretState();
-    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, range.begin, std::move(before),
-                                                      text_.CopyText(range), caret, caret));
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), range.begin,
+                                                      std::move(before), text_.CopyText(range), caret,
+                                                      caret));
   }
   return changed;
 }
 
 bool CJXQ_Edit::ChangeSections(const std::vector<int>& sections, const std::function<bool(int)>& change) {
   std::vector<pdf::SectionChange::Section> changed;
+  pdf::TypesetState before_change = text_.GetTypesetState();
   for (const int section : sections) {
     pdf::SectionLook before = text_.GetSectionLook(section);
     if (change(section)) changed.push_back({section, std::move(before), text_.GetSectionLook(section)});
   }
   if (changed.empty()) return false;
   if (undo_enabled_) {
-    AddEditUndoItem(std::make_unique<pdf::SectionChange>(*this, std::move(changed), GetCaretState()));
+    AddEditUndoItem(std::make_unique<pdf::SectionChange>(*this, std::move(before_change), std::move(changed),
+                                                         GetCaretState()));
   }
   return true;
 }

@@ -88,9 +88,10 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
 
 void FormatOperator::AlignCellVertically(Cell& cell, int alignment, bool record) {
   cell.alignment = (cell.alignment & ~cell_alignment::kVertical) | alignment;
-  const CJXQ_PointF by =
-      editors::ShiftForAlignment(cell.GetContentBounds(), cell.GetContentRect(), alignment);
-  editor_.MoveHandlesBy(cell.GetContents(), {0, by.y}, record);
+  const CJXQ_FloatRect bounds = cell.GetContentBounds(), area = cell.GetContentRect();
+  // What is higher than the area would otherwise leave the cell at its top.
+  const int down = bounds.Height() - area.Height() >= kTolerance ? cell_alignment::kTop : alignment;
+  editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, down).y}, record);
 }
 
 CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandle& table,

@@ -41,8 +41,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     change();
     if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
       PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/true);
-    if (const float over = cell->GetContentBounds().bottom - cell->GetContentRect().bottom; over < 0)
-      lines().ResizeRow(*table, cell->row, base::Side::Bottom, over, /*record=*/true);
+    lines().GrowCellToContent(*table, *cell, /*record=*/true);
     const TableCellPtr now = table->CellOf(*text);  // the table may have made its cells anew
     if (const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
         may_widen && over > 0)
@@ -207,8 +206,7 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   }
   SelectHandle(table, true);
   if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/false);
-  if (const float over = cell->GetContentBounds().bottom - cell->GetContentRect().bottom; over < 0)
-    lines().ResizeRow(*table, cell->row, base::Side::Bottom, over, /*record=*/true);
+  lines().GrowCellToContent(*table, *cell, /*record=*/true);
   NotifyChanged(spare.get());
   return true;
 }

@@ -64,8 +64,7 @@ TableCellPtr MergeOperator::MergeCells(Table& table, const Cells& cells, bool re
   JoinCellTexts(table, *merged, record);
   editor_.format().AlignCellHorizontally(*merged, merged->GetHorizontalAlignment(), record);
   editor_.PlaceCellContent(*merged, merged->GetContentRect(), record, /*keep_order=*/true);
-  if (const float over = merged->GetContentBounds().bottom - merged->GetContentRect().bottom; over < 0)
-    editor_.lines().ResizeRow(table, merged->row, Side::Bottom, over, record);
+  editor_.lines().GrowCellToContent(table, *merged, record);
   return merged;
 }
 

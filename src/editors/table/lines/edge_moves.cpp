@@ -117,14 +117,29 @@ bool TableOperationContext::ResizeRow(Table& table, int row, Side edge, float by
 bool TableOperationContext::GrowRowToContent(Table& table, int row, bool record) {
   if (row < 0 || row >= table.GetRowCount()) return false;
   const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
-  const float bottom = table.grid.ys[last + 1];
-  float over = 0;
-  table.ForEachCell([&](const TableCellPtr& cell) {
-    if (cell->LastRow() != last || cell->GetContents().empty()) return;
-    over = std::min(over, cell->GetContentBounds().bottom - bottom);
+  GrowRow(table, last, record, [&] {
+    float over = 0;
+    table.ForEachCell([&](const TableCellPtr& cell) {
+      if (cell->LastRow() != last || cell->GetContents().empty()) return;
+      over = std::min(over, cell->GetContentBounds().bottom - table.grid.ys[last + 1]);
+    });
+    return over;
   });
-  if (over < -kTolerance) ResizeRow(table, last, Side::Bottom, over, record);
   return true;
+}
+
+void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, bool record) {
+  GrowRow(table, cell.row, record, [&table, row = cell.row, column = cell.column] {
+    const TableCellPtr now = table.CellAt(row, column);
+    return now ? now->GetContentBounds().bottom - now->GetContentRect().bottom : 0;
+  });
+}
+
+void TableOperationContext::GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow) {
+  // A cell that was too low for its paddings has them again once it has grown, and needs more room.
+  for (int i = 0; i < 2; ++i) {
+    if (const float over = overflow(); over < -kTolerance) ResizeRow(table, row, Side::Bottom, over, record);
+  }
 }
 
 bool TableOperationContext::ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by) {

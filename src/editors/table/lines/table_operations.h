@@ -37,6 +37,8 @@ class TableOperationContext {
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
   // If the contents of its cells reach below it.
   bool GrowRowToContent(Table& table, int row, bool record);
+  // So that the contents of this cell keep their distance from its border. Its first row grows.
+  void GrowCellToContent(Table& table, const Cell& cell, bool record);
 
   // ---- By how much a line can shrink before something no longer fits; size_limits.cpp ----
   float GetColumnShrinkLimit(const Table& table, int column) const;
@@ -78,6 +80,8 @@ class TableOperationContext {
   bool DeleteLines(Table& table, base::Axis axis, const std::set<int>& lines, bool record);
 
  private:
+  // `overflow`: how far something reaches below the row, as a negative number.
+  void GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow);
   bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, bool record);
   // By which the far edge of each of these lines moves.
   bool ChangeSizes(const TableAxis& along, const std::map<int, float>& changes, bool record);

@@ -100,6 +100,50 @@ void CJXQPDF_VariableText::SetSectionLook(int index, const pdf::SectionLook& loo
   section->MarkChanged();
 }
 
+pdf::TypesetState CJXQPDF_VariableText::GetTypesetState() const {
+  pdf::TypesetState state;
+  for (const auto& section : sections_) {
+    std::vector<pdf::TypesetState::Run> runs;
+    for (const CJXQPVT_WordInfo& word : section->words) {
+      const float offset = word.BaselineOffset();
+      if (runs.empty() || runs.back().baseline_offset != offset) runs.push_back({offset, 0});
+      ++runs.back().word_count;
+    }
+    state.sections.push_back({.runs = std::move(runs), .line_props = section->line_props});
+  }
+  return state;
+}
+
+bool CJXQPDF_VariableText::SetTypesetState(const pdf::TypesetState& state) {
+  const pdf::TypesetState present = GetTypesetState();
+  const auto count_words = [](const pdf::TypesetState::Section& section) {
+    int count = 0;
+    for (const pdf::TypesetState::Run& run : section.runs) count += run.word_count;
+    return count;
+  };
+  if (present == state ||
+      !std::ranges::equal(present.sections, state.sections, {}, count_words, count_words)) {
+    return false;
+  }
+  for (size_t i = 0; i < sections_.size(); ++i) {
+    if (present.sections[i] == state.sections[i]) continue;
+    CSection& section = *sections_[i];
+    auto word = section.words.begin();
+    for (const pdf::TypesetState::Run& run : state.sections[i].runs) {
+      for (const auto end = word + run.word_count; word != end; ++word) {
+        word->laid_out.line = CJXQPVT_WordInfo::kPutBack;
+        if (word->BaselineOffset() == run.baseline_offset) continue;
+        CJXQPVT_WordProps props = word->props ? *word->props : CJXQPVT_WordProps{};
+        props.baseline_offset = run.baseline_offset;
+        word->props = Share(props);
+      }
+    }
+    section.line_props = state.sections[i].line_props;
+    section.MarkChanged();
+  }
+  return true;
+}
+
 std::u16string CJXQPDF_VariableText::GetText(const CJXQPVT_WordRange& range, bool line_end_hyphens) const {
   const Place begin = AdjustLineHeader(range.begin, true), end = AdjustLineHeader(range.end, true);
   const Place text_end = GetEndWordPlace();

@@ -28,6 +28,7 @@ namespace pdf {
 
 struct SectionLook;
 struct TextSlice;
+struct TypesetState;
 
 // A word to be inserted, in rich text with properties.
 struct NewWord {
@@ -138,6 +139,10 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   Place PutText(const Place& place, const pdf::TextSlice& slice);
   pdf::SectionLook GetSectionLook(int section) const;  // that of an empty section, if there is none
   void SetSectionLook(int section, const pdf::SectionLook& look);
+  pdf::TypesetState GetTypesetState() const;
+  // Holds when the text is next typeset. False, and nothing happens, if that is its state already, or if it
+  // is that of another text.
+  bool SetTypesetState(const pdf::TypesetState& state);
 
   // ---- Reading the text ----
 
