@@ -21,11 +21,13 @@ class ElementsByPlace {
   }
   // Whether the middle of one lies in the box.
   bool AnyCentredIn(const CJXQDFLR_Rect& box) const {
-    return std::ranges::any_of(elements_, [&](const CJXQDFLR_ContentElement* element) {
-      const CJXQDFLR_Rect own = BoxOf(*element);
-      return box.Horizontal().ContainsValue(own.Horizontal().Center()) &&
-             box.Vertical().ContainsValue(own.Vertical().Center());
-    });
+    for (int i = 0; i < grid_.Count(); ++i) {
+      if (box.Horizontal().ContainsValue(grid_[i].Horizontal().Center()) &&
+          box.Vertical().ContainsValue(grid_[i].Vertical().Center())) {
+        return true;
+      }
+    }
+    return false;
   }
   // On a page where heaps of images lie on heaps of text it stops finding anything after a while.
   ElementList Meeting(const CJXQDFLR_Rect& box) const {

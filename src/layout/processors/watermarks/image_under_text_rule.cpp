@@ -176,7 +176,7 @@ WatermarkImages FindWatermarkImages(const ExaminedLeaf& leaf, const ElementList&
     if (!text && !is_page_sized) continue;
     found.images.push_back({{image}, text && IsPaintedBefore(*image, *text)});
     // The line below a wide figure may touch it, but does not lie on it.
-    found.any_has_text |= is_page_sized ? texts.AnyCentredIn(box) : text != nullptr;
+    found.any_has_text = found.any_has_text || !is_page_sized || texts.AnyCentredIn(box);
   }
   return found;
 }
