@@ -26,8 +26,9 @@ struct NumberedLine {
   std::u16string_view text() const { return line.text; }
   Edition edition() const { return line.content().block().edition(); }
   float LastGap() const { return words.GapAt(words.GapCount() - 1).Length(); }
-  bool IsUpright() const {
-    return line.element->GetOrientation().WithDefaults().GetRotation() == BlockRotation::kUpright;
+  bool IsReadRightwards() const {
+    return line.element->GetOrientation().WithDefaults().GetWritingDirection() ==
+           WritingDirection::kLeftToRight;
   }
 };
 
@@ -103,7 +104,8 @@ bool IsMadeOfVariables(const NumberedLine& n) {  // "x = y3"
 
 bool HasUnderlinedNumber(const NumberedLine& n) {  // to be filled in
   constexpr float kNearText = 3.5f;                // in line heights
-  if (!n.IsUpright() || n.words.Count() < 2 || n.LastGap() > kNearText * n.line.lineHeight) return false;
+  if (!n.IsReadRightwards() || n.words.Count() < 2 || n.LastGap() > kNearText * n.line.lineHeight)
+    return false;
   return std::ranges::any_of(LeadingChildren(*n.line.element), [&](const auto* child) {
     return HasCode(*child, attr::kDecoration, Decoration::kUnderline) &&
            n.line.content().frame().Along(BoxOf(*child)).Contains(n.words.Back());
@@ -113,7 +115,7 @@ bool HasUnderlinedNumber(const NumberedLine& n) {  // to be filled in
 bool IsRowOfTable(const NumberedLine& n) {  // "12     apples     about 5"
   constexpr float kWideGap = 1.5f;          // in line heights
   const float least = kWideGap * n.line.lineHeight;
-  return n.IsUpright() && n.words.Count() >= 3 && n.words.GapAt(0).Length() >= least &&
+  return n.IsReadRightwards() && n.words.Count() >= 3 && n.words.GapAt(0).Length() >= least &&
          n.LastGap() >= least && IsNumeralLabelText(n.line.content().TextIn(n.words.Front())) &&
          !IsNumeralLabelText(n.line.content().TextIn(n.words.Back()));
 }
@@ -202,12 +204,12 @@ int CountOf(std::u16string_view token, std::u16string_view text) {
 }
 
 bool IsFullOfOperators(const NumberedLine& n) {  // "a + b - c / d = e * 5 + 1"
-  constexpr int kFewestGaps = 3, kFewestTokens = 6;
+  constexpr int kFewestGaps = 3, kFewestNarrowGaps = 2, kFewestTokens = 6;
   constexpr float kWideGap = 2.5f;  // in font sizes
   const auto narrow = std::ranges::count_if(Gaps(n.line.inkRanges), [&](const RangeGap& gap) {
     return !(gap.Width() > kWideGap * n.line.fontSize);
   });
-  if (narrow < kFewestGaps) return false;
+  if (n.line.inkRanges.GapCount() < kFewestGaps || narrow < kFewestNarrowGaps) return false;
   int count = CountOf(u"\u2212", n.text());
   for (const std::u16string_view token : kCodeTokens) count += CountOf(token, n.text());
   return count >= kFewestTokens;

@@ -61,12 +61,15 @@ constexpr CharSet kNumeralsOfHeadings = U"一二三四五六七八九十百千�
 constexpr std::u32string_view kEndsOfNumber = U"、章节篇回条";
 constexpr CharSet kPrefixesOfNumber = U"第（(";
 
-// Whether the first text after a break begins like a title: with a capital, a number or a minor word.
+// Whether the first text after a break begins like a title: with a capital, a number or a minor word. A full
+// stop before any number ends an abbreviation, as in "U.S. exports", or a sentence.
 bool BeginsLikeTitle(std::u16string_view words) {
   constexpr std::u16string_view kMinorWords[] = {u"-",  u"a",    u"the", u"an",   u"of",    u"for",
                                                  u"le", u"upon", u"or",  u"from", u"versus"};
   if (words.empty() || std::ranges::find(kMinorWords, words) != std::end(kMinorWords)) return true;
-  return base::IsAsciiUpper(words[0]) || kSmallNumerals(words[0]);
+  if (!base::IsAsciiUpper(words[0]) && !kSmallNumerals(words[0])) return false;
+  return std::ranges::find_if(words, kSmallNumerals) <=
+         std::ranges::find_if(words, [](char16_t c) { return c == u'.' || c == u'、'; });
 }
 
 // Whether a full stop or the like stands among the first characters, and a word beside it.

@@ -192,8 +192,9 @@ void CJXQDFLR_StatisticLine::DetectSectionNumberLabel() {
 void CJXQDFLR_StatisticLine::DetectDotBulletLabel() {
   constexpr size_t kShortestLine = 5;
   constexpr float kWidestDot = 1.39f, kNarrowestGap = 0.65f;  // of the font size
-  const bool is_upright = element->GetOrientation().WithDefaults().GetRotation() == BlockRotation::kUpright;
-  if (text.size() < kShortestLine || !is_upright || !(isLink || linkCoversLine) || charRanges.Count() < 2)
+  const bool is_rightwards =
+      element->GetOrientation().WithDefaults().GetWritingDirection() == WritingDirection::kLeftToRight;
+  if (text.size() < kShortestLine || !is_rightwards || !(isLink || linkCoversLine) || charRanges.Count() < 2)
     return;
   const float size = std::isnan(fontSize) ? lineHeight : fontSize;
   if (charRanges.Front().Length() > kWidestDot * size || charRanges.GapAt(0).Length() < kNarrowestGap * size)

@@ -11,10 +11,12 @@ float LengthOf(const Element& element) {
   return element.GetOrientation().SelectAxisPair(BoxOf(element)).Length();
 }
 
-BlockRotation TurnOf(const Element& element) { return element.GetOrientation().GetRotation(); }
+WritingDirection DirectionOf(const Element& element) {
+  return element.GetOrientation().GetWritingDirection();
+}
 
 bool StandSideBySide(const Element& first, const Element& second) {
-  return first.GetOwner() == second.GetOwner() && TurnOf(first) == TurnOf(second);
+  return first.GetOwner() == second.GetOwner() && DirectionOf(first) == DirectionOf(second);
 }
 
 bool IsColumnBlock(const Element& element) {
@@ -53,7 +55,7 @@ bool IsWideSect(const Element& section, float width) {
   if (own > 1.25f * width) return true;
   const Element* parent = section.GetOwner();
   if (!(own > 1.05f * width)) return false;
-  if (!parent || TurnOf(*parent) != TurnOf(section)) return true;
+  if (!parent || DirectionOf(*parent) != DirectionOf(section)) return true;
   const Axis axis = section.GetOrientation().LineAxis();
   return std::fabs(Along(BoxOf(section), axis).lo - Along(BoxOf(*parent), axis).lo) >=
          std::max(0.1f * width, 30.0f);
@@ -89,7 +91,7 @@ std::optional<ColumnBlocks> LocateLColumns(Element& first, Element& second) {
     return std::nullopt;
   }
   Element* stack = FindColumnStack(second, width);
-  if (!stack || TurnOf(*stack) != TurnOf(first)) return std::nullopt;
+  if (!stack || DirectionOf(*stack) != DirectionOf(first)) return std::nullopt;
   return ColumnBlocks{&first, stack};
 }
 

@@ -131,13 +131,13 @@ struct ParagraphEdge {
                          .length = frame.Along(box).Length(),
                          .line_count = lines.size(),
                          .painted = painted,
-                         .rotation = paragraph.GetOrientation().GetRotation()};
+                         .direction = paragraph.GetOrientation().GetWritingDirection()};
   }
 
   float size, height, length;  // of the line
   size_t line_count;           // of the paragraph
   CJXQDFLR_IntRange painted;
-  BlockRotation rotation;
+  WritingDirection direction;
 };
 
 class EdgeSearch {
@@ -227,7 +227,7 @@ class EdgeSearch {
          !AreLinked(tail_->painted, head.painted))) {
       return false;
     }
-    return head.rotation == tail_->rotation;
+    return head.direction == tail_->direction;
   }
 
   // Whether the last line of the section is set as the other column is; nothing to compare gives false.
@@ -248,7 +248,7 @@ class EdgeSearch {
   // A figure and a text below it stand between the text that goes on and the end of its column.
   bool IsSectAfterFigureContinuing(const Element& section) const {
     const Element* parent = section.GetOwner();
-    if (section.GetOrientation().GetRotation() != BlockRotation::kUpright || !parent ||
+    if (section.GetOrientation().GetWritingDirection() != WritingDirection::kLeftToRight || !parent ||
         !ChildrenHaveNoSpan(*parent, SpanAxis::kColumns) || first_lines_.size() < 3) {
       return false;
     }

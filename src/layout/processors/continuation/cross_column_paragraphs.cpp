@@ -40,9 +40,9 @@ class GridTest {
     const std::vector<ColumnRow> rows = BuildColumnRows(container, container.GetOrientation());
     if (!neighbours || rows.empty() || rows.size() > 3) return false;
     const auto rows_of = [&](const Element* neighbour) {
-      const bool is_row =
-          neighbour && ChildrenHaveNoSpan(*neighbour, SpanAxis::kRows) &&
-          neighbour->GetOrientation().GetRotation() == container.GetOrientation().GetRotation();
+      const bool is_row = neighbour && ChildrenHaveNoSpan(*neighbour, SpanAxis::kRows) &&
+                          neighbour->GetOrientation().GetWritingDirection() ==
+                              container.GetOrientation().GetWritingDirection();
       return is_row ? BuildColumnRows(*neighbour, container.GetOrientation()) : std::vector<ColumnRow>();
     };
     return GoOnBelow(rows_of(neighbours->before), rows) || GoOnBelow(rows, rows_of(neighbours->after));
@@ -107,8 +107,8 @@ bool IsPassedOver(Element& previous, Element& child) {
     return true;
   }
   const Element *before = FindSingleSect(previous), *here = FindSingleSect(child);
-  return before && here && before->GetOrientation().GetRotation() == BlockRotation::kUpright &&
-         here->GetOrientation().GetRotation() != BlockRotation::kUpright;
+  return before && here && before->GetOrientation().GetWritingDirection() == WritingDirection::kLeftToRight &&
+         here->GetOrientation().GetWritingDirection() != WritingDirection::kLeftToRight;
 }
 
 std::optional<ParagraphPair> FindPair(Element& previous, Element& child, const CJXQDFLR_IntRangeSet& texts) {

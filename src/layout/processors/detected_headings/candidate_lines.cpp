@@ -198,8 +198,8 @@ BodySize FindBodySize(const HeadingCandidates& candidates) {
 
 bool LinesAreAdjacent(const CJXQDFLR_StructureElement& a, const CJXQDFLR_StructureElement& b) {
   const CJXQDFLR_Rect box = BoxOf(a), other = BoxOf(b);
-  if (a.GetOrientation().GetRotation() != b.GetOrientation().GetRotation() || box.IsInvalid() ||
-      other.IsInvalid()) {
+  if (a.GetOrientation().GetWritingDirection() != b.GetOrientation().GetWritingDirection() ||
+      box.IsInvalid() || other.IsInvalid()) {
     return false;
   }
   const ReadingFrame frame(a.GetOrientation()), other_frame(b.GetOrientation());

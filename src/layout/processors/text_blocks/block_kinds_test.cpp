@@ -130,11 +130,11 @@ TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
     block->context->options.memory = &memory;
     return KindsOf(block);
   };
-  EXPECT_EQ(kinds_of("Sec. Beginning", 16), "H1:1 P:2");
-  EXPECT_EQ(kinds_of("Sec. Growing", 13), "H2:1 P:2");
-  EXPECT_EQ(kinds_of("Sec. Ending", 16), "H1:1 P:2");
+  EXPECT_EQ(kinds_of("Part 1. Beginning", 16), "H1:1 P:2");
+  EXPECT_EQ(kinds_of("Part 2. Growing", 13), "H2:1 P:2");
+  EXPECT_EQ(kinds_of("Part 3. Ending", 16), "H1:1 P:2");
   memory.outline->is_frozen = true;
-  EXPECT_EQ(kinds_of("Sec. Nothing", 16), "P:1 P:2");
+  EXPECT_EQ(kinds_of("Part 4. Nothing", 16), "P:1 P:2");
 }
 
 TEST(BlockKinds, TellsOtherTextFromParagraphs) {
