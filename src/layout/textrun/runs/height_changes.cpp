@@ -67,13 +67,13 @@ bool IsLeader(const CJXQDFLR_ContentElement& element, const LineEdit& line) {
   return size && box.IsDotLike(*size);
 }
 
+// Only in horizontal lines: one character of a vertical line is never beside the other.
 Cut AtLeaders(const Neighbours& n) {
   constexpr float kSameHeight = 0.67f;
-  const auto middle = [&](const CJXQDFLR_ContentElement& element) {
-    const CJXQDFLR_FloatRange across = n.line.Across(element);
-    return CJXQDFLR_FloatRange{(2 * across.lo + across.hi) / 3, (across.lo + 2 * across.hi) / 3};
+  const auto middle = [](const CJXQDFLR_Rect& box) {
+    return CJXQDFLR_FloatRange{(2 * box.bottom + box.top) / 3, (box.bottom + 2 * box.top) / 3};
   };
-  const CJXQDFLR_FloatRange a = middle(n.before), b = middle(n.next);
+  const CJXQDFLR_FloatRange a = middle(n.BoxBefore()), b = middle(n.NextBox());
   const float common = a.Intersection(b).Length();
   const bool is_beside = common > kSameHeight * std::max(a.Length(), b.Length()) ||
                          FloatNearlyEqual(common, std::min(a.Length(), b.Length()));

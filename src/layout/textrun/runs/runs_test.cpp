@@ -55,6 +55,14 @@ TEST(HeightOrganizer, EachRunHasOneSize) {
   for (const auto& c : cases) EXPECT_EQ(AfterHeights(c.pieces), c.runs) << c.what;
 }
 
+// In vertical lines as well, although the columns of both would count as one row.
+TEST(HeightOrganizer, SmallDotsOfVerticalTextStandApart) {
+  TestLine line(Edition::Full, {BlockRotation::kUpright, WritingDirection::kVerticalRightToLeft});
+  line.page().Ideographs(u"中", {.x = 50, .y = 200, .size = 20});
+  line.page().Ideographs(u"・", {.x = 55, .y = 188, .size = 10});
+  EXPECT_EQ(line.After(CJXQDFLR_TextRun_HeightOrganizer::Process), "中|・");
+}
+
 TEST(HeightOrganizer, UnderlinedWordsStandApart) {
   TestLine line;
   line.page().Text("some pages here", {.x = 10, .y = 50});
