@@ -134,6 +134,8 @@ void CJXQDFLR_TextBlockProcessor::RecognizeFrom(int first_line) {
   std::vector<CJXQDFLR_TBPRecognizer*> asked;
   for (const auto& recognizer : block.recognizers) asked.push_back(recognizer.get());
   for (int end = first_line + 1; end <= block.segment_lines.end && !asked.empty(); ++end) {
+    if (context().options.observer)
+      NoteDecision(context(), "lines taken together: " + std::to_string(end - first_line));
     RecordRef best;
     DropIf(asked, [&](CJXQDFLR_TBPRecognizer* recognizer) {
       RecordRef record = recognizer->CreateRecord({first_line, end});
