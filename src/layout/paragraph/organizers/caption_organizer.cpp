@@ -70,6 +70,7 @@ void CJXQDFLR_TBPCaptionOrganizer::Organize(RecordTable& records) {
 }
 
 void CJXQDFLR_TBPCaptionOrganizer::BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) {
+  StructureList parts;
   for (const RecordRef& part : static_cast<const CJXQDFLR_TBPCaptionOrganizerRecord&>(record).parts) {
     StructureList built;
     part->creator.BuildElements(*part, built);
@@ -77,14 +78,15 @@ void CJXQDFLR_TBPCaptionOrganizer::BuildElements(const CJXQDFLR_TBPRecord& recor
     if (!element) continue;
     if (IsParagraph(*part)) element->SetType(StructureType::kCaption);
     const bool takes_caption = element->Is(StructureType::kContents) || element->Is(StructureType::kList);
-    if (takes_caption && !elements.empty() && elements.back()->Is(StructureType::kCaption)) {
-      StructureList children = {elements.back()};
+    if (takes_caption && !parts.empty() && parts.back()->Is(StructureType::kCaption)) {
+      StructureList children = {parts.back()};
       children.insert(children.end(), MainChildren(*element).begin(), MainChildren(*element).end());
       StoreChildren(*element, std::move(children));
-      elements.pop_back();
+      parts.pop_back();
     }
-    elements.push_back(element);
+    parts.push_back(element);
   }
+  elements.insert(elements.end(), parts.begin(), parts.end());
 }
 
 }  // namespace layout

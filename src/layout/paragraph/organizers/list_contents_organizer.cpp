@@ -27,8 +27,8 @@ int FormOfLabel(const Line& line) {
   return found == line.labels.end() ? 0 : found->form;
 }
 
-// `first` opens the list, `next` is to go on with it.
-bool LabelsDiffer(const Block& block, const Line& first, const Line& next) {
+// `first` opens the list, `next` is to go on with it, `gap` below the line before.
+bool LabelsDiffer(const Line& first, const Line& next, float gap) {
   constexpr int kLetters = 4, kNumber = 1, kAnyNumber = 7, kRaised = 16;
   if (HasBullet(first) != HasBullet(next)) return true;
   const auto is_number = [](int form) { return form == kNumber || (form & kAnyNumber) == kAnyNumber; };
@@ -39,11 +39,7 @@ bool LabelsDiffer(const Block& block, const Line& first, const Line& next) {
     return true;
   }
   const bool are_headings = (a & kRaised) && (b & kRaised) && first.isEmphasized && next.isEmphasized;
-  const int index =
-      static_cast<int>(std::ranges::find(block.lines, &next, [](const auto& line) { return line.get(); }) -
-                       block.lines.begin());
-  return are_headings &&
-         (block.LineGapBefore(index) > 1.8f * next.lineHeight || (first.isDialogue && next.isDialogue));
+  return are_headings && (gap > 1.8f * next.lineHeight || (first.isDialogue && next.isDialogue));
 }
 
 bool NumberingsDiffer(const CJXQDFLR_TBPRecord& first_record, const CJXQDFLR_TBPRecord& next_record,
@@ -72,13 +68,11 @@ bool ListMarkersBreakChain(const Block& block, const CJXQDFLR_TBPRecord& first_r
   const Line &first = *block.lines[first_record.lines.begin], &next = *block.lines[next_record.lines.begin];
   const bool is_lite = block.edition() == Edition::Lite;
   if (first.HasLabels() && next.HasLabels()) {
-    if (first.isEmphasized != next.isEmphasized &&
-        block.LineGapBefore(next_record.lines.begin) > 1.3f * block.block_mean_line_gap) {
-      return true;
-    }
+    const float gap = block.LineGapBefore(next_record.lines.begin);
+    if (first.isEmphasized != next.isEmphasized && gap > 1.3f * block.block_mean_line_gap) return true;
     if (is_lite && first.isFalseNumberLabel && first.startIndent < 0.5f) return true;
     const bool may_mix = !is_lite && (block.block_contents_mark || block.region_kind == RegionKind::kTable);
-    if (!may_mix && LabelsDiffer(block, first, next)) return true;
+    if (!may_mix && LabelsDiffer(first, next, gap)) return true;
   }
   return NumberingsDiffer(first_record, next_record, first, next, block.edition());
 }

@@ -1,5 +1,6 @@
 // Builds a table from the lines of a text block: their words are shared out among the cells.
 
+#include "layout/elements/text/lone_underline.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/paragraph/text_tables/text_table_recognizer.h"
 
@@ -7,19 +8,6 @@ namespace layout {
 namespace {
 
 using Block = CJXQDFLR_TextBlockProcessorState;
-
-// Gives an underline without text the place of a line of text, so that it has a height.
-void FitDecorationBox(const Block& block, CJXQDFLR_StructureElement& mark) {
-  constexpr PerAxis<float> kLineHeight{.x = 1.14989998f,
-                                       .y = 1.17812502f};  // of a font, by the axis of the line
-  constexpr float kBelowBaseline = 0.18428865f;
-  const ReadingFrame& frame = block.frame;
-  const Axis axis = frame.LineAxis();
-  const float height = kDefaultFontSize * (axis == Axis::X ? kLineHeight.x : kLineHeight.y);
-  const CJXQDFLR_Rect box = BoxOf(mark);
-  const float middle = frame.Across(box).Center(), low = middle - kBelowBaseline * height;
-  mark.SetRect(CJXQDFLR_Rect::FromRanges(axis, frame.Along(box), {low, low + height}));
-}
 
 bool IsLineBesideText(const CJXQDFLR_StructureElement& mark) {
   return HasCode(mark, attr::kDecoration, Decoration::kUnderline) ||
@@ -120,7 +108,7 @@ class TableBuilder {
     if (taken_texts.empty() && taken_marks.size() == 1 && IsLineBesideText(*taken_marks.front())) {
       CJXQDFLR_StructureElement& mark = *taken_marks.front();
       Store(part, {}, taken_marks, block_.frame.orientation());
-      FitDecorationBox(block_, mark);
+      FitLoneUnderlineBox(mark, BoxOf(mark), block_.frame.orientation());
     } else if (taken_texts.empty()) {
       for (CJXQDFLR_StructureElement* mark : taken_marks) mark->RemoveAttr(attr::kDecoration);
       Store(part, std::move(taken_marks), {}, block_.frame.orientation());

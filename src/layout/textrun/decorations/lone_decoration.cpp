@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_colour.h"
+#include "layout/elements/text/lone_underline.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
@@ -49,18 +50,6 @@ bool IsLoneRule(const LineEdit& line, const CJXQDFLR_ContentElement& mark) {
           mark.GetText() != u"-");
 }
 
-// As high as a line of text of the usual size, most of it above the rule.
-void FitLoneUnderlineBox(const LineEdit& line, Element& underline) {
-  constexpr float kHeight = 1.1499999822707403f, kWidth = 1.178125018165225f;  // if the line is vertical
-  constexpr float kUpperPart = 0.8157113452685494f;
-  const Axis axis = line.element.GetOrientation().LineAxis();
-  const CJXQDFLR_Rect box = BoxOf(line.element);
-  const float size = kDefaultFontSize * (axis == Axis::X ? kHeight : kWidth);
-  const float centre = Across(box, axis).Center(), upper = kUpperPart * size;
-  underline.SetRect(
-      CJXQDFLR_Rect::FromRanges(axis, Along(box, axis), {centre - (size - upper), centre + upper}));
-}
-
 }  // namespace
 
 bool MarkSingleDecorationContainer(LineEdit& line) {
@@ -89,9 +78,11 @@ bool MarkSingleDecorationContainer(LineEdit& line) {
   }
   block.SetAttr(attr::kDecoration, code);
   block.SetType(StructureType::kDecoration);
-  if (code == Decoration::kUnderline && GetRectLineDirection(BoxOf(block))) {
+  const std::optional<Axis> axis = GetRectLineDirection(BoxOf(block));
+  if (code == Decoration::kUnderline && axis) {
     AssignDecorationColours({&block});
-    FitLoneUnderlineBox(line, block);
+    const BlockOrientation orientation = line.element.GetOrientation();
+    if (axis == orientation.LineAxis()) FitLoneUnderlineBox(block, BoxOf(line.element), orientation);
   }
   return true;
 }
