@@ -41,7 +41,7 @@ class ParsedPage : public RecognitionObserver {
     options.observer = this;
   }
 
-  // Answers how often it was paused.
+  // Returns how often it was paused.
   int Run(IJXQDFLR_CallBack* callback = nullptr) {
     job->Start(&page_, &options);
     int pauses = 0;

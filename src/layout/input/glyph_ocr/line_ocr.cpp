@@ -16,7 +16,7 @@ std::optional<std::vector<Model::Guess>> ReadStrips(const CJXQ_DIBitmap& picture
   return strips;
 }
 
-// Appends the characters, and answers whether there were any.
+// Appends the characters, and returns whether there were any.
 bool Decode(Strips strips, Model& model, LineReading& reading) {
   const std::vector<Model::Guess> characters = model.Decode(strips);
   for (const auto& [character, confidence] : characters) {

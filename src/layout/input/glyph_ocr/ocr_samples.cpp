@@ -21,7 +21,7 @@ Rest Shuffled(Rest candidates) {
   return candidates;
 }
 
-// Fills the sample up to `size` from the front, and answers those that were not looked at.
+// Fills the sample up to `size` from the front, and returns those that were not looked at.
 Rest Take(Rest candidates, size_t size, CandidateList& sample, CJXQDFLR_FontUtils& fonts) {
   for (; sample.size() < size && !candidates.empty(); candidates = candidates.subspan(1)) {
     Candidate* const next = candidates.front();

@@ -96,7 +96,7 @@ void AbsorbActualTextElement(Element& child, Element& next) {
   Retire(next);
 }
 
-// Answers whether there was anything to join.
+// Returns whether there was anything to join.
 bool JoinNeighbours(StructureList& children, const ReadingFrame& frame) {
   const auto is_pair = [&](const Element* child, const Element* next) {
     return IsActualText(*child) && IsActualText(*next) &&

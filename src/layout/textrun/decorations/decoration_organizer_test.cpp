@@ -18,7 +18,7 @@ std::string NameOf(const CJXQDFLR_StructureElement& mark) {
   return name + LettersOf(static_cast<Code>(mark.GetAttr(attr::kDecoration)));
 }
 
-// All graphics stand beside the text at first. Answers the marks, each with the text elements that lie along
+// All graphics stand beside the text at first. Returns the marks, each with the text elements that lie along
 // it, and then the runs: "udli(TWO) ONE TWO THREE".
 std::string Decorate(TestPage& page, BlockOrientation orientation = {}) {
   ElementList texts;
