@@ -9,11 +9,17 @@ function(engine_dependency name)
   add_library(Dep::${name} ALIAS PkgConfig::${name})
 endfunction()
 
+# A small library that few runs need is linked in: it then costs a program nothing at its start.
+function(engine_archive name)
+  engine_dependency(${name} ${name})
+  find_library(${name}_archive lib${name}.a REQUIRED)
+  set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_LINK_LIBRARIES ${${name}_archive})
+endfunction()
+
 engine_dependency(crypto libcrypto)
 engine_dependency(deflate libdeflate)
 engine_dependency(fontconfig fontconfig)
 engine_dependency(freetype freetype2)
-engine_dependency(gumbo gumbo)
 engine_dependency(harfbuzz harfbuzz harfbuzz-subset)
 engine_dependency(icu icu-uc)
 engine_dependency(jpeg libjpeg)
@@ -23,8 +29,9 @@ engine_dependency(openjpeg libopenjp2)
 engine_dependency(png libpng)
 engine_dependency(qt Qt5Core)
 engine_dependency(tiff libtiff-4)
-engine_dependency(tinyxml tinyxml)
 engine_dependency(zlib zlib)
+engine_archive(gumbo)
+engine_archive(tinyxml)
 target_compile_definitions(PkgConfig::zlib INTERFACE ZLIB_CONST)  # zlib then promises not to write into its input
 
 # V8 comes with Debian's Node.js: see script/setup.
