@@ -30,6 +30,15 @@ bool HasClippedText(const CJXQPDF_EditHandle& handle) {
   return false;
 }
 
+// A shading fills its clip, and without one the page.
+void SetClip(const CJXQPDF_EditHandle& handle, CJXQPDF_PageObject& object, const CJXQPDF_ClipPath& clip) {
+  object.clip_path = clip;
+  if (!object.IsShading() || !handle.GetPDFPage()) return;
+  object.bbox = handle.GetPDFPage()->GetBBox();
+  if (handle.form) object.bbox = handle.matrix.InverseOrIdentity().TransformRect(object.bbox);
+  object.SetBBoxFromClip();
+}
+
 }  // namespace
 
 // ---- The life of an edit ----
@@ -75,7 +84,7 @@ void CJXQPDF_ClipPathEditor::Finish(bool apply) {
       after = working_;
       if (handle->GetParentFormObject() && after) after.Transform(handle->matrix.InverseOrIdentity());
     }
-    if (active_ || apply) object->clip_path = after;
+    if (active_ || apply) SetClip(*handle, *object, after);
     if (apply && changed_) RecordChange(*handle, saved_, after);
     dirty_.UnionNonEmpty(handle->GetBoundingRect());
     InvalidateArea(handle->page, dirty_);
@@ -186,7 +195,9 @@ bool CJXQPDF_ClipPathEditor::RemoveClip(Handle* handle) {
     changed_ = true;
   } else if (CJXQPDF_PageObject* const object = handle->GetPageObject();
              object && HasPaths(object->clip_path)) {
-    RecordChange(*handle, std::exchange(object->clip_path, {}), {});
+    const CJXQPDF_ClipPath before = object->clip_path;
+    SetClip(*handle, *object, {});
+    RecordChange(*handle, before, {});
     saved_.Release();
     working_.Release();
   }
@@ -332,7 +343,7 @@ void CJXQPDF_ClipPathEditor::SetWorkingClip(const CJXQPDF_ClipPath& clip) {
 bool CJXQPDF_ClipPathEditor::SetObjectClip(Handle* handle, const CJXQPDF_ClipPath& clip) {
   CJXQPDF_PageObject* const object = handle ? handle->GetPageObject() : nullptr;
   if (!object) return false;
-  object->clip_path = clip;
+  SetClip(*handle, *object, clip);
   return true;
 }
 

@@ -12,7 +12,8 @@
 //                                                        "callout" and "typewriter" make such notes, and
 //                                                        "fill-in" types into the blanks of a printed form;
 //                                                        "line", "rectangle", "ellipse" and other shapes
-//                                                        (kDrawingTools) are drawn on the page
+//                                                        (kDrawingTools) are drawn on the page; "new text"
+//                                                        makes texts, and "paths" selects only these
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
 //   {"do": "clipboard", "text": "Zebu"}                  also "html", "rtf" and "png": files with that
@@ -26,19 +27,6 @@
 //   {"do": "answer", "text": "Yes"}                      answers the next question, message or file dialog
 //   {"do": "permit", "target": "http://host/form"}       the document may reach that address or file
 //   {"do": "draw", "page": 1, "scale": 2, "to": "OUT.png"}
-//   {"do": "edit"}                                       from now on, the mouse edits what the pages show;
-//   also "off": true
-//   {"do": "change", "page": 1, "what": "image 2", "move": [x, y]}
-//                                                        "path" stands for all paths, "object" for all
-//                                                        objects; also "resize": [left, bottom, right, top],
-//                                                        "turn": degrees, "mirror": "left-right" or
-//                                                        "top-bottom", "opacity": 0.5, "fill" and "stroke":
-//                                                        "#rrggbb", "line": 2, "delete": true, "order":
-//                                                        "front", "back", "forward" or "backward"
-//   {"do": "table", "page": 1, "table": 2, "cells": [1, 1, 2, 3], "merge": true}
-//                                                        selects the cells from one row and column to others;
-//                                                        then one of the commands in kTableCommands
-//   {"do": "tables", "page": 1}                          prints the cells of the tables
 //   {"do": "field", "field": "order.total", "tip": "In euros"}
 //                                                        also "widget", "required" and "readonly": true,
 //   "fill", "border" and "ink": "#rrggbb", "line": 2,    "font": "Arial", "size": 10, "turn": degrees,
@@ -48,6 +36,8 @@
 //   "size": 48, "color": [255, 0, 0], "margin": 36,      "turn": degrees, "opacity": 0.5, "first" and "last":
 //   pages, "font": "Arial", "bold", "italic" and "underline": true, "fixed": true for an annotation,
 //   "rows": 3 and "gap": 20 for copies, "replace": true, or "remove": true in place of a text
+//
+// Those that change the text, objects and tables of pages are in page_edit_events.cpp.
 
 #include <algorithm>
 #include <array>
@@ -56,22 +46,22 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
-#include <nlohmann/json.hpp>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "base/base64.h"
 #include "base/memory_stream.h"
+#include "host/command_line/event_reader.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/page_edit_events.h"
 #include "host/command_line/png_writer.h"
 #include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
-#include "host/session/table_edits.h"
 #include "officecomp/form_fields/field_attributes.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
@@ -79,9 +69,6 @@
 
 namespace host {
 namespace {
-
-using Json = nlohmann::json;
-using Step = std::function<void(ScriptedHost&)>;
 
 void PrintCall(const HostCall& call) {
   std::string line = "{\"host\": \"" + std::string(call.what) + "\"";
@@ -99,108 +86,6 @@ void PrintCall(const HostCall& call) {
 }
 
 // ---- Reading an event ----
-
-// One event, whose members are asked for by name. Whatever is missing or wrong is a Failure, and so is a
-// member that nobody has asked for.
-class EventReader {
- public:
-  EventReader(const std::string& line, ScriptedHost& host) : host_(host) {
-    event_ = Json::parse(line, nullptr, /*allow_exceptions=*/false);
-    if (!event_.is_object()) throw Failure("not a JSON object");
-  }
-
-  std::string Text(const char* name) {
-    const Json& value = Get(name);
-    if (!value.is_string()) throw Failure(std::string("\"") + name + "\" must be a text");
-    return value.get<std::string>();
-  }
-  std::u16string WideText(const char* name) { return CJXQ_WideString::FromUTF8(Text(name)); }
-
-  int Number(const char* name) {
-    const Json& value = Get(name);
-    if (!value.is_number_integer() || value.get<double>() < -1e6 || value.get<double>() > 1e6)
-      throw Failure(std::string("\"") + name + "\" must be a whole number");
-    return value.get<int>();
-  }
-  int Number(const char* name, int otherwise) { return event_.contains(name) ? Number(name) : otherwise; }
-
-  bool Flag(const char* name) {
-    if (!event_.contains(name)) return false;
-    const Json& value = Get(name);
-    if (!value.is_boolean()) throw Failure(std::string("\"") + name + "\" must be true or false");
-    return value.get<bool>();
-  }
-  pdf::EventFlags KeyFlags() {
-    return (Flag("shift") ? pdf::kShiftKey : 0) | (Flag("ctrl") ? pdf::kCtrlKey : 0) |
-           (Flag("alt") ? pdf::kAltKey : 0);
-  }
-
-  int Page() {
-    const int page = Number("page");
-    if (page < 1 || page > host_.CountPages()) throw Failure("there is no page " + std::to_string(page));
-    return page - 1;
-  }
-
-  CJXQ_PointF Point(const char* name) {
-    const std::vector<float> numbers = Numbers(name, 2, "a point, [x, y]");
-    return {numbers[0], numbers[1]};
-  }
-  CJXQ_FloatRect Box(const char* name) {
-    const std::vector<float> numbers = Numbers(name, 4, "a box, [left, bottom, right, top]");
-    return CJXQ_FloatRect::FromCorners(numbers[0], numbers[1], numbers[2], numbers[3]);
-  }
-  float Fraction(const char* name) {
-    const Json& value = Get(name);
-    if (!value.is_number()) throw Failure(std::string("\"") + name + "\" must be a number");
-    return value.get<float>();
-  }
-  std::uint32_t Colour(const char* name) {
-    const std::string text = Text(name);
-    std::uint32_t rgb = 0;
-    const char* const end = text.data() + text.size();
-    if (text.size() != 7 || text[0] != '#' || std::from_chars(text.data() + 1, end, rgb, 16).ptr != end)
-      throw Failure(std::string("\"") + name + "\" must be a colour, \"#rrggbb\"");
-    return rgb;
-  }
-  std::vector<float> Numbers(const char* name, size_t count, const char* what) {
-    const Json& value = Get(name);
-    const auto is_number = [](const Json& each) { return each.is_number(); };
-    if (!value.is_array() || value.size() != count || !std::ranges::all_of(value, is_number))
-      throw Failure(std::string("\"") + name + "\" must be " + what);
-    return value.get<std::vector<float>>();
-  }
-
-  bool Has(const char* name) const { return event_.contains(name); }
-
-  // A point on a page, or the middle of a field.
-  ScriptedHost::Place Place() {
-    if (!event_.contains("field")) {
-      const int page = Page();
-      return {page, Point("at")};
-    }
-    const std::string name = Text("field");
-    const auto place = host_.FindField(CJXQ_WideString::FromUTF8(name), Number("widget", 1) - 1);
-    if (!place) throw Failure("there is no field \"" + name + "\"");
-    return *place;
-  }
-
-  void FailIfMore() const {
-    for (const auto& [name, value] : event_.items()) {
-      if (!asked_.contains(name)) throw Failure("\"" + name + "\" has no meaning here");
-    }
-  }
-
- private:
-  const Json& Get(const char* name) {
-    if (!event_.contains(name)) throw Failure(std::string("\"") + name + "\" is missing");
-    asked_.insert(name);
-    return event_[name];
-  }
-
-  ScriptedHost& host_;
-  Json event_;
-  std::set<std::string, std::less<>> asked_;
-};
 
 int KeyNamed(const std::string& name) {
   constexpr std::pair<std::string_view, int> kKeys[] = {
@@ -263,6 +148,8 @@ Step ReadCommit(EventReader&) { return &ScriptedHost::Commit; }
 Step ReadTool(EventReader& event) {
   const std::string name = event.Text("name");
   if (name == "text") return &ScriptedHost::ChooseTextTool;
+  if (name == "new text") return [](ScriptedHost& host) { ChooseContentTool(host, ContentTool::NewText); };
+  if (name == "paths") return [](ScriptedHost& host) { ChooseContentTool(host, ContentTool::Paths); };
   if (name == "fill-in") return [](ScriptedHost& host) { host.ChooseNoteTool(3, /*fill_in=*/true); };
   constexpr std::string_view kDrawingTools[] = {"line",    "rectangle",    "rounded rectangle",
                                                 "ellipse", "polyline",     "polygon",
@@ -368,44 +255,6 @@ Step ReadDraw(EventReader& event) {
     CJXQ_DIBitmap picture = host.Draw(page, static_cast<float>(scale));
     if (picture.width() == 0) throw Failure("the page is too large to be drawn at this scale");
     if (!WritePng(std::move(picture), path)) throw Failure("cannot write " + path);
-  };
-}
-
-Step ReadEdit(EventReader& event) {
-  return [off = event.Flag("off")](ScriptedHost& host) { SetContentEditing(host, !off); };
-}
-
-Step ReadChange(EventReader& event) {
-  const int page = event.Page();
-  const std::string what = event.Text("what");
-  ObjectEdit edit;
-  if (event.Has("move")) edit.move_by = event.Point("move");
-  if (event.Has("resize")) edit.resize_to = event.Box("resize");
-  if (event.Has("turn")) edit.turn_by = event.Fraction("turn");
-  if (event.Has("mirror")) {
-    const std::string mirror = event.Text("mirror");
-    edit.mirror_horizontally = mirror == "left-right";
-    edit.mirror_vertically = mirror == "top-bottom";
-    if (!edit.mirror_horizontally && !edit.mirror_vertically)
-      throw Failure("\"mirror\" must be \"left-right\" or \"top-bottom\"");
-  }
-  if (event.Has("opacity")) edit.opacity = event.Fraction("opacity");
-  if (event.Has("fill")) edit.fill = event.Colour("fill");
-  if (event.Has("stroke")) edit.stroke = event.Colour("stroke");
-  if (event.Has("line")) edit.line_width = event.Fraction("line");
-  if (event.Has("order")) {
-    const std::string order = event.Text("order");
-    for (const std::string_view known : {"front", "back", "forward", "backward"}) {
-      if (order == known) edit.order = known;
-    }
-    if (edit.order.empty())
-      throw Failure("\"order\" must be \"front\", \"back\", \"forward\" or \"backward\"");
-  }
-  edit.remove = event.Flag("delete");
-  return [=](ScriptedHost& host) {
-    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
-    if (EditObjects(host, page, what, edit) == 0)
-      throw Failure("page " + std::to_string(page + 1) + " has no \"" + what + "\" to be changed");
   };
 }
 
@@ -526,114 +375,6 @@ Step ReadStamp(EventReader& event) {
   return [=, replace = event.Flag("replace")](ScriptedHost& host) { AddStamp(host, kind, look, replace); };
 }
 
-// What a command wants to know goes into its record.
-constexpr struct {
-  const char* name;
-  uint32_t bit;
-  void (*read)(EventReader& event, const char* name, TableCommandRecord& record);
-} kTableCommands[] = {
-    {"delete-table", editors::table_command::kDeleteTable, nullptr},
-    {"delete-rows", editors::table_command::kDeleteRows, nullptr},
-    {"delete-columns", editors::table_command::kDeleteColumns, nullptr},
-    {"row-above", editors::table_command::kInsertRowAbove, nullptr},
-    {"row-below", editors::table_command::kInsertRowBelow, nullptr},
-    {"column-left", editors::table_command::kInsertColumnLeft, nullptr},
-    {"column-right", editors::table_command::kInsertColumnRight, nullptr},
-    {"merge", editors::table_command::kMergeCells, nullptr},
-    {"split", editors::table_command::kSplitCells, nullptr},
-    {"clear", editors::table_command::kClearContent, nullptr},
-    {"clear-format", editors::table_command::kClearFormat, nullptr},
-    {"colour", editors::table_command::kBackground,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.background = event.Text(name) == "none" ? -1 : static_cast<int>(event.Colour(name));
-     }},
-    {"borders", editors::table_command::kBorders,  // 0 none, 1 left, 2 bottom, 4 right, 8 top, 255 all ...
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.border_kind = event.Number(name);
-     }},
-    {"align", editors::table_command::kAlignment,  // 1 top, 2 middle, 4 bottom; 8 left, 16 centre, 32 right
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.alignment = event.Number(name);
-     }},
-    {"padding", editors::table_command::kPadding,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       const std::vector<float> sides = event.Numbers(name, 4, "paddings, [left, bottom, right, top]");
-       record.padding = {sides[0], sides[1], sides[2], sides[3]};
-     }},
-    {"row-height", editors::table_command::kRowHeight,  // 0: all the same
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.row_height = event.Fraction(name);
-       record.distribute_rows = record.row_height == 0;
-     }},
-    {"column-width", editors::table_command::kColumnWidth,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.column_width = event.Fraction(name);
-       record.distribute_columns = record.column_width == 0;
-     }},
-    {"calculate", editors::table_command::kCalculate,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.calculation = event.Number(name);
-     }},
-    {"font-size", editors::table_command::kTextStyle,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       record.text_format.mask = pdf::text_format::kFontSize;
-       record.text_format.font_size = event.Fraction(name);
-     }},
-    {"new", editors::table_command::kInsertTable,
-     [](EventReader& event, const char* name, TableCommandRecord& record) {
-       const std::vector<float> place = event.Numbers(name, 4, "[left, top, rows, columns]");
-       record.position = {place[0], place[1]};
-       record.row_count = static_cast<int>(std::clamp(place[2], 0.0f, 1000.0f));
-       record.column_count = static_cast<int>(std::clamp(place[3], 0.0f, 1000.0f));
-     }},
-};
-
-Step ReadTableCommand(EventReader& event) {
-  const int page = event.Page(), table = event.Number("table", 1) - 1;
-  std::optional<std::array<int, 4>> cells;
-  if (event.Has("cells")) {
-    const std::vector<float> numbers = event.Numbers("cells", 4, "[row, column, last row, last column]");
-    cells.emplace();
-    std::ranges::transform(numbers, cells->begin(),
-                           [](float number) { return static_cast<int>(std::clamp(number, 0.0f, 1e6f)); });
-  }
-  const auto* const known =
-      std::ranges::find_if(kTableCommands, [&](const auto& entry) { return event.Has(entry.name); });
-  if (known == std::end(kTableCommands)) throw Failure("it names no command for a table");
-  TableCommandRecord record(known->bit);
-  if (known->read) {
-    known->read(event, known->name, record);
-  } else if (!event.Flag(known->name)) {
-    throw Failure(std::string("\"") + known->name + "\" must be true");
-  }
-  return [=](ScriptedHost& host) {
-    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
-    const std::optional<bool> done = EditTable(host, page, table, cells, record);
-    if (!done)
-      throw Failure("page " + std::to_string(page + 1) + " has no table " + std::to_string(table + 1));
-    if (!*done)
-      std::puts(("{\"refused\": " + JsonString(CJXQ_WideString::FromUTF8(known->name)) + "}").c_str());
-  };
-}
-
-Step ReadTables(EventReader& event) {
-  return [page = event.Page()](ScriptedHost& host) {
-    int number = 0;
-    for (const auto& table : DescribeTables(host, page)) {
-      ++number;
-      for (const TableCellDescription& cell : table) {
-        const std::string line =
-            "{\"table\": " + std::to_string(number) + JsonField("row", std::to_string(cell.row)) +
-            JsonField("column", std::to_string(cell.column)) +
-            JsonField("rows", std::to_string(cell.row_span)) +
-            JsonField("columns", std::to_string(cell.column_span)) + JsonField("box", JsonBox(cell.rect)) +
-            JsonField("text", JsonString(cell.text));
-        std::puts((line + "}").c_str());
-      }
-    }
-  };
-}
-
 constexpr struct {
   std::string_view name;
   Step (*read)(EventReader&);
@@ -659,10 +400,6 @@ constexpr struct {
     {"answer", ReadAnswer},
     {"permit", ReadPermit},
     {"draw", ReadDraw},
-    {"edit", ReadEdit},
-    {"change", ReadChange},
-    {"table", ReadTableCommand},
-    {"tables", ReadTables},
     {"field", ReadField},
     {"stamp", ReadStamp},
 };
@@ -672,8 +409,9 @@ Step ReadEvent(const std::string& line, ScriptedHost& host) {
   const std::string name = event.Text("do");
   const auto* const known =
       std::ranges::find(kEvents, std::string_view(name), [](const auto& entry) { return entry.name; });
-  if (known == std::end(kEvents)) throw Failure("there is no event \"" + name + "\"");
-  Step step = known->read(event);
+  const ReadStep read = known != std::end(kEvents) ? known->read : FindPageEditEvent(name);
+  if (!read) throw Failure("there is no event \"" + name + "\"");
+  Step step = read(event);
   event.FailIfMore();
   return step;
 }

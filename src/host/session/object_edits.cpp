@@ -2,7 +2,9 @@
 
 #include <charconv>
 
+#include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
 #include "host/session/scripted_host.h"
 #include "pdf/sdk/page_view.h"
@@ -31,7 +33,29 @@ std::vector<std::shared_ptr<CJXQPDF_EditHandle>> FindObjects(CJXQPDF_EditManager
   return found;
 }
 
-void EditObject(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, const ObjectEdit& edit) {
+// Files tell what they are by their first bytes, but their names must do here.
+editors::PictureSource PictureFromFile(const std::string& path) {
+  editors::PictureSource source;
+  const bool is_png = path.ends_with(".png") || path.ends_with(".PNG");
+  source.file_kind = is_png ? pdf::PictureFile::Png : pdf::PictureFile::Jpeg;
+  source.path = path;
+  return source;
+}
+
+void EditClip(CJXQPDF_EditManager& manager, CJXQPDF_EditHandle& handle, const ObjectEdit& edit) {
+  namespace step = editors::clip_step;
+  IJXQPDF_EditorBase& editor = *manager.GetEditorByKind(editors::Kind::ClipPath);
+  if (edit.remove_clip) editor.ExecuteCommand(&handle, ClipPathEditParams(step::kRemove), handle.page);
+  if (!edit.clip_to) return;
+  const CJXQ_FloatRect& box = *edit.clip_to;
+  ClipPathEditParams clip(step::kRectangle | step::kFinish);
+  clip.shape.points = {{box.left, box.bottom}, {box.right, box.top}};
+  clip.apply = true;
+  editor.ExecuteCommand(&handle, clip, handle.page);
+}
+
+void EditObject(CJXQPDF_EditManager& manager, IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
+                const ObjectEdit& edit) {
   if (edit.move_by) {
     CJXQ_FloatRect rect = handle.GetObjectRect();
     rect.Translate(edit.move_by->x, edit.move_by->y);
@@ -41,17 +65,41 @@ void EditObject(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, const Ob
   if (edit.turn_by != 0) editor.Rotate(&handle, edit.turn_by, handle.GetPageObject()->bbox, {}, true, true);
   if (edit.mirror_horizontally) editor.Flip(&handle, false, true);
   if (edit.mirror_vertically) editor.Flip(&handle, true, true);
+  if (edit.align) editor.AlignToPage(&handle, *edit.align, editors::AlignmentReference::Page);
   if (edit.opacity) editor.SetOpacity(&handle, *edit.opacity, true);
+  EditClip(manager, handle, edit);
   if (auto* const paths = dynamic_cast<CJXQPDF_PathEditor*>(&editor)) {
     if (edit.fill) paths->SetFillColor(&handle, {*edit.fill, false}, true);
     if (edit.stroke) paths->SetStrokeColor(&handle, {*edit.stroke, false}, true);
     if (edit.line_width) paths->SetLineWidth(&handle, *edit.line_width, true);
+    if (edit.dashes) paths->SetDashPattern(&handle, *edit.dashes, true);
+    if (edit.line_cap) paths->SetLineCap(&handle, *edit.line_cap, true);
+    if (edit.line_join) paths->SetLineJoin(&handle, *edit.line_join, true);
   }
   constexpr std::string_view kOrders[] = {"front", "back", "backward", "forward"};
   for (int i = 0; i < 4; ++i) {
     if (edit.order == kOrders[i]) editor.ChangeLayer(&handle, static_cast<editors::LayerMove>(i));
   }
+  if (!edit.picture.empty() && handle.IsImageHandle()) {
+    ImageCommandRecord replacement(editors::image_step::kReplace);
+    replacement.source = PictureFromFile(edit.picture);
+    editor.ExecuteCommand(&handle, replacement, handle.page);
+  }
   if (edit.remove) editor.DeleteObject(&handle);
+}
+
+// What the mouse has selected, or nothing.
+bool ForSelection(ScriptedHost& host,
+                  const std::function<bool(IJXQPDF_EditorBase&, CJXQPDF_EditHandle&)>& edit) {
+  CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(host.GetEnvironment());
+  const editors::EditScope scope(manager);
+  CJXQPDF_EditHandle* const selection = manager.GetFocusHandle();
+  IJXQPDF_EditorBase* const editor = manager.GetEditorOf(selection);
+  return editor && manager.MayModify() && edit(*editor, *selection);
+}
+
+editors::AlignmentReference ReferenceFor(bool on_page) {
+  return on_page ? editors::AlignmentReference::Page : editors::AlignmentReference::Selection;
 }
 
 }  // namespace
@@ -75,9 +123,41 @@ int EditObjects(ScriptedHost& host, int page, std::string_view which, const Obje
   const auto objects = FindObjects(manager, view, which);
   for (const auto& handle : objects) {
     if (IJXQPDF_EditorBase* const editor = manager.GetEditorOf(handle.get()); editor && manager.MayModify())
-      EditObject(*editor, *handle, edit);
+      EditObject(manager, *editor, *handle, edit);
   }
   return static_cast<int>(objects.size());
+}
+
+bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJXQ_FloatRect& box) {
+  CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(host.GetEnvironment());
+  CPDFSDK_ViewPage& view = host.OpenPage(page);
+  const editors::EditScope scope(manager);
+  manager.OpenPage(view);
+  ImageCommandRecord insertion(editors::image_step::kInsert);
+  insertion.source = PictureFromFile(path);
+  insertion.rect = box;
+  return manager.MayModify() &&
+         manager.GetEditorByKind(editors::Kind::Image)->ExecuteCommand(nullptr, insertion, &view);
+}
+
+bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page) {
+  return ForSelection(host, [&](IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& selection) {
+    return editor.AlignToPage(&selection, alignment, ReferenceFor(on_page));
+  });
+}
+
+bool SpaceSelection(ScriptedHost& host, bool across, bool on_page) {
+  constexpr int kAcross = 7, kDown = 8;
+  return ForSelection(host, [&](IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& selection) {
+    return editor.AlignByCommand(&selection, across ? kAcross : kDown, ReferenceFor(on_page));
+  });
+}
+
+void ChooseContentTool(ScriptedHost& host, ContentTool tool) {
+  SetContentEditing(host, true);
+  host.GetEnvironment().GetHost().SetCurrentPage(host.OpenPage(0).page);
+  host.GetEnvironment().EnvGetSDKDocument().SetEditTool(
+      tool == ContentTool::Paths ? editors::tool::kFirstForPaths : editors::tool::kText);
 }
 
 }  // namespace host

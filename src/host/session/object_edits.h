@@ -9,9 +9,8 @@
 #include <vector>
 
 #include "base/geometry.h"
-
-class CJXQPDF_EditHandle;
-class IJXQPDF_EditorBase;
+#include "editors/manager/editor_base.h"
+#include "graphics/raster/stroke_style.h"
 
 namespace host {
 
@@ -19,15 +18,22 @@ class ScriptedHost;
 
 // One step for the undo stack. What is not set stays as it is.
 struct ObjectEdit {
-  std::optional<CJXQ_PointF> move_by;
-  std::optional<CJXQ_FloatRect> resize_to;
+  std::optional<CJXQ_PointF> move_by = {};
+  std::optional<CJXQ_FloatRect> resize_to = {};
   float turn_by = 0;  // degrees, counter-clockwise, about the object's middle
   bool mirror_horizontally = false, mirror_vertically = false;
-  std::optional<float> opacity;
+  std::optional<editors::PageAlignment> align = {};  // on the page
+  std::optional<float> opacity = {};
+  std::optional<CJXQ_FloatRect> clip_to = {};
+  bool remove_clip = false;
+  std::string picture = {};  // a file that takes the place of an image
   // Of paths only; images and shadings ignore them.
-  std::optional<std::uint32_t> fill, stroke;  // 0xRRGGBB
-  std::optional<float> line_width;
-  std::string_view order;  // "front", "back", "forward" or "backward"
+  std::optional<std::uint32_t> fill = {}, stroke = {};  // 0xRRGGBB
+  std::optional<float> line_width = {};
+  std::optional<std::vector<float>> dashes = {};
+  std::optional<pdf::LineCap> line_cap = {};
+  std::optional<pdf::LineJoin> line_join = {};
+  std::string_view order = {};  // "front", "back", "forward" or "backward"
   bool remove = false;
 };
 
@@ -40,5 +46,17 @@ bool MayEditContent(ScriptedHost& host);
 // `which` is "image 2", counted from the lowest on the page, "path" for every path, or "object" for all.
 // Returns how many there are; they are changed from the lowest to the topmost.
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit);
+
+// A JPEG or PNG file. False if it cannot be read.
+bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJXQ_FloatRect& box);
+
+// Of what was selected with the mouse: aligned with each other, or on the page. False if too little is.
+bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page);
+// The gaps between three or more, or across the whole page, become equal.
+bool SpaceSelection(ScriptedHost& host, bool across, bool on_page);
+
+// For content editing: clicks make new texts, or choose nothing but paths.
+enum class ContentTool { NewText, Paths };
+void ChooseContentTool(ScriptedHost& host, ContentTool tool);
 
 }  // namespace host

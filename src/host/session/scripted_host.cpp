@@ -4,6 +4,9 @@
 
 #include "base/utf8.h"
 #include "editors/free_text/free_text_handler.h"
+#include "editors/manager/edit_manager.h"
+#include "editors/manager/format_state.h"
+#include "editors/text/text_command.h"
 #include "graphics/device/render_device.h"
 #include "host/file_writer.h"
 #include "host/session/stamps.h"
@@ -130,6 +133,10 @@ bool ScriptedHost::Save(const std::string& path) {
   IJXQ_Page* const shown = current_page_;
   environment_->EnvGetSDKDocument().EndEditing();
   current_page_ = shown;
+  if (environment_->GetPageEditor(pdf::PageEditorKind::Content) &&
+      !FormFillEnvGetEditManager(*environment_).WriteEditedPages()) {
+    return false;
+  }
   FormFillRunDocumentAction(environment_, pdf::Trigger::SaveDocument);
   StoreForm();
   pdf::AddedFonts::Of(document_).Refresh();
@@ -297,6 +304,14 @@ void ScriptedHost::ChooseDrawingTool(int tool) {
   document.EndEditing();
   document.SetEditMode(pdf::EditMode::Annotations);
   document.SetEditTool(tool);
+}
+
+bool ScriptedHost::SetTextFormat(const CJXQPDF_SectionTextFormat& format) {
+  const Event event(*this);
+  if (TextTool* const tool = ChosenTextTool()) return tool->SetFormat(format);
+  CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(*environment_);
+  return manager.MayModify() && manager.GetFormatState().EditManagerRunCommand(
+                                    TextCommand(format), KeyboardPage(), editors::Kind::Text);
 }
 
 void ScriptedHost::RewriteText(int page) {

@@ -21,6 +21,7 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "host/session/undo_stack.h"
+#include "pdf/edit/text_format.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
@@ -101,6 +102,8 @@ class ScriptedHost final : public pdf::FormHost {
   void ChooseNoteTool(int tool, bool fill_in = false);
   // Clicks and drags then draw on the page; the tools are those of pdf::ShapeTool.
   void ChooseDrawingTool(int tool);
+  // Of the text that is selected, with whichever tool. False if none is, or if it may not be changed.
+  bool SetTextFormat(const CJXQPDF_SectionTextFormat& format);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
 

@@ -82,6 +82,10 @@ void TextTool::Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int car
   OpenPage(page).OnTextInput(&page, text, /*composing=*/true, caret);
 }
 
+bool TextTool::SetFormat(const CJXQPDF_SectionTextFormat& format) {
+  return Controller().SetTextStyle(format);
+}
+
 void TextTool::Commit() { Controller().ExitEditing(/*keep=*/true); }
 
 }  // namespace host

@@ -24,6 +24,7 @@ class TextTool {
   void Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags);
   void Type(CPDFSDK_ViewPage& page, char32_t character);
   void Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret);
+  bool SetFormat(const CJXQPDF_SectionTextFormat& format);
   void Commit();
 
  private:
