@@ -162,8 +162,11 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
           items +
           "</field><field name='text' w='99pt' h='20pt'><event activity='change'><script "
           "contentType='application/x-javascript'>echo.rawValue = (echo.rawValue || '') + ' ' + "
-          "xfa.event.newText;</script></event></field><field name='echo' w='99pt' "
-          "h='15pt'/></subform></template>"
+          "xfa.event.newText; if (xfa.event.change == 'c') xfa.event.change = 'CC';</script></event></field>"
+          "<field name='echo' w='99pt' h='12pt'/><field name='page' w='99pt' h='3pt'><event activity='ready' "
+          "ref='$layout'><script contentType='application/x-javascript'>this.rawValue = "
+          "xfa.layout.page(this) + '/' + "
+          "xfa.layout.pageCount();</script></event></field></subform></template>"
           "</xdp:xdp>");
   pdf.AddPage("");
   pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
@@ -174,7 +177,7 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
 {"do": "click", "page": 1, "at": [9, 64]}
 {"do": "click", "page": 1, "at": [9, 74]}
 {"do": "key", "name": "Tab"}
-{"do": "type", "text": "ab"}
+{"do": "type", "text": "abc"}
 )");
   const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
   const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
@@ -183,8 +186,9 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string fields = test::RunCommand(run + "fields out.pdf").output;
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].menu[0]", "value": "g", "shown": "Green")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].list[0]", "value": "g", "shown": "Green")"));
-  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].text[0]", "value": "ab")"));
-  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].echo[0]", "value": " a ab")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].text[0]", "value": "abCC")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].echo[0]", "value": " a ab abc")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].page[0]", "value": "1/1")"));
 }
 
 // Other programs show what the packets say.

@@ -355,18 +355,26 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
     form_->GetEvents().RunEvent(node, EventType::kFull, false, nullptr);
     return false;
   }
-  const CJXQ_WideString before = input_->GetText();
-  if (!input_->Type(character)) return false;
-  provider_.RepaintWidget(widget);
-  Event event{.type = EventType::kChange, .target = &node};
-  event.previous_text = before;
-  event.new_text = event.full_text = input_->GetText();
+  TextInput typed = *input_;
+  if (!typed.Type(character)) return false;
+  CJXQ_WideString change;
   if (character >= ' ') {
-    std::string change;
-    AppendUtf8CodePoint(change, character);
-    event.change = CJXQ_WideString::FromUTF8(change);
+    std::string utf8;
+    AppendUtf8CodePoint(utf8, character);
+    change = CJXQ_WideString::FromUTF8(utf8);
   }
+  Event event{.type = EventType::kChange, .target = &node, .change = change};
+  event.previous_text = input_->GetText();
+  event.new_text = event.full_text = typed.GetText();
   form_->GetEvents().RunEvent(node, event);
+  if (!input_) return true;  // a script has ended the input
+  // Scripts may write capitals for small letters, or nothing for what doesn't belong there.
+  if (event.change == change) {
+    *input_ = std::move(typed);
+  } else {
+    input_->Insert(event.change);
+  }
+  provider_.RepaintWidget(widget);
   return true;
 }
 

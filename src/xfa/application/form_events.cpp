@@ -50,7 +50,22 @@ void FormEvents::Settle() {
     form_->EnsureLayoutProcessor()->RelayoutChanged();
     return;
   }
-  // Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
+  IXFA_DocLayout& layout = *form_->EnsureLayoutProcessor();
+  // Texts with page numbers may be longer than without, and move what follows.
+  constexpr int kMostLayouts = 3;
+  for (int i = 0; i < kMostLayouts; ++i) {
+    RunDueCalculations();
+    if (!layout.IsLayoutPending()) break;
+    layout.RelayoutChanged();
+    view_->OnLayoutReady();
+  }
+  RunDueCalculations();
+  layout.RelayoutChanged();
+  if (on_settled) on_settled();
+}
+
+// Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
+void FormEvents::RunDueCalculations() {
   constexpr int kMostRounds = 20;
   for (int round = 0; round < kMostRounds && !changed_.empty(); ++round) {
     for (CXFA_Node* const node : std::exchange(changed_, {})) {
@@ -60,13 +75,11 @@ void FormEvents::Settle() {
     view_->RunValidateQueue();
   }
   changed_.clear();
-  form_->EnsureLayoutProcessor()->RelayoutChanged();
-  if (on_settled) on_settled();
 }
 
 // ---- Events ----
 
-int FormEvents::RunEvent(CXFA_Node& node, Event event) {
+int FormEvents::RunEvent(CXFA_Node& node, Event& event) {
   const Scope scope(*this);
   IXFA_ScriptContext& scripts = *form_->GetScriptContext();
   Event* const outer = scripts.GetCurrentEvent();

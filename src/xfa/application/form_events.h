@@ -30,8 +30,8 @@ class FormEvents final : public ReadingHost {
   bool Fill(CXFA_Node& field, CJXQ_WideView value);
   // A click of the user: on a button, or on a mark, which then changes its state.
   void Click(CXFA_Node& field);
-  // The events of which xfa.event tells more.
-  int RunEvent(CXFA_Node& node, Event event);
+  // The events of which xfa.event tells more. Scripts may change what it says.
+  int RunEvent(CXFA_Node& node, Event& event);
   CXFA_FormDocView& GetView() { return *view_; }
 
   // Called with a field or other container that looks different now.
@@ -63,6 +63,7 @@ class FormEvents final : public ReadingHost {
   class Scope;
 
   void Settle();
+  void RunDueCalculations();
   void ResetField(CXFA_Node& field);
 
   IXFA_DocProvider* const document_;

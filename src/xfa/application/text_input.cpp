@@ -49,7 +49,6 @@ bool TextInput::Type(char32_t character) {
   }
   if (character == '\r') character = '\n';
   if (character == '\n' ? !has_lines_ : character < ' ') return false;
-  DropSelection();
   std::u16string units;
   if (character > 0xFFFF) {
     units += static_cast<char16_t>(0xD800 + ((character - 0x10000) >> 10));
@@ -57,8 +56,13 @@ bool TextInput::Type(char32_t character) {
   } else {
     units += static_cast<char16_t>(character);
   }
-  Replace(caret_, caret_, units);
+  Insert(units);
   return true;
+}
+
+void TextInput::Insert(std::u16string_view text) {
+  DropSelection();
+  Replace(caret_, caret_, text);
 }
 
 bool TextInput::Press(int key, bool with_shift, bool with_ctrl) {

@@ -13,6 +13,7 @@ class TextInput {
   const CJXQ_WideString& GetText() const { return text_; }
   // All of these answer whether they had something to do.
   bool Type(char32_t character);
+  void Insert(std::u16string_view text);  // in place of what is selected
   bool Press(int key, bool with_shift, bool with_ctrl);
   void SelectAll() { anchor_ = 0, caret_ = text_.size(); }
 
@@ -25,7 +26,7 @@ class TextInput {
   CJXQ_WideString text_;
   size_t caret_ = 0;
   size_t anchor_ = CJXQ_WideString::npos;  // the other end of what is selected
-  const bool has_lines_;
+  bool has_lines_;
 };
 
 }  // namespace xfa

@@ -43,13 +43,35 @@ std::vector<CXFA_Node*> ChildrenOf(const CXFA_Node& node, XfaElement element) {
   return found;
 }
 
-// The last one that is given holds for all that follow.
+// The last one that is given holds for all that follow; without any, thin lines are drawn.
 std::array<EdgeLook, 4> ReadEdges(const CXFA_Node& border) {
   std::array<EdgeLook, 4> edges;
   const std::vector<CXFA_Node*> given = ChildrenOf(border, kEdge);
+  if (given.empty()) edges.fill({.width = CXFA_StrokeData(nullptr).GetThickness().ToPoints()});
   for (size_t i = 0; i < edges.size() && !given.empty(); ++i)
     edges[i] = ReadEdge(*given[std::min(i, given.size() - 1)]);
   return edges;
+}
+
+struct CornerLook {
+  float radius = 0;
+  EdgeLook line = {};
+
+  bool operator==(const CornerLook&) const = default;
+};
+// In the order of the edges that begin there: the upper left one first.
+using Corners = std::array<CornerLook, 4>;
+
+Corners ReadCorners(const CXFA_Node& border) {
+  Corners corners;
+  const std::vector<CXFA_Node*> given = ChildrenOf(border, kCorner);
+  for (size_t i = 0; i < corners.size() && !given.empty(); ++i) {
+    CXFA_Node& corner = *given[std::min(i, given.size() - 1)];
+    // Only round joins have a radius that shows.
+    if (corner.GetEnumOrUnknown(XfaAttribute::kJoin) == XfaEnum::kRound)
+      corners[i] = {std::max(corner.GetPointsOrZero(XfaAttribute::kRadius), 0.0f), ReadEdge(corner)};
+  }
+  return corners;
 }
 
 pdf::LineStyle LineOf(const EdgeLook& edge) {
@@ -95,32 +117,43 @@ Color ShadeOf(const EdgeLook& edge, bool is_upper_left) {
   }
 }
 
-CJXQ_PathData RoundedRect(const CJXQ_FloatRect& box, float radius) {
-  constexpr float kCircle = 0.5523f;
-  radius = std::min({radius, box.Width() / 2, box.Height() / 2});
-  const float rest = radius * (1 - kCircle);
-  CJXQ_PathData path;
-  path.MoveTo(box.left + radius, box.bottom);
-  path.LineTo(box.right - radius, box.bottom);
-  path.CurveTo(box.right - rest, box.bottom, box.right, box.bottom + rest, box.right, box.bottom + radius);
-  path.LineTo(box.right, box.top - radius);
-  path.CurveTo(box.right, box.top - rest, box.right - rest, box.top, box.right - radius, box.top);
-  path.LineTo(box.left + radius, box.top);
-  path.CurveTo(box.left + rest, box.top, box.left, box.top - rest, box.left, box.top - radius);
-  path.LineTo(box.left, box.bottom + radius);
-  path.CurveTo(box.left, box.bottom + rest, box.left + rest, box.bottom, box.left + radius, box.bottom);
-  path.CloseFigure();
-  return path;
-}
+// The corners of a box with the ways to the next and the one before, clockwise from the upper left.
+struct BoxSides {
+  std::array<CJXQ_PointF, 4> corners;
+  std::array<CJXQ_PointF, 4> to_next{{{1, 0}, {0, -1}, {-1, 0}, {0, 1}}};
+  float most_radius;
 
-CJXQ_PathData OutlineOf(const CXFA_Node& border, const CJXQ_FloatRect& box, bool is_round) {
+  explicit BoxSides(const CJXQ_FloatRect& box)
+      : corners{{{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}}},
+        most_radius(std::min(box.Width(), box.Height()) / 2) {}
+
+  float RadiusOf(const CornerLook& corner) const { return std::min(corner.radius, most_radius); }
+  // Where the edge that begins at this corner leaves its arc, and where the one before enters it.
+  CJXQ_PointF Leaves(int i, const CornerLook& corner) const {
+    return corners[i] + to_next[i] * RadiusOf(corner);
+  }
+  CJXQ_PointF Enters(int i, const CornerLook& corner) const {
+    return corners[i] - to_next[(i + 3) % 4] * RadiusOf(corner);
+  }
+  void AddArc(int i, const CornerLook& corner, CJXQ_PathData& path) const {
+    constexpr float kCircle = 0.5523f;
+    const float rest = RadiusOf(corner) * (1 - kCircle);
+    const CJXQ_PointF from = corners[i] - to_next[(i + 3) % 4] * rest, to = corners[i] + to_next[i] * rest;
+    const CJXQ_PointF end = Leaves(i, corner);
+    path.CurveTo(from.x, from.y, to.x, to.y, end.x, end.y);
+  }
+};
+
+CJXQ_PathData OutlineOf(const Corners& corners, const CJXQ_FloatRect& box, bool is_round) {
   if (is_round) return BuildCirclePath(box);
-  float radius = 0;
-  for (const CXFA_Node* const corner : ChildrenOf(border, kCorner))
-    radius = std::max(radius, corner->GetPointsOrZero(XfaAttribute::kRadius));
-  if (radius > 0) return RoundedRect(box, radius);
+  const BoxSides sides(box);
   CJXQ_PathData path;
-  path.AppendRect(box.left, box.bottom, box.right, box.top);
+  for (int i = 0; i < 4; ++i) {
+    const CJXQ_PointF start = sides.Enters(i, corners[i]);
+    i == 0 ? path.MoveTo(start.x, start.y) : path.LineTo(start.x, start.y);
+    if (corners[i].radius > 0) sides.AddArc(i, corners[i], path);
+  }
+  path.CloseFigure();
   return path;
 }
 
@@ -152,7 +185,7 @@ void DrawGround(pdf::Canvas& canvas, const CXFA_Node& border, const CJXQ_FloatRe
     canvas.FillRect(box, ToCanvasColor(Mix(color, last, 0.5f)));
     return;
   }
-  canvas.Fill(OutlineOf(border, box, is_round), ToCanvasColor(color));
+  canvas.Fill(OutlineOf(ReadCorners(border), box, is_round), ToCanvasColor(color));
 }
 
 }  // namespace
@@ -176,23 +209,34 @@ void DrawBorder(pdf::Canvas& canvas, const CXFA_Node* border, const CJXQ_FloatRe
   box.bottom += side * edges[kBottomSide].width;
   box.top -= side * edges[kTopSide].width;
 
-  const bool is_uniform = std::ranges::all_of(edges, [&](const EdgeLook& e) { return e == edges[0]; });
+  const Corners corners = ReadCorners(*border);
+  const bool is_uniform =
+      std::ranges::all_of(edges, [&](const EdgeLook& e) { return e == edges[0]; }) &&
+      std::ranges::all_of(corners, [](const CornerLook& c) { return c.radius <= 0 || c.line.width > 0; });
   const bool is_flat = ShadeOf(edges[0], true) == edges[0].color;
   if (is_uniform && (is_flat || is_round)) {
     if (edges[0].width > 0)
-      canvas.Stroke(OutlineOf(*border, box, is_round), ToCanvasColor(ShadeOf(edges[0], true)),
+      canvas.Stroke(OutlineOf(corners, box, is_round), ToCanvasColor(ShadeOf(edges[0], true)),
                     LineOf(edges[0]));
     return;
   }
-  const CJXQ_PointF corners[] = {
-      {box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
+  const BoxSides sides(box);
   for (int i = 0; i < 4; ++i) {
+    const bool is_upper_left = i == kTopSide || i == kLeftSide;
+    if (const EdgeLook& line = corners[i].line; corners[i].radius > 0 && line.width > 0) {
+      const CJXQ_PointF start = sides.Enters(i, corners[i]);
+      CJXQ_PathData arc;
+      arc.MoveTo(start.x, start.y);
+      sides.AddArc(i, corners[i], arc);
+      canvas.Stroke(arc, ToCanvasColor(ShadeOf(line, is_upper_left)), LineOf(line));
+    }
     if (edges[i].width <= 0) continue;
-    const CJXQ_PointF from = corners[i], to = corners[(i + 1) % 4];
+    const int next = (i + 1) % 4;
+    const CJXQ_PointF from = sides.Leaves(i, corners[i]), to = sides.Enters(next, corners[next]);
     CJXQ_PathData path;
     path.MoveTo(from.x, from.y);
     path.LineTo(to.x, to.y);
-    canvas.Stroke(path, ToCanvasColor(ShadeOf(edges[i], i == kTopSide || i == kLeftSide)), LineOf(edges[i]));
+    canvas.Stroke(path, ToCanvasColor(ShadeOf(edges[i], is_upper_left)), LineOf(edges[i]));
   }
 }
 

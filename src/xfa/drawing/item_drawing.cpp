@@ -204,13 +204,12 @@ void ItemDrawing::DrawPicture(CXFA_Node& image, const Box& place) {
   const Picture picture = pictures_.Get(image);
   if (!picture.stream || picture.width <= 0 || picture.height <= 0 || place.width <= 0 || place.height <= 0)
     return;
-  constexpr float kPointsPerPixel = 0.75f;
   const float width = static_cast<float>(picture.width), height = static_cast<float>(picture.height);
   Size size{place.width, place.height};
   const XfaEnum aspect = image.GetEnumOrUnknown(XfaAttribute::kAspect);
   const auto scale_by = [&](float scale) { size = {width * scale, height * scale}; };
   if (aspect == XfaEnum::kFit) scale_by(std::min(place.width / width, place.height / height));
-  if (aspect == XfaEnum::kActual) scale_by(kPointsPerPixel);
+  if (aspect == XfaEnum::kActual) scale_by(picture.points_per_pixel);
   if (aspect == XfaEnum::kWidth) scale_by(place.width / width);
   if (aspect == XfaEnum::kHeight) scale_by(place.height / height);
   const CXFA_Node* const para = Below(&node_, kPara);
@@ -269,7 +268,8 @@ void ItemDrawing::DrawLines(const TextBox& laid_out, XfaEnum vertical_alignment,
   if (vertical_alignment == XfaEnum::kBottom) top += room;
 
   // Letters may reach a little out of their lines.
-  const bool is_cut = laid_out.height > box.height + 1 || laid_out.width > box.width + 1;
+  const bool is_cut =
+      laid_out.height > box.height + 1 || laid_out.width > box.width * (1 + kMostOverhang) + 1;
   CJXQ_FloatRect window = OnCanvas(box);
   window.Inflate(1, 1);
   const auto draw = [&] {

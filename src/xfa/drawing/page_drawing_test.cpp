@@ -49,6 +49,7 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
   const std::string red = "<border><edge presence='hidden'/><fill><color value='255,0,0'/></fill></border>";
   const std::string mark =
       "<ui><checkButton size='10pt' mark='square'/></ui><items><integer>1</integer></items>";
+  const std::string thick = "<border><edge thickness='4pt'/><corner radius='15pt'";
   struct Case {
     const char* what;
     std::string content;
@@ -61,6 +62,15 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
       {"hidden",
        "<draw presence='invisible' x='10pt' y='20pt' w='30pt' h='10pt'>" + red + "</draw>",
        {{20, 75, 0xFFFFFF}}},
+      {"a frame of which nothing is said",
+       "<draw x='20pt' y='20pt' w='30pt' h='30pt'><border/></draw>",
+       {{35, 79, 0x808080, 100}, {35, 65, 0xFFFFFF}}},
+      {"a round corner",
+       "<draw x='20pt' y='20pt' w='40pt' h='40pt'>" + thick + " join='round'/></border></draw>",
+       {{40, 79, 0x000000}, {20, 79, 0xFFFFFF}}},
+      {"a square corner, whose radius means nothing",
+       "<draw x='20pt' y='20pt' w='40pt' h='40pt'>" + thick + "/></border></draw>",
+       {{40, 79, 0x000000}, {20, 79, 0x000000}}},
       {"in print only",
        "<draw relevant='+print' x='10pt' y='20pt' w='30pt' h='10pt'>" + red + "</draw>",
        {{20, 75, 0xFFFFFF}}},

@@ -12,6 +12,7 @@ namespace xfa {
 struct Picture {
   const CJXQPDF_Stream* stream = nullptr;  // an image XObject; null if it cannot be shown
   int width = 0, height = 0;
+  float points_per_pixel = 0.75f;  // where the file has a resolution, by that
 };
 
 class PictureStore {

@@ -41,7 +41,8 @@ constexpr Activity kActivities[] = {{EventType::kClick, XfaEnum::kClick},
                                     {EventType::kPreSave, XfaEnum::kPreSave},
                                     {EventType::kPreSign, XfaEnum::kPreSign},
                                     {EventType::kPreSubmit, XfaEnum::kPreSubmit},
-                                    {EventType::kFormReady, XfaEnum::kReady, u"$form"}};
+                                    {EventType::kFormReady, XfaEnum::kReady, u"$form"},
+                                    {EventType::kLayoutReady, XfaEnum::kReady, u"$layout"}};
 
 pdf::XfaSubmission SubmissionOf(CXFA_Node& submit) {
   using Format = pdf::XfaSubmission::Format;
@@ -86,10 +87,13 @@ CXFA_FieldController& CXFA_FormDocView::GetController(CXFA_Node& node) {
 
 // ---- Events ----
 
-int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type) {
-  if (type == EventType::kCalculate) return GetController(node).RunCalculate();
-  if (type == EventType::kInitCalculate) return GetController(node).RunInitialCalculation();
-  if (type == EventType::kValidate) return GetController(node).RunValidate();
+int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type, CXFA_Node& target) {
+  const bool only_listens = &node != &target;
+  if (!only_listens) {
+    if (type == EventType::kCalculate) return GetController(node).RunCalculate();
+    if (type == EventType::kInitCalculate) return GetController(node).RunInitialCalculation();
+    if (type == EventType::kValidate) return GetController(node).RunValidate();
+  }
   const auto activity = std::ranges::find(kActivities, type, &Activity::type);
   if (activity == std::end(kActivities)) return xfa::kNothingToRun;
 
@@ -97,14 +101,18 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type) {
   for (CXFA_Node* child = node.FindChildByElement(XfaElement::kEvent); child;
        child = child->FindNextSiblingByElement(XfaElement::kEvent)) {
     if (child->GetEnumOrUnknown(XfaAttribute::kActivity) != activity->name) continue;
+    if (only_listens && child->GetEnumOrUnknown(XfaAttribute::kListen) != XfaEnum::kRefAndDescendants)
+      continue;
     if (!activity->reference.empty() && child->GetTextOrEmpty(XfaAttribute::kRef) != activity->reference)
       continue;
     if (CXFA_Node* const script = child->FindChildByElement(XfaElement::kScript)) {
-      xfa::Event event;
-      if (const xfa::Event* const outer = document_.GetScriptContext()->GetCurrentEvent()) event = *outer;
+      xfa::Event* const outer = document_.GetScriptContext()->GetCurrentEvent();
+      xfa::Event event = outer ? *outer : xfa::Event();
       event.type = type;
-      event.target = &node;
+      event.target = &target;
       result |= GetController(node).RunScript(script, event);
+      // What the script has changed is for those who sent the event.
+      if (outer && outer->type == type && outer->target == &target) *outer = std::move(event);
     }
     IXFA_DocProvider* const provider = document_.GetFormNotify()->GetDocProvider();
     CXFA_Node* const submit = child->FindChildByElement(XfaElement::kSubmit);
@@ -123,7 +131,12 @@ int CXFA_FormDocView::RunEvent(CXFA_Node& node, EventType type, bool recursive, 
   int result = xfa::kNothingToRun;
   for (CXFA_Node* const next : nodes) {
     // A script may have removed it.
-    if (next != except && !next->TestFlag(kNodeDetached)) result |= RunEventOf(*next, type);
+    if (next != except && !next->TestFlag(kNodeDetached)) result |= RunEventOf(*next, type, *next);
+  }
+  // Containers may listen to what happens to anything in them.
+  for (CXFA_Node* above = recursive ? nullptr : node.GetParent(); above && above->IsContainer();
+       above = above->GetParent()) {
+    if (above != except) result |= RunEventOf(*above, type, node);
   }
   return result;
 }
@@ -146,6 +159,12 @@ void CXFA_FormDocView::OpenForm() {
   RunEvent(*top, EventType::kFormReady, true);
   RunEvent(*top, EventType::kDocReady, true);
   is_open_ = true;
+}
+
+void CXFA_FormDocView::OnLayoutReady() {
+  CXFA_Node* const form = document_.GetPacket(u"form");
+  CXFA_Node* const top = form ? form->FindChildByElement(XfaElement::kSubform) : nullptr;
+  if (top) RunEvent(*top, EventType::kLayoutReady, true);
 }
 
 // ---- What is due ----

@@ -22,6 +22,8 @@ class CXFA_FormDocView {
   // Everything that a form does when it opens: initial scripts, calculations, events that say it is ready.
   void OpenForm();
   bool IsOpen() const { return is_open_; }
+  // All parts of the form have their places now: pages know their numbers.
+  void OnLayoutReady();
 
   // What the node, and with `recursive` all below it, does at this event; the innermost first. For
   // XfaNotifyHandler::RunEvent.
@@ -45,7 +47,8 @@ class CXFA_FormDocView {
  private:
   void SetReaders(CXFA_FieldController& reader, const std::vector<CXFA_Node*>& read);
   void QueueReaders(const CXFA_Node& node);
-  int RunEventOf(CXFA_Node& node, xfa::EventType type);
+  // The event happens to `target`: the node itself, or what lies in it.
+  int RunEventOf(CXFA_Node& node, xfa::EventType type, CXFA_Node& target);
 
   XfaDocument& document_;
   std::unordered_map<const CXFA_Node*, std::unique_ptr<CXFA_FieldController>> controllers_;

@@ -114,13 +114,13 @@ TEST(FormView, RequiredFieldsAreMarkedAndMissed) {
 
 TEST(FormView, EventsRunFromTheInnermostOut) {
   std::string order;
-  const auto event = [](const std::string& activity) {
-    return "<event activity='" + activity +
+  const auto event = [](const std::string& activity, const std::string& listens_to = "refOnly") {
+    return "<event activity='" + activity + "' listen='" + listens_to +
            "'><script contentType='application/x-javascript'>log</script></event>";
   };
-  CalculatingForm form("<subform name='s'>" + event("initialize") + "<field name='a'>" + event("initialize") +
-                           event("click") + "</field></subform><field name='b'>" + event("initialize") +
-                           "</field>",
+  CalculatingForm form("<subform name='s'>" + event("initialize") + event("exit", "refAndDescendents") +
+                           event("enter") + "<field name='a'>" + event("initialize") + event("click") +
+                           "</field></subform><field name='b'>" + event("initialize") + "</field>",
                        {{u"log", [&](CXFA_Node& node, auto&) {
                            order += node.GetName().UTF8Encode();
                            return xfa::Value();
@@ -129,6 +129,10 @@ TEST(FormView, EventsRunFromTheInnermostOut) {
   EXPECT_EQ(order, "asb");
   form.view.RunEvent(*form.subform.FindChildByName(u"s"), xfa::EventType::kClick, true);
   EXPECT_EQ(order, "asba");
+  CXFA_Node& inner = *form.subform.FindChildByName(u"s")->FindChildByName(u"a");
+  form.view.RunEvent(inner, xfa::EventType::kEnter, false);
+  form.view.RunEvent(inner, xfa::EventType::kExit, false);
+  EXPECT_EQ(order, "asbas");
 }
 
 }  // namespace

@@ -94,6 +94,8 @@ const XfaAttributeInfo* XfaFindAttributeInfoByName(std::u16string_view name) {
 }
 const XfaEnumInfo* XfaGetEnumInfo(XfaEnum value) { return FindById(kWords, value); }
 const XfaEnumInfo* XfaFindEnumInfoByName(std::u16string_view name) {
+  // Forms have it as the XFA specification spells it.
+  if (name == u"refAndDescendents") name = u"refAndDescendants";
   return FindByName(kWords, kWordHashes, name);
 }
 

@@ -41,6 +41,7 @@ enum class EventType {
   kPreSubmit = 24,
   kFormReady = 25,
   kInitCalculate = 26,
+  kLayoutReady = 27,
   kCalculate = 28,
   kValidate = 29
 };

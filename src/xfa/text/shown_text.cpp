@@ -44,6 +44,35 @@ CharLook LookOfFont(const CXFA_Node* font) {
   return look;
 }
 
+// Such as "after 1in left leader (dots page 12pt) 4.9in": each position may follow an alignment and a leader.
+std::vector<TabStop> ReadTabStops(CJXQ_WideView text) {
+  std::vector<TabStop> stops;
+  TabStop next;
+  bool is_in_leader = false;
+  while (!(text = TrimText(text)).empty()) {
+    const size_t end = std::min(text.find_first_of(u" \t\r\n()"), text.size());
+    const CJXQ_WideView word = text.substr(0, end);
+    const char16_t behind = end < text.size() ? text[end] : u' ';
+    text.remove_prefix(std::min(end + 1, text.size()));
+    if (is_in_leader) {
+      if (word == u"dots") next.leader = TabStop::Leader::kDots;
+      if (word == u"rule") next.leader = TabStop::Leader::kRule;
+      if (next.leader == TabStop::Leader::kDots && !word.empty() && word[0] < u'A')
+        next.leader_step = XfaMeasurement::Parse(word).ToPoints();
+    } else if (word == u"center") {
+      next.alignment = TabStop::Alignment::kCenter;
+    } else if (word == u"right" || word == u"before" || word == u"decimal") {
+      next.alignment = TabStop::Alignment::kRight;
+    } else if (next.position = XfaMeasurement::Parse(word).ToPoints(); next.position > 0) {
+      stops.push_back(std::exchange(next, {}));
+    }
+    if (behind == u'(') is_in_leader = true;
+    if (behind == u')') is_in_leader = false;
+  }
+  std::ranges::stable_sort(stops, {}, &TabStop::position);
+  return stops;
+}
+
 TextParagraph ParagraphOf(const CXFA_Node* para) {
   TextParagraph paragraph;
   if (!para) return paragraph;
@@ -54,6 +83,9 @@ TextParagraph ParagraphOf(const CXFA_Node* para) {
   paragraph.margin_left = para->GetPointsOrZero(XfaAttribute::kMarginLeft);
   paragraph.margin_right = para->GetPointsOrZero(XfaAttribute::kMarginRight);
   paragraph.first_indent = para->GetPointsOrZero(XfaAttribute::kTextIndent);
+  paragraph.tab_stops = ReadTabStops(para->GetTextOrEmpty(XfaAttribute::kTabStops));
+  if (const float interval = para->GetPointsOrZero(XfaAttribute::kTabDefault); interval > 0)
+    paragraph.tab_interval = interval;
   return paragraph;
 }
 
@@ -120,6 +152,14 @@ void ApplyStyle(CJXQ_WideView style, CharLook& look, TextParagraph& paragraph) {
       paragraph.margin_right = ReadLength(value, look.size);
     } else if (name == u"text-indent") {
       paragraph.first_indent = ReadLength(value, look.size);
+    } else if (name == u"xfa-font-horizontal-scale") {
+      if (const float scale = XfaMeasurement::Parse(value).value; scale > 0)
+        look.horizontal_scale = static_cast<int>(std::clamp(scale, 1.0f, 1000.0f));
+    } else if (name == u"tab-stops" || name == u"xfa-tab-stops") {
+      paragraph.tab_stops = ReadTabStops(value);
+    } else if (name == u"tab-interval") {
+      if (const float interval = ReadLength(value, look.size); interval > 0)
+        paragraph.tab_interval = interval;
     }
   }
 }
@@ -136,19 +176,27 @@ class RichTextReader {
 
  private:
   void EndParagraph(const TextParagraph& next) {
+    // A line end that ends the paragraph too makes no line of its own.
+    if (has_text_ && !current_.spans.empty() && current_.spans.back().text.ends_with(u'\n'))
+      current_.spans.back().text.pop_back();
     if (has_text_) paragraphs_.push_back(std::move(current_));
     current_ = next;
     current_.spans.clear();
     has_text_ = false;
   }
 
+  // With `keeps_blanks` the text is a run of blanks, at any of which a line may end.
   void AddText(CJXQ_WideView text, const CharLook& look, bool keeps_blanks) {
+    constexpr char16_t kNoBreakSpace = 0xA0;
     CJXQ_WideString shown;
-    for (const char16_t unit : text) {
-      const bool is_blank = kTextBlanks.find(unit) != kTextBlanks.npos;
+    for (char16_t unit : text) {
+      if (keeps_blanks && unit == kNoBreakSpace) unit = u' ';
+      const bool is_line_end = unit == u'\u2028' || unit == u'\u2029';
+      if (is_line_end) unit = u'\n';
+      const bool is_blank = !is_line_end && kTextBlanks.find(unit) != kTextBlanks.npos;
       if (is_blank && !keeps_blanks && (ends_with_blank_ || !has_text_)) continue;
       shown += is_blank && !keeps_blanks ? u' ' : unit;
-      ends_with_blank_ = is_blank;
+      ends_with_blank_ = is_blank || is_line_end;
       has_text_ = true;
     }
     if (shown.empty()) return;
@@ -177,6 +225,11 @@ class RichTextReader {
     if (tag == u"b") look.bold = true;
     if (tag == u"i") look.italic = true;
     if (tag == u"u") look.underline = true;
+    if (tag == u"a") {
+      constexpr Color kLinkBlue = 0xFF0000FF;
+      look.underline = true;
+      look.color = kLinkBlue;
+    }
     if (tag == u"sub" || tag == u"sup") {
       look.baseline_shift = look.size * (tag == u"sub" ? -0.15f : 0.3f);
       look.size *= 0.66f;
@@ -196,6 +249,11 @@ class RichTextReader {
     }
     if (const CJXQ_WideString embedded = element.GetString(u"xfa:embed"); !embedded.empty()) {
       AddText(EmbeddedValue(embedded), look, true);
+    } else if (const size_t tabs = style.find(u"xfa-tab-count:"); tabs != style.npos) {
+      // It holds blanks too, for readers that know no tabs.
+      constexpr int kMostTabs = 100;
+      const int count = WideStringToInt(CJXQ_WideView(style).substr(style.find(u':', tabs) + 1));
+      AddText(CJXQ_WideString(std::u16string(std::clamp(count, 1, kMostTabs), u'\t')), look, true);
     } else {
       ReadChildren(element, look, paragraph, keeps_blanks || style.find(u"xfa-spacerun:yes") != style.npos);
     }
@@ -205,8 +263,10 @@ class RichTextReader {
   // A field in the middle of a text.
   CJXQ_WideString EmbeddedValue(CJXQ_WideView reference) const {
     if (!reference.starts_with(u'#')) return {};
-    CXFA_Node* const form = owner_.GetDocument().GetPacket(u"form");
-    CXFA_Node* const field = XfaDocument::FindNodeById(form, reference.substr(1));
+    // Each page has its own copy of what all of them show: the nearest one is meant.
+    CXFA_Node* field = nullptr;
+    for (CXFA_Node* around = owner_.GetParent(); around && !field; around = around->GetParent())
+      field = XfaDocument::FindNodeById(around, reference.substr(1));
     return field && field->Is(XfaElement::kField) ? CXFA_FieldData(*field).GetValue(ValueKind::kDisplay)
                                                   : CJXQ_WideString();
   }
@@ -236,7 +296,7 @@ ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text) {
   ShownText shown{.paragraphs = {}, .vertical_alignment = VerticalAlignment(para)};
   bool goes_on = true;
   while (goes_on) {
-    const size_t end = std::min(text.find(u'\n'), text.size());
+    const size_t end = std::min(text.find_first_of(u"\n\u2028\u2029"), text.size());
     TextParagraph paragraph = ParagraphOf(para);
     CJXQ_WideView line = text.substr(0, end);
     if (line.ends_with(u'\r')) line.remove_suffix(1);

@@ -26,13 +26,26 @@ struct TextSpan {
   CharLook look;
 };
 
+// Where text goes on behind a tab. The way there may be filled.
+struct TabStop {
+  enum class Alignment : uint8_t { kLeft, kCenter, kRight };
+  enum class Leader : uint8_t { kNone, kDots, kRule };
+
+  float position = 0;  // from the left end of the line
+  Alignment alignment = Alignment::kLeft;
+  Leader leader = Leader::kNone;
+  float leader_step = 0;  // from dot to dot; 0: as close as they come
+};
+
 struct TextParagraph {
-  std::vector<TextSpan> spans;
+  std::vector<TextSpan> spans;  // a tab in them leads to the next stop
   XfaEnum alignment = XfaEnum::kLeft;
   float line_height = 0;  // 0: the font's own
   float space_above = 0, space_below = 0;
   float margin_left = 0, margin_right = 0;
   float first_indent = 0;
+  std::vector<TabStop> tab_stops = {};
+  float tab_interval = 36;  // between those that follow
 };
 
 struct ShownText {

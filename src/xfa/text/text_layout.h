@@ -30,6 +30,10 @@ struct TextBox {
   std::vector<TextLineBox> lines;
 };
 
+// The programs that make forms move letters together (kerning). A line that we find to be wider than its box
+// by so much of it was meant to stand there.
+inline constexpr float kMostOverhang = 0.02f;
+
 class TextLayout {
  public:
   // The font map is borrowed, and gets the fonts that the texts name.
@@ -39,12 +43,19 @@ class TextLayout {
   TextBox Layout(const ShownText& text, std::optional<float> width);
 
  private:
-  int FontFor(const CharLook& look);
+  // Of one face: those in the form's resources are the author's, but need not have all characters.
+  struct FaceFonts {
+    int in_form = -1;
+    int installed = -1;
+  };
+  const FaceFonts& FontsFor(const CharLook& look);
+  int FindFormFont(const CharLook& look);
+  int FontThatShows(char32_t character, const FaceFonts& fonts);
   void LayoutParagraph(const TextParagraph& paragraph, std::optional<float> width, TextBox& box);
 
   IJXQ_Edit_FontMap& fonts_;
   CJXQ_Edit_Provider provider_;
-  std::map<std::tuple<CJXQ_WideString, bool, bool>, int> known_fonts_;
+  std::map<std::tuple<CJXQ_WideString, bool, bool>, FaceFonts> known_fonts_;
 };
 
 }  // namespace xfa

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "pdf/core/objects/document.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "testing/test_form.h"
@@ -52,6 +54,59 @@ TEST(TextLayout, BreaksLinesWhereTheWidthEnds) {
   ASSERT_EQ(halves.lines.size(), 2u);
   EXPECT_EQ(halves.height, 24);
   EXPECT_EQ(halves.lines[1].pieces[0].text.substr(0, 5), u"jumps");
+}
+
+// Each line's pieces, with their places where these are not 0.
+std::string Describe(const xfa::TextBox& box) {
+  std::string text;
+  for (const xfa::TextLineBox& line : box.lines) {
+    text += &line == &box.lines[0] ? "" : "|";
+    for (const xfa::TextPiece& piece : line.pieces) {
+      const long x = std::lround(piece.x);
+      text += &piece == &line.pieces[0] ? "" : " ";
+      text += piece.text.UTF8Encode() + (x > 0 ? "@" + std::to_string(x) : "");
+    }
+  }
+  return text;
+}
+
+TEST(TextLayout, PutsLinesWhereTheFormShowedThem) {
+  struct Case {
+    const char* what;
+    std::string paragraphs;
+    float width;
+    const char* lines;
+  };
+  const std::string run = "<span style='xfa-spacerun:yes'>\u00A0</span>";
+  const std::string tab = "<span style='xfa-tab-count:1'>     </span>";
+  const Case cases[] = {
+      {"a run of blanks, where a line may end", "<p>more than" + run + "$98,560</p>", 60,
+       "more than |$98,560"},
+      {"a line end at the end", "<p>a<br/></p><p><br/></p><p>b</p>", 60, "a||b"},
+      {"punctuation stays with its word", "<p>Form W-2G, if any</p>", 45, "Form |W-2G, if |any"},
+      {"hardly too wide: letters stood closer together", "<p>WWWWW WWWWW</p>", 96.5, "WWWWW WWWWW"},
+      {"too wide", "<p>WWWWW WWWWW</p>", 90, "WWWWW |WWWWW"},
+      {"a hanging indent", "<p style='text-indent:-9pt'>more than that</p>", 50, "more than |that@9"},
+      {"dots up to a tab stop",
+       "<p style='xfa-tab-stops:left leader (dots page 10pt) 40pt'>a" + tab + "b</p>", 60,
+       "a .@30 .@20 .@10 b@40"},
+      {"blanks at the right end", "<p style='text-align:right'>WWWWW" + run + run + "</p>", 100,
+       "WWWWW  @53"},
+      {"a character that the font lacks", "<p>\u25B6</p>", 60, "\u25B6"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TextOfForm text(
+        "<font typeface='Arial' size='10pt'/><value><exData contentType='text/html'><body "
+        "xmlns='http://www.w3.org/1999/xhtml'>" +
+        c.paragraphs + "</body></exData></value>");
+    const xfa::TextBox box = xfa::TextLayout(text.fonts).Layout(xfa::ReadShownText(text.draw), c.width);
+    EXPECT_EQ(Describe(box), c.lines);
+    for (const xfa::TextLineBox& line : box.lines) {
+      for (const xfa::TextPiece& piece : line.pieces)
+        EXPECT_NE(text.fonts.GetCharCodeInFont(piece.font_index, piece.text[0]), pdf::kNoCharCode);
+    }
+  }
 }
 
 TEST(FieldMeasure, FieldsGrowWithTheirTextAndHaveRoomForTheirCaption) {

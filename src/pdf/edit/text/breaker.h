@@ -9,6 +9,7 @@
 struct CTypeset::Breaker {
   int line_begin = 0;
   float pen = 0;
+  pdf::LineBreakRule* can_break = CanBreakBetween;
   bool opened = false;           // behind an opening bracket no line ends
   bool breaks_anywhere = false;  // the font lacks a character, so nobody knows the words
   int opportunity = 0;           // up to the line's begin: none
@@ -28,7 +29,7 @@ struct CTypeset::Breaker {
     }
     opened = IsOpeningPunctuation(current);
     const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
-    if (opened || breaks_anywhere || (index > 0 && CanBreakBetween(section.CodePointAt(before), current))) {
+    if (opened || breaks_anywhere || (index > 0 && can_break(section.CodePointAt(before), current))) {
       opportunity = index;
       pen_there = pen;
     }
@@ -41,7 +42,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
   const bool wraps = text_.auto_return_ && room > 0;
   const int count = section_.WordCount();
   int line = 0;
-  Breaker breaker;
+  Breaker breaker{.can_break = text_.break_rule_};
   breaker.StartLine(0, rules.StartOf(0));
   for (int i = 0; i < count;) {
     if (section_.words[i].IsLigaturePart() || section_.IsSecondHalf(i)) {

@@ -10,4 +10,10 @@ bool IsCJKChar(char32_t c);
 bool IsCurrencySign(char32_t c);
 bool IsJoiningPunctuation(char32_t c);
 
+namespace pdf {
+
+using LineBreakRule = bool(char32_t previous, char32_t current);
+
+}  // namespace pdf
+
 bool CanBreakBetween(char32_t previous, char32_t current);

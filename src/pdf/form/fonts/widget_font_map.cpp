@@ -44,6 +44,16 @@ bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   return glyph.index > 0 && glyph.face == &font.GetFace() && glyph.face->GlyphHasInk(glyph.index);
 }
 
+// Embedded fonts are not looked up by their encoding, since subsets lack much of it. Complete ones, as forms
+// have them for filling, show what their codes mean.
+uint32_t FindCodeByMeaning(const CJXQPDF_Font& font, char16_t unit) {
+  if (!font.HasFontFile() || font.AsCIDFont()) return kNoCharCode;
+  for (uint32_t code = 1; code < pdf::kByteCodeCount; ++code) {
+    if (font.UnicodeFromCharCode(code) == std::u16string_view(&unit, 1)) return code;
+  }
+  return kNoCharCode;
+}
+
 uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   if (character > UINT16_MAX) {
     if (!font.UsesGlyphIdCodes()) return kNoCharCode;
@@ -56,10 +66,13 @@ uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   }
   const auto unit = static_cast<char16_t>(character);
   if (HasMeaninglessCodes(font) && !font.HasCodeForUnicode(unit)) return kNoCharCode;
-  const uint32_t code = font.CharCodeFromUnicode(unit);
+  uint32_t code = font.CharCodeFromUnicode(unit);
+  if (code == kNoCharCode || code == 0) code = FindCodeByMeaning(font, unit);
   const bool is_replacement = code == '?' && character != '?';  // from a national encoding
   const bool is_known = code != kNoCharCode && code != 0 && !is_replacement;
-  return is_known && HasGlyph(font, code, character) ? code : kNoCharCode;
+  if (is_known && HasGlyph(font, code, character)) return code;
+  constexpr char32_t kNoBreakSpace = 0xA0;  // looks like a blank, but few encodings name it
+  return character == kNoBreakSpace ? FindCode(font, U' ') : kNoCharCode;
 }
 
 CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {

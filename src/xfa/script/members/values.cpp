@@ -33,6 +33,9 @@ void SetFieldValue(CXFA_Node& field, Value value) {
     if (!limited) return;  // more digits than the field takes: it keeps its value
     text = *limited;
   }
+  // After each layout, pages write their numbers. The same number must not ask for yet another layout.
+  const Event* const event = field.GetDocument().GetScriptContext()->GetCurrentEvent();
+  if (event && event->type == EventType::kLayoutReady && data->GetRawValue() == text) return;
   data->MarkNull(value.IsNull());
   field.WriteContent(text, data->ApplyBindPicture(text), kByScript);
 }
