@@ -52,5 +52,6 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file) {
   if (start.starts_with("\xFF\xD8")) return DecodeJpeg(file);
   if (start.starts_with("II") || start.starts_with("MM")) return pdf::DecodeTiff(file);
   if (start.starts_with("BM")) return pdf::DecodeBmp(file);
+  if (start.starts_with("GIF8")) return pdf::DecodeGif(file);
   return nullptr;
 }

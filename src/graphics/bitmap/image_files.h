@@ -1,7 +1,7 @@
 #pragma once
 
-// Picture files as bitmaps: PNG, JPEG, TIFF and BMP, told apart by their content. Black-and-white, grey and
-// palette pictures give DIB_Pal1 or DIB_Pal8, transparent ones DIB_Argb32, all others DIB_Rgb24.
+// Picture files as bitmaps: PNG, JPEG, TIFF, BMP and GIF, told apart by their content. Black-and-white, grey
+// and palette pictures give DIB_Pal1 or DIB_Pal8, transparent ones and GIF DIB_Argb32, all others DIB_Rgb24.
 // Everything returns null for what it cannot read.
 
 #include <memory>
@@ -24,5 +24,6 @@ inline constexpr std::string_view kPngSignature = "\x89PNG\r\n\x1A\n";
 std::unique_ptr<CJXQ_DIBitmap> DecodePng(base::ByteSpan file);
 std::unique_ptr<CJXQ_DIBitmap> DecodeTiff(base::ByteSpan file);  // its first page
 std::unique_ptr<CJXQ_DIBitmap> DecodeBmp(base::ByteSpan file);
+std::unique_ptr<CJXQ_DIBitmap> DecodeGif(base::ByteSpan file);  // its first picture
 
 }  // namespace pdf

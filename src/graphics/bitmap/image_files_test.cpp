@@ -67,6 +67,12 @@ TEST(ImageFiles, DecodesEveryKindAndSurvivesItsBeginnings) {
        DIB_Pal8,
        {first, second, second, second}},
       {"BMP, runs of half bytes", Bmp(1, 4, 2, palette, "0210 0002 09FF 0211"), DIB_Pal8, {second, first}},
+      {"GIF, one colour transparent",
+       FromHex(
+           "474946383961 0200 0200 810000 112233 445566 000000000000 21F90401000001002C 00000000 0200 0200"
+           "00 08 07 00010408002020 00 3B"),
+       DIB_Argb32,
+       {first, 0, 0, first}},
       {"TIFF, colour", TiffOf("P6 1 2 255\n\x11\x22\x33\x44\x55\x66"), DIB_Rgb24, {first, second}},
       {"TIFF, 1 bit", TiffOf("P4 2 1\n\x80"), DIB_Pal1, {0xFF000000, 0xFFFFFFFF}},
   };

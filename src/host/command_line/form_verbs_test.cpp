@@ -153,8 +153,10 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
       "",
       "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
       "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
-      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>"
-      "<field name='menu' w='99pt' h='20pt'><ui><choiceList/></ui>" +
+      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/><field name='head' w='9pt' h='9pt'>"
+      "<event activity='initialize'><script contentType='application/x-javascript'>this.rawValue = 'ready';"
+      "</script></event></field></pageArea></pageSet><field name='menu' w='99pt' "
+      "h='20pt'><ui><choiceList/></ui>" +
           items +
           "</field><field name='list' w='99pt' h='40pt'><font size='10pt'/><ui><choiceList "
           "open='multiSelect'/>"
@@ -189,6 +191,7 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].text[0]", "value": "abCC")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].echo[0]", "value": " a ab abc")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].page[0]", "value": "1/1")"));
+  EXPECT_THAT(fields, HasSubstr(R"(.head[0]", "value": "ready")"));
 }
 
 // Other programs show what the packets say.
@@ -200,11 +203,13 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
       "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
       "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
       "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field name='a'/><field "
-      "name='b'><value><text>old</text></value></field></subform></template></xdp:xdp>");
-  const std::string parent = std::to_string(std::stoi(packets) + 2) + " 0 R";
-  const std::string first = pdf.Add("<</T(a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]/Parent " + parent + ">>");
-  const std::string top = pdf.Add("<</T(f[0])/Kids[" + first + "]>>");
-  pdf.AddPage("", "/Annots[" + first + "]");
+      "name='b'><value><text>old</text></value></field><field name='c'><calculate><script>concat(a, 7)"
+      "</script></calculate></field></subform></template></xdp:xdp>");
+  const std::string parent = std::to_string(std::stoi(packets) + 3) + " 0 R";
+  const std::string widget = "/FT/Tx/Subtype/Widget/Rect[0 0 9 9]/Parent " + parent + ">>";
+  const std::string kids = "[" + pdf.Add("<</T(a[0])" + widget) + " " + pdf.Add("<</T(c[0])" + widget) + "]";
+  const std::string top = pdf.Add("<</T(f[0])/Kids" + kids + ">>");
+  pdf.AddPage("", "/Annots" + kids);
   pdf.AddToCatalog("/AcroForm<</Fields[" + top + "]/XFA " + packets + ">>");
   test::WriteFile(folder.Path("form.pdf"), pdf.Build());
   test::WriteFile(folder.Path("values"), R"({"f[0].a[0]": "new"})");
@@ -214,6 +219,7 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
                                  .output;
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].a[0]", "value": "new")"));
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].b[0]", "value": "old")"));
+  EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].c[0]", "type": "text", "value": "new7")"));
 }
 
 TEST(FormVerbs, BadEventsLeaveNoFile) {

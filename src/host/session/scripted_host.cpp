@@ -32,8 +32,10 @@
 #include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_page.h"
 #include "xfa/application/engine.h"
+#include "xfa/application/form_events.h"
 #include "xfa/application/render_context.h"
 #include "xfa/application/store_form.h"
+#include "xfa/fields/field_data.h"
 #include "xfa/pages/layout_processor.h"
 
 namespace host {
@@ -160,14 +162,47 @@ void ScriptedHost::StoreForm() {
   if (stored_values_.empty()) return;
   std::map<std::u16string, std::u16string> changed = ReadFieldValues(*environment_);
   std::erase_if(changed, [&](const auto& field) { return stored_values_[field.first] == field.second; });
-  const std::unique_ptr<xfa::ReadForm> form =
-      changed.empty() ? nullptr
-                      : xfa::ReadForm::Open(document_);  // whose scripts have run over the PDF fields
+  xfa::ReadForm* const form = changed.empty() ? nullptr : OpenForm();
   if (!form) return;
-  for (const auto& [name, value] : changed) {
-    if (CXFA_Node* const field = form->FindField(name)) xfa::TakePdfValue(*field, value);
-  }
+  FollowFormScripts(*form, changed);
   xfa::StoreForm(form->GetXfaDocument(), document_);
+}
+
+// The scripts of such a form know only its XFA fields. They are told what has changed, and what they
+// calculate goes to the other PDF fields.
+void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
+                                     const std::map<std::u16string, std::u16string>& changed) {
+  CJXQPDF_InterForm& pdf_form =
+      environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  std::map<CJXQPDF_FormField*, CJXQ_WideString> others;  // with their values before
+  for (CJXQPDF_FormField* const field : pdf_form.GetFields()) {
+    const CJXQ_WideString name = field->FormFieldGetFullName();
+    CXFA_Node* const node = form.FindField(name);
+    if (node && !changed.contains(name)) others[field] = CXFA_FieldData(*node).GetRawValue();
+  }
+
+  xfa::FormEvents& events = form.GetEvents();
+  for (const auto& [name, value] : changed) {
+    CXFA_Node* const node = form.FindField(name);
+    if (!node) continue;
+    events.GetView().GetController(*node).SetOverridden(true);  // the user's value stays
+    xfa::TakePdfValue(*node, value);
+    events.RunEvent(*node, xfa::EventType::kExit, /*recursive=*/false, nullptr);
+  }
+
+  for (const auto& [field, before] : others) {
+    CXFA_Node* const node = form.FindField(field->FormFieldGetFullName());
+    if (!node) continue;
+    CXFA_FieldData data(*node);
+    if (data.GetRawValue() == before) continue;
+    if (field->IsCheckable()) {
+      field->FormFieldSetCheckValue(data.GetRawValue(), pdf::Notify::Yes);
+    } else {
+      const bool is_choice = field->IsChoice();
+      field->FormFieldSetValue(data.GetValue(is_choice ? xfa::ValueKind::kRaw : xfa::ValueKind::kDisplay),
+                               pdf::Notify::Yes);
+    }
+  }
 }
 
 xfa::ReadForm* ScriptedHost::OpenForm() {

@@ -153,6 +153,7 @@ class ScriptedHost final : public pdf::FormHost {
   int IndexOf(const IJXQ_Page& page) const;
   CPDFSDK_ViewPage& OpenFormPage(int index);
   void StoreForm();
+  void FollowFormScripts(xfa::ReadForm& form, const std::map<std::u16string, std::u16string>& changed);
   void ShowPage(int index);
   std::optional<std::u16string> TakeAnswer();
   CJXQ_PointF ToPage(int page, CJXQ_PointF at) const;  // those of a form count from the top

@@ -57,6 +57,7 @@ void FormEvents::Settle() {
     RunDueCalculations();
     if (!layout.IsLayoutPending()) break;
     layout.RelayoutChanged();
+    InitializeNewPages();
     view_->OnLayoutReady();
   }
   RunDueCalculations();
@@ -98,6 +99,17 @@ void FormEvents::InitializeNode(CXFA_Node& node) {
   const Scope scope(*this);
   for (const EventType type : {EventType::kInitialize, EventType::kInitCalculate, EventType::kFormReady})
     view_->RunEvent(node, type, /*recursive=*/true);
+}
+
+// What stands on a page whatever its content comes with the page, long after the form was opened.
+void FormEvents::OnNodeReady(CXFA_Node& node) {
+  if (node.Is(kPageArea) && node.IsIn(kFormPacket)) new_pages_.push_back(&node);
+}
+
+void FormEvents::InitializeNewPages() {
+  for (CXFA_Node* const page : std::exchange(new_pages_, {})) {
+    if (!page->TestFlag(kNodeDetached)) InitializeNode(*page);
+  }
 }
 
 void FormEvents::AddToCalculation(CXFA_Node& node) {

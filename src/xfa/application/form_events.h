@@ -42,6 +42,7 @@ class FormEvents final : public ReadingHost {
 
   int RunEvent(CXFA_Node& node, EventType type, bool recursive, CXFA_Node* except) override;
   void InitializeNode(CXFA_Node& node) override;
+  void OnNodeReady(CXFA_Node& node) override;
   void AddToCalculation(CXFA_Node& node) override;
   void OnSubformIndexChanged(CXFA_Node& subform) override;
   bool RunBreakScript(CXFA_Node& script, CXFA_Node& container) override;
@@ -70,7 +71,9 @@ class FormEvents final : public ReadingHost {
   IXFA_AppProvider* const application_;
   XfaDocument* form_ = nullptr;
   std::unique_ptr<CXFA_FormDocView> view_;
-  std::vector<CXFA_Node*> changed_;  // fields whose values others may calculate with
+  void InitializeNewPages();
+  std::vector<CXFA_Node*> new_pages_;  // since the last layout, whose scripts have not run
+  std::vector<CXFA_Node*> changed_;    // fields whose values others may calculate with
   CXFA_Node* focused_ = nullptr;
   int depth_ = 0;  // of events within events
 };

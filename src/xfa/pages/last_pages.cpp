@@ -58,7 +58,7 @@ void RemoveUnused(CXFA_Node& page_set) {
       node->GetParent()->UnlinkChild(*node, true);
     } else {
       node->ChangeFlag(kNodeUnmerged, false);
-      node->ChangeFlag(kNodeInitialized, true);
+      node->ChangeFlag(kNodeInitialized, true, /*notify=*/true);
     }
     node = next;
   }
