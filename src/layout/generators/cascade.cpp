@@ -49,7 +49,6 @@ bool IsPartOfDrawing(const CJXQDFLR_StructureElement& section) {
 }
 
 bool TakesPart(const GeneratorRow& row, const Attempt& attempt) {
-  if (!row.run) return false;
   if (attempt.edition() == Edition::Full) {
     return row.full == InFullEdition::kAlways ||
            (row.full == InFullEdition::kOutsideDrawings && !IsPartOfDrawing(attempt.section));

@@ -1,10 +1,10 @@
 #pragma once
 
-// Finds out what a section of the page holds. One generator after the other looks at it, from the most
-// specific kind to the most general; the first that takes the section ends the search.
+// Decides what a section of the page is. Generators are tried in turn, from the most specific kind to the
+// most general, until one takes the section.
 //
-// A generator is a function with its row in generator_rows.cpp. It answers false, or puts layers into the
-// recipe, of which each becomes an element:
+// A generator is a function with a row in generator_rows.cpp. It returns false, or puts layers into the
+// recipe, each of which becomes an element:
 //
 //   bool FindChartBesideText(Attempt& attempt) {
 //     const auto [chart, text] = TellApart(attempt.elements());
@@ -36,15 +36,16 @@ class Attempt {
 
   CJXQDFLR_StructureElement& section;
   CJXQDFLR_SectRecipe& recipe;
-  // Empty when a generator begins. What it leaves here is looked into for smaller components.
+  // Empty when a generator begins. The layers that it leaves here are searched for smaller components.
   LayerList& candidates;
-  // The pre-test is sure of the kind. Else the generator asks IsWorthFinerLook before it goes on.
+  // Whether the pre-test was sure of the kind. If not, the generator calls IsWorthFinerLook before it goes
+  // on.
   bool is_sure = true;
 
   CJXQDFLR_RecognizeContext& context() const { return section.GetRecognizeContext(); }
   Edition edition() const { return context().edition(); }
 
-  // ---- Worked out once for all who ask
+  // ---- Computed once, when first needed
 
   ElementSpan elements();  // all content, in the order of the tree
   ElementSpan painted();   // the same, in painting order
@@ -53,7 +54,7 @@ class Attempt {
   // Whether graphics fill most of what lies on the page.
   bool IsMostlyGraphics();
 
-  // For generators that prepare a finer picture of the section: does it still look like their kind?
+  // Whether the section still looks like the generator's kind in the finer picture that it has prepared.
   bool IsWorthFinerLook(const KeyBitmap& finer_picture);
 
  private:
@@ -65,17 +66,17 @@ class Attempt {
   const GeneratorRow* row_ = nullptr;
 };
 
-// Generators that first sort the section's content into layers, and hand these over at the end.
+// A generator that first sorts the section's content into layers and hands these over at the end.
 class IJXQDFLR_RecipeGenerator {
  public:
   virtual ~IJXQDFLR_RecipeGenerator() = default;
 
   virtual bool Run(Attempt& attempt) = 0;
-  // Into the recipe when the generator takes the section. What it could not settle goes into `candidates`.
+  // Puts the layers into the recipe, and those that need another look into `candidates`.
   virtual bool EmitLayers(LayerList& candidates) = 0;
 };
 
-// For its row: each attempt gets a fresh generator.
+// The `run` of such a generator's row: each attempt gets a fresh generator.
 template <class Generator>
 bool RunGenerator(Attempt& attempt) {
   return Generator().Run(attempt);
@@ -87,7 +88,7 @@ class SectionUndo {
  public:
   explicit SectionUndo(Attempt& attempt);
 
-  // Gives elements that were cut their whole range back, and resets the recipe.
+  // Restores the whole range of elements that were cut, and resets the recipe.
   void Restore();
 
  private:
@@ -105,7 +106,7 @@ class SectionUndo {
 
 class CJXQDFLR_RecipeGenerator {
  public:
-  // Stores on the section which generator took it. False when nothing can be said of it.
+  // Stores on the section which generator took it. Returns false when the section can't be drawn.
   static bool Run(Attempt& attempt);
   static bool Run(Attempt& attempt, std::span<const GeneratorRow> rows);
 };

@@ -11,9 +11,9 @@ namespace layout {
 
 enum class Worth : uint8_t {
   kSkip,
-  kLookFiner,  // perhaps: the generator looks at a finer picture first
+  kLookFiner,  // undecided: the generator looks at a finer picture first
   kTry,
-  kStop,  // nothing can be said of this section
+  kStop,  // the section can't be drawn: no generator is tried any more
 };
 
 enum class InFullEdition : uint8_t {
@@ -25,12 +25,12 @@ enum class InFullEdition : uint8_t {
 enum class InLiteEdition : uint8_t { kNever, kInMode0, kInModes0And4, kAlways };
 
 struct GeneratorRow {
-  std::string_view name;  // as an observer is told it
+  std::string_view name;  // for observers
   LRMode code;            // stored on a section that it takes; kNone stores nothing
   InFullEdition full;
   InLiteEdition lite;
   Worth (*worth_trying)(Attempt&);  // cheap; looks at the section's picture
-  bool (*run)(Attempt&);            // null until there is a generator for this kind
+  bool (*run)(Attempt&);
   // After kLookFiner: whether the finer picture still looks right. The histogram is that of all of it.
   bool (*worth_finer_look)(Attempt&, const ColourHistogram&, const KeyBitmap& finer_picture) = nullptr;
 };

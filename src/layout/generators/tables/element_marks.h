@@ -1,6 +1,7 @@
 #pragma once
 
-// How each element of a table region was painted into its picture, and as what it counts there now.
+// How each element of a table region was painted into the picture, and what it counts as now: rule, area or
+// text.
 
 #include <span>
 #include <unordered_map>
@@ -10,17 +11,17 @@
 
 namespace layout {
 
-// `ink` changes when the rules find out that a rule is none, or the other way round. `place.box` and the
-// boxes of the segments are pixels of the region's picture.
+// `ink` changes when a stage finds that a rule is none, or that an area is one. `place.box` and the boxes of
+// the segments are pixels of the region's picture.
 struct ElementMark : CJXQDFLR_ThumbnailColourRecord {
   bool IsRule() const { return ink == InkClass::kRule; }
-  // Whether it was taken apart, so that its segments are rules and not its whole box.
+  // Whether the element was taken apart: then its segments are rules, not its whole box.
   bool HasSegments() const { return segment_source != SegmentSource::kNone; }
 
   bool was_promoted = false;  // from an area to a rule
 };
 
-// Elements keep the order in which they were painted.
+// The marks of all elements, in painting order.
 class ElementMarks {
  public:
   struct Entry {
@@ -31,7 +32,7 @@ class ElementMarks {
   ElementMarks() = default;
   ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile);
 
-  // For when the picture gets another corner.
+  // Moves all boxes, after the picture got another corner.
   void Move(PixelPoint by);
 
   std::span<Entry> entries() { return entries_; }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Small questions about the elements of a table region.
+// Tests of the elements in a table region.
 
 #include "layout/basics/box_grid.h"
 #include "layout/elements/path_element.h"
@@ -9,34 +9,34 @@
 
 namespace layout {
 
-// A path in which no characters have been recognised.
+// Whether an element is a path in which no characters were recognised.
 bool IsPlainPathElement(const CJXQDFLR_ContentElement& element);
-// A rectangle, or two opposite sides of one.
+// Whether a path is a rectangle, or two opposite sides of one.
 bool IsBoxLikePathElement(const CJXQDFLR_PathElement& path);
 
-// Of its stroke, or else of its fill. Nothing for what is no path, or has neither.
+// Returns the colour of a path's stroke, or of its fill if it has no stroke.
 std::optional<Argb> GetPathLineColour(const CJXQDFLR_ContentElement& element);
-// The one colour in which a path is painted. Nothing when stroke and fill differ.
+// Returns the colour of a path whose stroke and fill don't differ.
 std::optional<Argb> GetPathPaintColour(const CJXQDFLR_ContentElement& element);
 
-// Whether two boxes meet, or go on in each other, give or take `tolerance`.
+// Whether two boxes meet, or continue each other, within `tolerance`.
 bool RectsConnect(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float tolerance);
 
-// The paths among some elements, kept so that the neighbours of one are found without trying all. Make one
-// for each stage: it does not follow changes of the list.
+// Finds the neighbours of a path without trying all elements. It does not follow changes of the list, so each
+// stage makes its own.
 class PathNeighbours {
  public:
   explicit PathNeighbours(ElementSpan elements);
 
-  // No other rule or dot comes near the element, which must be a path. Along a rule the distance is half a
-  // unit, across it `tolerance`.
+  // Whether no other rule or dot comes near a path: within half a unit along it, or `tolerance` across it.
   bool IsIsolatedRuleElement(const CJXQDFLR_ContentElement& element, float tolerance) const;
   // The same, and no path comes near that was painted as one rule.
   bool IsPathClearOfRulesAndLineMarks(const CJXQDFLR_ContentElement& element, const ElementMarks& marks,
                                       float tolerance) const;
-  // The other rules, those of links left out, are together about as long as the section is wide or high.
+  // Whether the other rules, without those of links, are together about as long as the section is wide or
+  // high.
   bool RuleLengthsCoverSection(const CJXQDFLR_ContentElement& element, float width, float height) const;
-  // Other rules lie along most of `box`, in the direction of the element.
+  // Whether other rules, parallel to the element, lie along most of `box`.
   bool IsRectCoveredByRules(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) const;
 
  private:
@@ -48,23 +48,24 @@ class PathNeighbours {
   mutable std::optional<PerAxis<float>> rule_lengths_;
 };
 
-// Rules run along both long sides of a box.
+// Whether rules run along both long sides of a box.
 bool IsRectFramedOnTwoSides(ElementSpan elements, const CJXQDFLR_Rect& box, float max_thickness);
-// Whether a path is one of the arcs that round off the corners of a frame, and the two boxes meet. `own_box`
-// is that of the path.
+// Whether a path is an arc that rounds off the corner of a frame, and meets `box`. `own_box` is that of the
+// path.
 bool IsArcPathTouchingRect(const PixelRect& box, const CJXQDFLR_ContentElement& element,
                            const PixelRect& own_box, bool only_markers);
-// The boxes cover their common box without noticeable gaps, and that is no rule.
+// Whether the boxes of the elements cover their common box without noticeable gaps. False when that box is a
+// rule.
 bool ElementsTileTheirUnion(ElementSpan elements);
 
-// Elements that follow each other in painting order, as long as all are graphics or none is.
+// Runs of elements that follow each other in painting order. In a run all elements are graphics, or none is.
 struct DrawingRuns {
   std::vector<ElementList> runs;
   bool all_graphics = true;  // paths and shadings
 };
 DrawingRuns GroupConsecutivePathElements(ElementSpan elements);
 
-// The paths of a region that count as rules, by size.
+// The paths that count as rules, by size.
 struct RulesBySize {
   ElementList small;  // shorter than a pixel of the section's picture
   ElementList large;
@@ -74,14 +75,14 @@ RulesBySize SplitPathLinesBySize(const TableRegion& region);
 
 // ---- Places
 
-// For a BoxGrid over boxes of pixels.
+// Turns a box of pixels into one that a BoxGrid takes.
 CJXQDFLR_Rect PixelsAsBox(const PixelRect& pixels);
 
 struct StripContent {
   CJXQDFLR_RangeList text, areas;  // what they cover of X, in page space
   float font_size = -1;            // the usual one; -1 without text
 };
-// For many questions about one region. It does not follow changes of the marks.
+// Reads many strips of one region. It does not follow changes of the marks.
 class StripReader {
  public:
   explicit StripReader(const TableRegion& region);
@@ -100,30 +101,30 @@ class StripReader {
   BoxGrid boxes_;  // of pixels
 };
 
-// Those that lie in the box, or have more than half of their pixels in it.
+// Returns the elements that lie in the box, or have more than half of their pixels in it.
 ElementList CollectElementsInPixelRect(const TableRegion& region, const PixelRect& box);
-// All content of the page that the section is part of, but for what has been set aside.
+// Returns all content of the section's page but for artifacts.
 ElementList CollectSectionContentElements(const CJXQDFLR_StructureElement& section);
-// Around that.
+// Returns the box around that content.
 CJXQDFLR_Rect StructureElementBBox(const CJXQDFLR_StructureElement& section);
 
-// The outermost columns are ruled from top to bottom, the region is as large as the page's content, and the
-// records behind `index` are rules from top to bottom too.
+// Whether the outermost columns are ruled from top to bottom, the region is as large as the page's content,
+// and the records behind `index` are rules from top to bottom too.
 bool AreSideColumnsFullyRuled(const TableRegion& region, std::span<const PixelRect> records, size_t index);
 
 // Elements on the two sides of a cut, and those on neither.
 struct SidedElements {
   ElementList first, second, rest;
 };
-// Text on neither side joins the shorter one, if that is text as well and was painted with it.
+// Moves text on neither side to the shorter one, if that is text too and both were painted together.
 void MergeLooseTextIntoShorterList(SidedElements& elements);
 
-// The file says that a preprint server has made it from TeX.
+// Whether the file's creator is the preprint server that makes PDFs from TeX.
 bool HasArxivCreator(const CJXQDFLR_RecognizeContext& context);
 
 // ---- Order
 
-// From top to bottom, and from left to right where layers lie side by side. For few layers.
+// Sorts layers from top to bottom, and from left to right where they lie side by side. Meant for few layers.
 void SortLayersInReadingOrder(LayerList& layers);
 
 }  // namespace layout

@@ -1,6 +1,6 @@
 #pragma once
 
-// Small questions about the lines of a table, without looking at its picture.
+// Tests of a table's lines that don't need its picture.
 
 #include <map>
 #include <optional>
@@ -12,7 +12,7 @@
 
 namespace layout {
 
-// Adds a value that is not yet there; answers whether it was new.
+// Adds a value unless the list has it. Returns whether it was new.
 template <class T>
 bool PushBackUnique(std::vector<T>& values, const T& value) {
   if (std::ranges::find(values, value) != values.end()) return false;
@@ -23,30 +23,32 @@ inline bool VectorContainsInt(std::span<const int> values, int value) {
   return std::ranges::find(values, value) != values.end();
 }
 
-// The first record of that line; null when it has none.
+// Returns the first record of the line at that position, or null.
 const RulingRecord* FindRecord(std::span<const RulingRecord> records, int position);
-// Whether both have records, and these lie side by side for more than a pixel.
+// Whether two lines have records that lie side by side for more than a pixel.
 bool RulingRecordsOverlap(std::span<const RulingRecord> records, int position, int other);
 
-// The box is part of one line of the grid. `bounds` are those of the picture.
+// Whether the box is part of one line of the grid. `bounds` are those of the picture.
 bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, const PixelRect& box);
-// The box begins on one of the lines and ends on one, or a pixel behind it.
+// Whether the box begins and ends on a row line, or one pixel below it.
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows);
 
-// The separators are the edges of the picture alone, and a line runs one pixel inside.
+// Whether the only separators are the edges of the picture, while another line runs one pixel inside them.
 bool IsOuterFrameOnly(const PixelRect& bounds, const BitmapLineSet& positions,
                       const BitmapLineSet& separators);
-// More than eight pixels between two lines, or between a line and the edge of a picture of that height.
+// Whether two row lines, or a row line and the edge of a picture of that height, are more than eight pixels
+// apart.
 bool HasWideRowGap(int height, std::vector<int> rows);
-// The frame around all that is ruled, but for the picture's own edges, is closed and leaves some of it free.
+// Whether the rulings inside the picture's edges have a closed frame that leaves part of the picture free.
 bool IsClosedGridBox(const KeyBitmap& bitmap);
 
-// Lines of which nothing is drawn leave the grid.
+// Removes the lines of which nothing is drawn.
 void PruneUnusedGridLines(BitmapLineSet& positions, SegmentGrid& segments);
 
 // ---- Ranges
 
-// The usual distance of neighbours in whole units; of several the smallest. 0 for less than two ranges.
+// Returns the most frequent distance between neighbours, in whole units. Of several the smallest; 0 for less
+// than two ranges.
 float MostFrequentGap(const CJXQDFLR_RangeList& ranges);
 bool RangeListMeetsRange(const CJXQDFLR_IntRangeSet& ranges, CJXQDFLR_IntRange range);
 

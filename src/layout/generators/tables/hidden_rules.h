@@ -10,7 +10,7 @@ class TableRegion;
 // leaves its old rules beneath. `elements` is in painting order, and keeps it.
 ElementList TakeHiddenRules(ElementList& elements);
 
-// What TakeHiddenRules has found is set aside from the page. To be called once the section is a table.
+// Sets aside from the page what TakeHiddenRules has found. To be called once the section is a table.
 void CommitHeldOutElements(TableRegion& region);
 
 }  // namespace layout

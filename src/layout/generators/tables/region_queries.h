@@ -1,24 +1,25 @@
 #pragma once
 
-// What the generators of tables ask of a region.
+// Measures and tests of a table region that several generators share.
 
 #include "layout/generators/tables/element_tests.h"
 
 namespace layout {
 
-// The rulings that run through the picture nearly from end to end, without a break.
+// Returns the rulings that run nearly from end to end of the picture without a break.
 std::vector<int> CollectFullSpanLines(const TableRegion& region, Axis axis);
-// Around the rulings, from where the first begins to where the last ends. Empty when there are none.
+// Returns the box around the rulings, from the beginning of the first to the end of the last. Empty when
+// there are none.
 PixelRect MeasureGridExtent(const KeyBitmap& picture, const BitmapLineSet& positions);
-// Where rulings lie on the page, as exactly as the elements tell: rows by their middle, columns by the ends
-// of rows.
+// Returns where rulings lie on the page, as exactly as their elements tell. A row line lies at its middle, a
+// column line at the ends of row lines.
 PerAxis<std::map<int, float>> MapRulingPixelsToPage(const TableRegion& region);
-// A drawing without text has a scale along its left edge and its bottom.
+// Whether the region is a chart without text: its left edge and its bottom have tick marks.
 bool HasTickMarkedOuterLines(const TableRegion& region);
 
 enum class TextDecoration : uint8_t { kUnderline, kLinkUnderline };
-// Whether a rule belongs to the text above it, and is no ruling. `paths` are those of the region; `line` is
-// the place of the rule in the picture.
+// Whether a rule underlines the text above it, so that it is no ruling. `paths` are those of the region,
+// `line` is the place of the rule in the picture.
 bool IsTextDecorationLine(const TableRegion& region, const PathNeighbours& paths,
                           const CJXQDFLR_ContentElement& element, const PixelRect& line,
                           TextDecoration decoration);

@@ -1,13 +1,13 @@
 #pragma once
 
-// The rulings of a table region. Whatever is per axis goes by the axis along which the lines run: those along
-// X lie between the rows, at positions that are rows of pixels. Positions count in the region's picture.
+// The rulings of a table region. A PerAxis member is indexed by the axis along which lines run: lines along X
+// lie between the rows of the table, and their positions are rows of pixels in the region's picture.
 
 #include "layout/elements/scans/bitmap_runs.h"
 
 namespace layout {
 
-// What is known of one line besides its position.
+// The stretches that one line covers, and where it lies on the page.
 struct RulingRecord {
   RulingRecord(int position, CJXQDFLR_IntRange covered, float page_position)
       : position(position), page_position(page_position), segments{covered} {}
@@ -31,8 +31,8 @@ struct RulingGrid {
   const std::vector<int>& columns() const { return positions.y; }
   bool HasLine(Axis axis, int position) const;
 
-  // Both answer whether the position is new, and lies in a picture with `line_count` lines along the axis. A
-  // record is kept in any case: known lines get its segments.
+  // Both return whether the position is new and lies in a picture with `line_count` lines along the axis. The
+  // second keeps the record in any case: a known line gets its segments.
   bool AddLinePosition(Axis axis, int position, int line_count, bool sort_again);
   bool MergeLineIntoAxisBucket(Axis axis, const RulingRecord& record, int line_count, bool sort_again);
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Which stretches between the crossings of a table's lines are drawn. A cell goes on where there is none.
+// Tells which stretches between the crossings of a table's lines are drawn. Cells are merged where a stretch
+// is missing.
 
 #include <cstdint>
 #include <span>
@@ -29,8 +30,8 @@ class SegmentGrid {
   // One entry a crossing, row by row; see basics/grid_links.h.
   std::span<PerAxis<bool>> links() { return drawn_; }
 
-  // Takes out the other lines along `axis`, with the crossings on them. Stretches across such a line keep
-  // what was drawn up to it.
+  // Removes the lines along `axis` that are not to be kept, with their crossings. A stretch across such a
+  // line keeps what was drawn up to it.
   void KeepLines(Axis axis, const std::vector<bool>& keep);
 
  private:

@@ -11,11 +11,11 @@
 namespace layout {
 
 struct CJXQDFLR_TableCell {
-  // Of the lines around it, by their index in the grid: a cell in the first row has {0, 1}.
+  // The indices of the lines around the cell: a cell in the first row has rows {0, 1}.
   CJXQDFLR_IntRange rows, columns;
 };
 
-// In the order of their top left corners, row by row. Where two overlap, the later one holds.
+// In the order of their top left corners, row by row. Where two overlap, the later one counts.
 using TableCells = std::vector<CJXQDFLR_TableCell>;
 
 // Which elements draw the lines of a table, by the axis along which a line runs.

@@ -1,18 +1,18 @@
 #pragma once
 
-// A section while it is looked at as a table: its elements, a picture in which rules, areas and text have
-// their channels, and what has been found out so far. All generators of tables work on one, as lists of
-// stages. A stage is a function with the name of its question:
+// The state of a section while a generator tries to make a table of it: the elements, a picture with one
+// channel each for rules, areas and text, and all that earlier stages found. A generator is a list of stages.
+// A stage is a function, often a test:
 //
 //   // A crossing may have lost its pixel, though three arms meet there.
 //   void CloseCrossings(TableRegion& region);
 //   // The rules frame a chart.
 //   bool DetectBarChartGrid(const TableRegion& region);
 //
-// All positions and pixel boxes count in `picture()`. Whatever is per axis goes by the axis along which lines
-// run, so the lines between rows are those of Axis::X.
+// Positions and pixel boxes are pixels of `picture()`. A PerAxis member is indexed by the axis along which
+// lines run: the lines between rows are those of Axis::X.
 //
-// A second look at some of the elements, or with other options, is a region of its own:
+// To look again at some elements, or with other options, make another region:
 //
 //   TableRegion look(region.attempt, region.kind);
 //   if (look.PreCheck({.elements = paths})) ...
@@ -25,7 +25,7 @@
 
 namespace layout {
 
-// What a generator takes the section for.
+// What a generator tries to make of the section.
 enum class TableKind : uint8_t {
   kRuled = 1,  // sheet music too
   kHalfRuled = 2,
@@ -48,8 +48,8 @@ class TableRegion {
     std::optional<ElementSpan> elements = std::nullopt;  // all of the section, if not given
     int factor = 2;                                      // pixels for each cell of the section's picture
     bool trim = true;                                    // blank margins off the picture
-    bool plain = false;  // each element by its kind alone; nothing is cleaned up, and there are no marks
-    // Sets rules aside that a later fill hides. Only the first look of a region does.
+    bool plain = false;  // draws each element by its kind alone, without marks or cleaning up
+    // Sets aside rules that a later fill hides. Only the first look at a region does.
     bool find_hidden_rules = false;
   };
 
@@ -57,12 +57,12 @@ class TableRegion {
   TableRegion(const TableRegion&) = delete;
   TableRegion& operator=(const TableRegion&) = delete;
 
-  // Draws the picture, and fills `elements` and `marks`. False, and all stays as it was but for these two,
-  // when the section is too small or shows nothing.
+  // Draws the picture and fills `elements` and `marks`. Returns false when the section is too small or shows
+  // nothing; then everything but these two stays as it was.
   bool PreCheck(const LookOptions& options);
-  // The usual look, unless there is a picture already.
+  // Takes the usual look unless there is a picture already.
   bool EnsurePrepared();
-  // For those who have drawn one themselves. `offset` is its place in the grid. The marks keep theirs.
+  // Installs a picture that the caller has drawn. `offset` is its place in the grid. The marks don't move.
   void SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset);
 
   // ---- The section
@@ -75,9 +75,10 @@ class TableRegion {
   CJXQDFLR_RecognizeContext& context() const { return attempt.context(); }
   Edition edition() const { return attempt.edition(); }
 
-  // In painting order. Stages take out what has found its place.
+  // In painting order. Stages remove the elements that they have placed.
   ElementList elements;
-  // Hidden rules. They stay in the section until it is a table; CommitHeldOutElements then sets them aside.
+  // Hidden rules. They stay in the section until it becomes a table; then CommitHeldOutElements sets them
+  // aside.
   ElementList held_out_elements;
   // The paths of a rounded frame, or of one that was found apart from the rulings.
   ElementList frame_elements;
@@ -92,34 +93,35 @@ class TableRegion {
   int width() const { return picture().width(); }
   int height() const { return picture().height(); }
 
-  // Its grid reaches further than the picture, whose corner is at `offset()` in it.
+  // The grid reaches further than the picture, whose top left corner lies at `offset()` in the grid.
   const CJXQDFLR_PixelGrid& grid() const { return grid_; }
   PixelPoint offset() const { return offset_; }
   float pixel_size() const { return grid_.cell; }                          // in page units
   float section_pixel_size() const { return recipe().canvas->grid.cell; }  // of the section's own picture
 
-  // The pixels under a box; they may stick out of the picture. Nothing for a box that misses the grid.
+  // Returns the pixels under a box, which may stick out of the picture, or nothing for a box outside the
+  // grid.
   std::optional<PixelRect> PixelBox(const CJXQDFLR_Rect& box) const;
   std::optional<PixelRect> PixelBox(const CJXQDFLR_ContentElement& element) const;
   CJXQDFLR_Rect PageBox(const PixelRect& pixels) const;
 
-  // ---- What was painted. These change the marks and the picture together; nothing else may.
+  // ---- What was painted. Only these functions may change marks, since the picture must change with them.
 
   ElementMarks marks;
 
-  void Promote(ElementMark& mark);       // an area is a rule after all
-  void PromoteOver(ElementMark& mark);   // the same, and what it covers stays an area too
-  void Demote(ElementMark& mark);        // a rule is an area
-  void DemoteToText(ElementMark& mark);  // a rule is text
-  // A rule has come out beside its line. Others that lie under it stay.
+  void Promote(ElementMark& mark);       // an area becomes a rule
+  void PromoteOver(ElementMark& mark);   // the same, but its pixels stay marked as an area too
+  void Demote(ElementMark& mark);        // a rule becomes an area
+  void DemoteToText(ElementMark& mark);  // a rule becomes text
+  // Moves a rule that was drawn a pixel beside its line. Rules beneath it stay.
   void MoveRule(ElementMark& mark, const PixelRect& box);
-  // All rules among the marks of these elements.
+  // Turns all rules of these elements into areas.
   void DemoteElementRulings(ElementSpan elements);
 
   struct Seen {
     bool text = false, area = false, rule = false, thin_rule = false;
   } seen;
-  // How far thin rules reach that begin at the left, and at the top edge of the grid; in page space.
+  // What thin rules cover that begin at the left edge, or at the top edge, of the grid; in page space.
   CJXQDFLR_RangeList left_edge_rules, top_edge_rules;
   PerAxis<CJXQDFLR_RangeList> spans;  // what the elements cover, in page space
 
@@ -129,21 +131,21 @@ class TableRegion {
   SegmentGrid segments;
   TableCells cells;
   LineMembers line_members;
-  // Blank bands that part the section, as ranges of pixel lines.
+  // Blank bands at which the section comes apart, as ranges of pixel lines.
   PerAxis<std::vector<CJXQDFLR_IntRange>> gap_bands;
 
-  // ---- What stages tell later ones
+  // ---- What later stages need to know
 
-  bool rulings_extracted = false;  // clear it to have them sought again
+  bool rulings_extracted = false;  // clear it to extract them again
   bool gap_split_pending = false;  // the section comes apart at the first of `gap_bands`
-  bool split_result = true;        // what the run answers after it was cut at a blank range
+  bool split_result = true;        // what the run returns after a cut at a blank range
   bool text_only = false;          // the section's own picture shows neither rules nor areas
   bool single_cross = false;       // one line each way, through the middle
   bool single_bottom_rule = false;
   bool gutter_grid = false;          // all rules are double; one line stands for the two
-  bool separators_accepted = false;  // the review was content: missing lines need not be sought
+  bool separators_accepted = false;  // the review found nothing wrong: no line is missing
   bool rows_stop_short = false;      // by one pixel, of the frame at the left or right
-  bool may_leave_tree = false;  // graphics over the region: if it is no table, they go to their neighbour
+  bool may_leave_tree = false;  // later graphics cover the region: if it is no table, it joins its neighbour
   // The distance of a second frame line inside each side of the picture; 0 where there is none.
   PerSide<int> frame_insets;
 

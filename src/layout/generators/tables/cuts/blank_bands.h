@@ -14,7 +14,7 @@ namespace layout {
 //   | 2022 |  120 |
 //   +------+------+
 //
-// Answers whether `region.gap_bands` has any. Of a half-ruled table, bands must be wider.
+// Returns whether `region.gap_bands` has any. Of a half-ruled table, bands must be wider.
 bool FindGapBands(TableRegion& region);
 
 // Splits the section at the first of them. False, and nothing changes, when that does not work out.

@@ -4,7 +4,7 @@
 
 namespace layout {
 
-// Rulings that frame a table, and others that stick out of it. Answers with what does, and the table.
+// Rulings that frame a table, and others that stick out of it. Returns what does, and the table.
 std::optional<SectionCut> FindNestedRuledTable(const TableRegion& region);
 
 // Splits the section there.

@@ -9,7 +9,7 @@ struct OpenSides {
   bool left = false, right = false;
 };
 
-// The top rule is doubled: apart from it, what is left of the region begins with a rule again. Answers with
+// The top rule is doubled: apart from it, what is left of the region begins with a rule again. Returns
 // the rule and the rest.
 std::optional<SectionCut> HasRuleBelowTopLines(const TableRegion& region, OpenSides open);
 

@@ -71,7 +71,7 @@ class CJXQDFLR_BorderInfoData {
   // What is drawn of each measured line. Single pixels where another line crosses do not count.
   const LineRuns& GetLinePixelSet(Axis axis) const;
 
-  // Answers whether the position is a new separator. A known line goes on over `span` too, and keeps its
+  // Returns whether the position is a new separator. A known line goes on over `span` too, and keeps its
   // place on the page. Without a page position, the place follows from the pixel.
   bool AddRulingSegment(Axis axis, int position, std::optional<float> page_position, CJXQDFLR_IntRange span);
   // Takes stretches out of the added lines at these positions. A row line of which nothing is left is gone.

@@ -54,7 +54,7 @@ struct HeaderGaps {
 // The places of separators, from the gaps that header and body share.
 std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& gaps);
 
-// Remembers that the text of the cell has a row of its own, and answers with the content without it. All
+// Remembers that the text of the cell has a row of its own, and returns the content without it. All
 // stays when it overlaps another such cell of the same columns.
 RowContent RecordLineCut(Fill& fill, const Area& cell);
 

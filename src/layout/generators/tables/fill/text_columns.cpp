@@ -222,7 +222,7 @@ std::optional<ColumnSplits> FindPartialRulingColumnSplits(Fill& fill, const Tall
 
 // ---- Cutting
 
-// Adds the lines of one split, and answers with their pixels.
+// Adds the lines of one split, and returns their pixels.
 std::vector<int> AddLinesOfSplit(Fill& fill, const TallBox& box, const ColumnSplit& split,
                                  CJXQDFLR_IntRange gap) {
   const CJXQDFLR_IntRange rows = box.area.Span(Axis::Y);

@@ -16,7 +16,7 @@ std::vector<PixelRect> CloseCorners(TableRegion& region);
 
 enum class AreaCheck : uint8_t { kMustNotBeCut, kMayBeCut };
 // Rules a stretch between two crossings, which is one pixel thick, unless it would run through text or an
-// area, or close beside another rule. Answers whether it did.
+// area, or close beside another rule. Returns whether it did.
 bool DrawGridSegment(const KeyBitmap& bitmap, const PixelRect& segment, AreaCheck areas);
 
 }  // namespace layout

@@ -5,7 +5,7 @@
 namespace layout {
 
 // A frame may be drawn as thin bars, which count as areas. If nearly all thin bars of the region lie along
-// its edges, they become rulings, and the edges are ruled from corner to corner. Answers whether they did.
+// its edges, they become rulings, and the edges are ruled from corner to corner. Returns whether they did.
 bool PromoteEdgeFramePaths(TableRegion& region);
 
 // Rules the other two edges of a region that has a line on each of two opposite ones.

@@ -4,7 +4,7 @@
 
 namespace layout {
 
-// Looks at the lines of a region before its grid is completed. Answers whether they are doubtful: too many
+// Looks at the lines of a region before its grid is completed. Returns whether they are doubtful: too many
 // lie side by side, or they are a mere frame, or a table within the table. Otherwise leaves one of the lines
 // that are really one, or finds the lines anew without the frames of pictures in the cells.
 //

@@ -5,7 +5,7 @@
 namespace layout {
 
 // Each cell has its own frame, with narrow gutters of one width between them: one line in each gutter makes
-// the grid. Answers whether it did; if not, the lines stay as they were.
+// the grid. Returns whether it did; if not, the lines stay as they were.
 bool TryGutterGrid(TableRegion& region);
 
 }  // namespace layout

@@ -51,7 +51,7 @@ void AnalyseRegion(BorderlessTable& table);
 
 // ---- For them
 
-// A line between two lines of text of a strip of the page, over the width of the box. Answers with its row of
+// A line between two lines of text of a strip of the page, over the width of the box. Returns its row of
 // pixels; nothing when there is no room for it.
 std::optional<int> AddRowBetween(BorderlessTable& table, const CJXQDFLR_Rect& strip,
                                  const CJXQDFLR_FloatRange& lower, const CJXQDFLR_FloatRange& upper,

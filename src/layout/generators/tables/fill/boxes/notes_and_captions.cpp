@@ -13,7 +13,7 @@
 namespace layout {
 namespace {
 
-// A new line between two lines of text, across the whole box. Answers with its row of pixels.
+// A new line between two lines of text, across the whole box. Returns its row of pixels.
 std::optional<int> AddLineBetween(Fill& fill, const PixelRect& box, const CJXQDFLR_FloatRange& gap,
                                   std::string_view rule) {
   return AddLineAt(fill, kRowLines, SnapSeparatorToRuling(fill, kRowLines, gap, gap.Center()), box.Columns(),

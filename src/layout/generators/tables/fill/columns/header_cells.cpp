@@ -80,7 +80,7 @@ std::optional<float> PlaceOfSide(const CellSide& side, float width, CJXQDFLR_Ran
   return is_outside ? std::optional(side.place) : std::nullopt;
 }
 
-// Answers with the column of pixels at which the cell ends.
+// Returns the column of pixels at which the cell ends.
 int CompleteSide(Fill& fill, const Area& strip, const CellSide& side, bool is_outermost, int line,
                  CJXQDFLR_IntRange header, float width, HeaderContent& content) {
   const CJXQDFLR_IntRange columns = strip.Span(Axis::X);

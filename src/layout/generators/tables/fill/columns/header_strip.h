@@ -23,7 +23,7 @@ bool ConfirmTopBand(const Fill& fill, const Area& strip);
 
 // ---- Columns below a header
 
-// Answers with what header and body cover from left to right, but for gaps that are none between columns.
+// Returns what header and body cover from left to right, but for gaps that are none between columns.
 // Some separators are proposed at once; the others follow from the gaps. Nothing when the strip is settled.
 std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Area& strip,
                                                            CJXQDFLR_IntRange header, float width);

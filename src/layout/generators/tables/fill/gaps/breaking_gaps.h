@@ -29,7 +29,7 @@ struct GapRegion {
 CJXQDFLR_RangeList CollectRowBreakingColumnGaps(const GapRegion& region, const CJXQDFLR_RangeList& columns,
                                                 const CJXQDFLR_RangeList& reference);
 
-// Several gaps may have been found beside one column line. Answers those that stand alone among the words of
+// Several gaps may have been found beside one column line. Returns those that stand alone among the words of
 // the two columns. `candidates` go by the gap of `columns` that they belong to, and must lie within the two
 // columns beside it, else there is no answer; none may meet a range of `taken`.
 using GapCandidates = std::map<int, std::vector<CJXQDFLR_FloatRange>>;

@@ -15,7 +15,7 @@
 
 namespace layout {
 
-// Divides a title that stands over several columns. Answers whether another line settles the guess, also when
+// Divides a title that stands over several columns. Returns whether another line settles the guess, also when
 // it is right already.
 bool SplitFirstListByDenserRow(const CJXQDFLR_RangeList& whole, std::span<const CJXQDFLR_RangeList> raw,
                                std::span<CJXQDFLR_RangeList> bridged, float margin);

@@ -69,7 +69,7 @@ bool AreLinesTight(const StripRows& rows, const LineGaps& gaps) {
          gaps.typical < least * character.height;
 }
 
-// From now on only lines that begin a row count as such. Answers those that lie between them; below the last
+// From now on only lines that begin a row count as such. Returns those that lie between them; below the last
 // row, the room between lines is remembered as no place for a separator.
 std::vector<CJXQDFLR_FloatRange> TakeRowStarts(Fill& fill, const RowStarts& starts, StripRows& rows) {
   rows.lines.Clear();

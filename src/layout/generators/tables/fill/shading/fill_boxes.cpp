@@ -46,7 +46,7 @@ class FillBoxMerger {
   }
 
  private:
-  // Looks among the boxes from `first` on. Answers where to go on after one has been swallowed, or -1.
+  // Looks among the boxes from `first` on. Returns where to go on after one has been swallowed, or -1.
   int Swallow(FillBox& box, int first) {
     for (const int i : grid_.Meeting(PixelsAsBox(box.pixels).Inflated(reach_, reach_))) {
       if (i < first || !boxes_[i] || !joins_(*boxes_[i], box)) continue;

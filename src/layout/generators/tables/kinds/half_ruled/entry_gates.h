@@ -19,7 +19,7 @@ bool CheckThinStrip(const TableRegion& region);
 // The section is a slice of a grid as large as the page's content.
 bool IsColumnOfWiderGrid(const TableRegion& region);
 
-// Only the first row runs from side to side, and it is drawn twice for the most part. Answers at which sides
+// Only the first row runs from side to side, and it is drawn twice for the most part. Returns at which sides
 // the others stop short.
 std::optional<OpenSides> DetectTopRuledHeader(const TableRegion& region);
 

@@ -72,7 +72,7 @@ bool BandHitsContent(const TableRegion& region, const CJXQDFLR_Rect& band) {
   });
 }
 
-// Answers whether the line had a record.
+// Returns whether the line had a record.
 bool RemoveSeparatorAt(RulingGrid& rulings, Axis axis, int position) {
   std::vector<int>& positions = rulings.positions[axis];
   if (const auto line = std::ranges::find(positions, position); line != positions.end())

@@ -15,7 +15,7 @@ void AddBandEdgeRulings(TableRegion& region, const PixelRect& head);
 // A line one pixel inside the region's edge moves there.
 void SnapEdgeRulingsToBorder(TableRegion& region, Axis axis);
 
-// Looks at the region at twice the scale, and takes longer runs alone for rulings. Answers whether there is a
+// Looks at the region at twice the scale, and takes longer runs alone for rulings. Returns whether there is a
 // frame then, which it completes.
 bool RetryWithStrictRulings(TableRegion& region);
 
