@@ -134,12 +134,14 @@ void CorrectIndents(CJXQDFLR_TextBlockProcessorState& block) {
   if (block.region_kind == RegionKind::kTable) SetCellIndents(block);
 }
 
-// The title "Contents" far from the start of a long block.
+// The title "Contents" far from the start of a long block. The lite edition takes "Index" or "Tables" as
+// well.
 bool BeginsContents(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr PerEdition<int> kFewestLines{.full = 8, .lite = 7};
   constexpr float kLeastIndent = 5;  // in line heights
   const CJXQDFLR_StatisticLine& first = *block.lines.front();
-  return block.StateGetItemCount() >= kFewestLines[block.edition()] && first.isContentsTitle &&
+  const bool is_title = block.edition() == Edition::Lite ? first.hasCaptionKeyword : first.isContentsTitle;
+  return is_title && block.StateGetItemCount() >= kFewestLines[block.edition()] &&
          first.startIndent > kLeastIndent * first.lineHeight;
 }
 

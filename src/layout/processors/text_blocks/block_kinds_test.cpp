@@ -120,6 +120,17 @@ TEST_P(BlockKindsTest, FindsContents) {
   EXPECT_TRUE(target->second.from_contents);
 }
 
+// The lite edition never makes contents of a list.
+TEST_P(BlockKindsTest, ListsBelowTheTitleOfContents) {
+  TestBlock block(GetParam());
+  block.Type({"                     Contents", "\u2022 A wheel", "\u2022 A chain", "\u2022 A bell",
+              "\u2022 A lamp", "\u2022 A saddle", "\u2022 A pump", "\u2022 A basket"});
+  block->context->result_root = block->element;
+  EXPECT_EQ(KindsOf(block), GetParam() == Edition::Full
+                                ? "TOC(Caption:1 TOCI:1 TOCI:1 TOCI:1 TOCI:1 TOCI:1 TOCI:1 TOCI:1)"
+                                : "L(Caption:1 LI:1 LI:1 LI:1 LI:1 LI:1 LI:1 LI:1)");
+}
+
 TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
   DocumentMemory memory = DocumentMemory::WithAllStores();
   const auto kinds_of = [&](const char* heading, float size) {

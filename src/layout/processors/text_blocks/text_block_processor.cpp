@@ -105,7 +105,7 @@ Status CJXQDFLR_TextBlockProcessor::Run(IJXQDFLR_CallBack* callback) {
                     [&] {
                       for (const auto& organizer : block.organizers) organizer->Organize(block.records);
                       ApplyBestSegmentation();
-                      ConvertListToContents(block);
+                      if (block.edition() == Edition::Full) ConvertListToContents(block);
                     }},
                    callback);
 }
