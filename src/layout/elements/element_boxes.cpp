@@ -73,20 +73,6 @@ bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentEle
   return BoxOf(*a, Measure::kFontClipped).left < BoxOf(*b, Measure::kFontClipped).left;
 }
 
-bool ElementRightGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
-  return BoxOf(*a, Measure::kFontClipped).right > BoxOf(*b, Measure::kFontClipped).right;
-}
-
-bool ElementTopGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
-  return BoxOf(*a, Measure::kFontClipped).top > BoxOf(*b, Measure::kFontClipped).top;
-}
-
-bool AnyElementInUnionBox(ElementSpan elements, const IJXQDFLR_Element& a, const IJXQDFLR_Element& b) {
-  const CJXQDFLR_Rect both = BoxOf(a).United(BoxOf(b));
-  return std::ranges::any_of(
-      elements, [&both](const CJXQDFLR_ContentElement* element) { return BoxOf(*element).Intersects(both); });
-}
-
 CJXQDFLR_RangeList BuildProjectionRangeList(ElementSpan elements, const ReadingFrame& frame,
                                             LogicalEdge edge) {
   CJXQDFLR_RangeList covered = ProjectBoxes(elements, AxisOf(frame.SideOf(edge)));

@@ -21,17 +21,6 @@ CJXQDFLR_Rect ElementBoxByKind(const CJXQDFLR_ContentElement& element, BoxKind k
 // Around all; null when none has a box.
 CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind = BoxKind::kFontClipped);
 
-// ---- The two extents of a box, by axis
-
-struct RectExtents {
-  CJXQDFLR_FloatRange along, across;
-};
-constexpr CJXQDFLR_FloatRange RectAxisExtent(const CJXQDFLR_Rect& rect, Axis axis) {
-  return Along(rect, axis);
-}
-constexpr RectExtents RectAxisExtents(const CJXQDFLR_Rect& rect, Axis axis) {
-  return {Along(rect, axis), Across(rect, axis)};
-}
 // The box with another extent along the axis.
 constexpr CJXQDFLR_Rect CombineRectFromExtents(const CJXQDFLR_Rect& rect, CJXQDFLR_FloatRange along,
                                                Axis axis) {
@@ -51,11 +40,6 @@ bool ElementCentreSpanUnsplit(ElementSpan elements, const CJXQDFLR_FloatRange& r
 
 // For sorting: from the left, from the right, from the top.
 bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);
-bool ElementRightGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);
-bool ElementTopGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b);
-
-// Whether one of the elements meets the box around the other two.
-bool AnyElementInUnionBox(ElementSpan elements, const IJXQDFLR_Element& a, const IJXQDFLR_Element& b);
 
 // The stretches that the elements cover along a line (kLineStart) or from line to line (kHead), walked as
 // they are read.

@@ -67,13 +67,6 @@ std::optional<LinkDestination> ReadLinkDestination(CJXQPDF_Document& document,
   return LinkDestination{std::move(key), ReadDestInfo(document, *destination)};
 }
 
-CJXQDFLR_DestKey GetLinkDestination(const CJXQDFLR_ContentElement& element) {
-  CJXQPDF_Document* document = element.GetPage().GetDocument();
-  const CJXQPDF_Dictionary* annotation = element.GetAnnot() ? element.link()->GetDictionary() : nullptr;
-  const auto found = document && annotation ? ReadLinkDestination(*document, *annotation) : std::nullopt;
-  return found ? found->key : CJXQDFLR_DestKey{};
-}
-
 bool CollectAnnotDestinations(CJXQPDF_Document& document, CJXQDFLR_DestStore& store, int& page_cursor) {
   const int page_count = document.GetPageCount();
   if (store.only_page >= 0 && store.only_page < page_count) {

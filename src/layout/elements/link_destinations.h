@@ -73,8 +73,6 @@ CJXQDFLR_DestInfo ReadDestInfo(CJXQPDF_Document& document, const CJXQPDF_Array& 
 // Of an annotation or an outline item. A link into another file is read as if it led into this one.
 std::optional<LinkDestination> ReadLinkDestination(CJXQPDF_Document& document,
                                                    const CJXQPDF_Dictionary& link);
-// Of the annotation that the element stands for; an empty key when it leads nowhere.
-CJXQDFLR_DestKey GetLinkDestination(const CJXQDFLR_ContentElement& element);
 
 // Reads the links of the next page from `page_cursor` on that the store lacks, or of its only page; a later
 // link replaces an earlier one of the same key. False when no page is left. The caller holds the store's

@@ -46,8 +46,6 @@ using CJXQDFLR_AIFigureElement = RegionElement<ElementKind::kFigure>;
 using CJXQDFLR_FootNoteElement = RegionElement<ElementKind::kFootNote>;
 using CJXQDFLR_BibliographyElement = RegionElement<ElementKind::kBibliography>;
 
-inline auto* AsFormulaElement(auto* element) { return ElementCast<CJXQDFLR_FormulaElement>(element); }
-
 // A region of any kind; null for anything else.
 inline CJXQDFLR_AIContentElement* AsAIContentElement(CJXQDFLR_ContentElement* element) {
   return element && element->IsRegion() ? static_cast<CJXQDFLR_AIContentElement*>(element) : nullptr;

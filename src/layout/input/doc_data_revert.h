@@ -14,10 +14,8 @@ class CJXQDFLR_DocDataRevert {
 
   void SetDocument(CJXQPDF_Document& document);  // and remembers anew
 
-  // Both answer whether they have acted: when more than `threshold` objects have been loaded since, and when
-  // more than so many fonts are loaded.
+  // Does nothing, and returns false, unless more than `threshold` objects have been loaded since.
   bool Revert(size_t threshold);
-  bool RevertCaches(int threshold);
 
  private:
   CJXQPDF_Document* document_;

@@ -25,7 +25,6 @@ class CJXQDFLR_PickoutConnectedRegion {
   PixelRect GetRegionRect() const { return PixelRect::FromRanges(Axis::X, columns_, rows_); }
 
   // A layer without a recipe that shows just these pixels; null when there are none.
-  LayerRef MakeLayerRef() const { return MakeLayerRefMasked(0xFFFFFFFF); }
   LayerRef MakeLayerRefMasked(Argb kept_bits) const;
 
  protected:

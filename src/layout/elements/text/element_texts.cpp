@@ -49,10 +49,6 @@ CJXQ_WideString GetElementText(const CJXQDFLR_ContentElement& element) {
   return element.FindPartList() ? element.FindPartList()->CollectEntryTexts() : CJXQ_WideString();
 }
 
-int GetElementCharCount(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() ? element.GetCharIntRange().Length() : element.GetPartCount();
-}
-
 CJXQDFLR_Rect GetElementItemBox(const CJXQDFLR_ContentElement& element, int index) {
   if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
     return text->GetCharFontClippedBBox(text->GetCharIntRange().begin + index);

@@ -38,10 +38,4 @@ inline bool HasWtmhDecoration(const CJXQDFLR_StructureElement& element) {
          HasCode(element, attr::kDecoration, Decoration::kWatermark);
 }
 
-// Of vertical text, or of all other.
-constexpr WritingMode ReadingOrderCodeFor(WritingDirection direction) {
-  return direction == WritingDirection::kVerticalRightToLeft ? WritingMode::kVerticalRightToLeft
-                                                             : WritingMode::kLeftToRight;
-}
-
 }  // namespace layout

@@ -25,12 +25,10 @@ bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span);
 
 // Whether there is a Chinese, Japanese or Korean character.
 bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element);
-bool AnyTextElementHasScriptGroupAChar(ElementSpan elements);
 
 // These hold when they do for every character, so also for a text without any.
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);
 bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element);
-bool TextElementIsSummationSign(const CJXQDFLR_ContentElement& element);
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
 
 // A number of up to four digits or some letters, with little punctuation and at most two pictures; or a

@@ -9,7 +9,6 @@ namespace layout {
 struct CJXQDFLR_CharData {
   static constexpr int kWholeElement = -1;
 
-  bool IsCharLevel() const { return index != kWholeElement; }
   // A row of dashes, dots or underscores.
   bool IsLeaderRule() const;
 

@@ -23,7 +23,6 @@ inline CJXQDFLR_Rect TurnedBoxOf(const IJXQDFLR_Element& element, const ReadingF
 class CJXQDFLR_TextLine {
  public:
   explicit CJXQDFLR_TextLine(const ReadingFrame& frame) : frame_(frame) {}
-  CJXQDFLR_TextLine CreateEmpty() const { return CJXQDFLR_TextLine(frame_); }
 
   const ReadingFrame& frame() const { return frame_; }
   BlockOrientation GetOrientation() const { return frame_.orientation(); }
@@ -43,7 +42,6 @@ class CJXQDFLR_TextLine {
   bool HasCells() const { return !rows_.empty(); }
   bool HasRow(int row) const { return rows_.contains(row); }
   bool IntersectsCells(const PixelRect& cells) const;
-  bool ContainsCell(PixelPoint cell) const { return IntersectsCells({cell.x, cell.y, 1, 1}); }
   CellExtent GetCellExtent() const;
   // What lies between the cells is not filled.
   void TakeCellsOf(CJXQDFLR_TextLine& other);

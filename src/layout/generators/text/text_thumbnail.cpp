@@ -92,8 +92,4 @@ TrimmedBitmap RenderBorderThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan 
   return BorderThumbnail(grid).RenderTrimmed(elements, profile);
 }
 
-TrimmedBitmap RenderUnityThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements) {
-  return CJXQDFLR_ThumbnailColourOrigin(grid).RenderTrimmed(elements);
-}
-
 }  // namespace layout

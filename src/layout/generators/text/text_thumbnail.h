@@ -71,7 +71,5 @@ class BorderThumbnail final : public CJXQDFLR_ThumbnailColourOrigin {
 };
 TrimmedBitmap RenderBorderThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements,
                                     CJXQDFLR_ThumbnailColourProfile* profile = nullptr);
-// Each as a whole.
-TrimmedBitmap RenderUnityThumbnail(const CJXQDFLR_PixelGrid& grid, ElementSpan elements);
 
 }  // namespace layout

@@ -26,7 +26,6 @@ class CJXQDFLR_AutoOCR final : public UnicodeProvider {
   std::optional<CJXQ_WideString> GetUnicode(const CJXQPDF_Font& font, int code) override;
   // The same, whatever was decided for the glyph: from the alternative text, or as it was read.
   enum class Source : uint8_t { kAlternative, kReading };
-  std::optional<CJXQ_WideString> GetUnicodeFrom(Source source, const CJXQPDF_Font& font, int code);
   bool IsOcrApplied(const CJXQPDF_Font& font, int code) override;
   GlyphOrientation GetGlyphOrientation(const CJXQPDF_Font& font) override;
 

@@ -114,14 +114,6 @@ CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element) {
   return std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsText) ? TextOf(content) : CJXQ_WideString();
 }
 
-CJXQDFLR_StructureElement* CollectAltTextElement(const CJXQDFLR_ContentElement& element) {
-  CJXQDFLR_StructureElement* owner = element.GetOwner();
-  const bool is_graphic = element.IsPath() || element.IsImage();
-  return is_graphic && owner && !GetInlineElementText(*owner).empty() && owner->Is(StructureType::kActualText)
-             ? owner
-             : nullptr;
-}
-
 // ---- LineContent
 
 LineContent::LineContent(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_TextBlockProcessorState& block)

@@ -31,8 +31,6 @@ enum class Overprints : uint8_t { kLeaveOut, kTakeLast };
 std::vector<TextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Overprints overprints);
 // The text of a span that holds nothing else, or of graphics that stand for text. Empty for all else.
 CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element);
-// The graphics that stand for text, if this path or image belongs to such; else null.
-CJXQDFLR_StructureElement* CollectAltTextElement(const CJXQDFLR_ContentElement& element);
 
 // A break between two words, or between a word and something that is no text.
 inline bool IsGap(const CJXQDFLR_TextWalkItem& item) {

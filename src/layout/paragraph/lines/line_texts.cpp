@@ -96,13 +96,6 @@ std::span<const BracketPair> GetBracketPairMap() {
   return kPairs;
 }
 
-bool FindCharInRange(std::u16string_view text, char16_t c, int from, int to) {
-  for (int i = std::max(from, 0); i < to && i < std::ssize(text); ++i) {
-    if (text[i] == c) return true;
-  }
-  return false;
-}
-
 bool IsDigitOfAnyWidth(char32_t c) { return base::InRange(FullwidthDigitToAscii(c), '0', '9'); }
 
 int DecimalValue(char32_t digit) {

@@ -24,8 +24,6 @@ struct BracketPair {
 };
 std::span<const BracketPair> GetBracketPairMap();
 
-// Whether the character stands at an index in [from, to).
-bool FindCharInRange(std::u16string_view text, char16_t c, int from, int to);
 bool IsDigitOfAnyWidth(char32_t c);  // "7" or "７"
 int DecimalValue(char32_t digit);    // in any script
 bool AreAllCjk(std::u16string_view text);
