@@ -59,7 +59,7 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
     CloseXFA();
     return XfaLoadResult::LayoutFailed;
   }
-  if (environment && IsDynamic()) environment->SetXfaWidgetHandler(view_->GetWidgetHandler());
+  if (environment) environment->SetXfaWidgetHandler(view_->GetWidgetHandler());
   view_->ContinueLayout();
   view_->EndLayout();
   return runtime ? XfaLoadResult::Loaded : XfaLoadResult::NoScripts;
@@ -68,7 +68,7 @@ XfaLoadResult CPDFXFA_Document::LoadXFA() {
 void CPDFXFA_Document::CloseXFA() {
   if (form_) form_->CloseDocument();
   const auto environment = environment_.lock();
-  if (environment && view_ && IsDynamic()) environment->SetXfaWidgetHandler(nullptr);
+  if (environment && view_) environment->SetXfaWidgetHandler(nullptr);
   for (const auto& page : LivingPages()) page->view_ = nullptr;
   laid_out_.clear();
   view_ = nullptr;

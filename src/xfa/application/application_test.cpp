@@ -2,8 +2,13 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/sdk/xfa_application.h"
+#include "pdf/sdk/xfa_document.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
+#include "xfa/application/engine.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/application/read_form.h"
@@ -92,6 +97,38 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
       EXPECT_TRUE(packets.ends_with("</xdp:xdp>"));
     }
   }
+}
+
+TEST(FieldCounterpart, SharesItsValueWithThePdfFieldOverIt) {
+  test::PdfBuilder builder;
+  builder.AddPage("");
+  const std::string xfa = builder.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
+          (kPages +
+           std::string("<field name='a'><ui><numericEdit/></ui><value><float/></value><format><picture>"
+                       "num{z9.99}</picture></format></field><exclGroup name='g'/></subform></template>"
+                       "</xdp:xdp>")));
+  const std::string field = builder.Add("<</T(f[0].a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>");
+  builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>");
+  test::TestDocument pdf(builder.Build());
+  GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
+  CPDFXFA_Document document(*pdf, GetXFAApp());
+  document.LoadXFA();
+  pdf::XfaWidgetHandler& fields = *document.GetDocView()->GetWidgetHandler();
+  EXPECT_FALSE(fields.FindWidget(u"f[0].g[0]"));
+  pdf::XfaWidget* const counterpart = fields.FindWidget(u"f[0].a[0]");
+  ASSERT_TRUE(counterpart);
+
+  CJXQPDF_InterForm form(*pdf);
+  CJXQPDF_FormField& pdf_field = *form.GetFieldByName(u"f[0].a[0]");
+  pdf_field.FormFieldSetValue(u"7", pdf::Notify::No);
+  counterpart->TakeValueOf(*pdf_field.GetControls()[0]);
+  EXPECT_EQ(counterpart->GetValue(/*as_shown=*/true), u"7.00");
+  EXPECT_EQ(counterpart->GetValue(/*as_shown=*/false), u"7");
+  document.CloseXFA();
+  GetXFAApp().SetXFAEngine(nullptr);
 }
 
 TEST(TextInput, TypesAtTheCaret) {

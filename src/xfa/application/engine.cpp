@@ -218,6 +218,14 @@ void FormDocument::Repaint(const CXFA_Node& node) {
   }
 }
 
+pdf::XfaWidget* FormDocument::FindWidget(std::u16string_view full_name) {
+  CXFA_Node* const field = form_->FindField(full_name);
+  if (!field || !field->Is(kField)) return nullptr;
+  std::unique_ptr<FieldCounterpart>& counterpart = counterparts_[field];
+  if (!counterpart) counterpart = std::make_unique<FieldCounterpart>(*field, form_->GetEvents());
+  return counterpart.get();
+}
+
 // ---- Widgets as they are shown ----
 
 CJXQ_FloatRect FormDocument::GetBox(IXFA_Widget& widget) {

@@ -11,6 +11,7 @@
 #include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/interaction/script_host.h"
 #include "pdf/sdk/xfa_engine.h"
+#include "xfa/application/field_counterpart.h"
 #include "xfa/application/read_form.h"
 
 namespace xfa {
@@ -87,7 +88,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   pdf::XfaWidgetHandler* GetWidgetHandler() override { return this; }
 
   // ---- Widgets ----
-  pdf::XfaWidget* FindWidget(std::u16string_view) override { return nullptr; }
+  // Null for a group: which of its marks a PDF field shows, only that knows.
+  pdf::XfaWidget* FindWidget(std::u16string_view full_name) override;
   CJXQ_FloatRect GetBox(IXFA_Widget& widget) override;
   bool IsSignature(IXFA_Widget& widget) override;
   bool IsEditing(IXFA_Widget& widget) override;
@@ -121,6 +123,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::vector<std::unique_ptr<FormPage>> pages_;
   std::vector<std::unique_ptr<FormPage>> former_pages_;  // widgets may still refer to them
   std::map<std::pair<const CXFA_Node*, int>, std::unique_ptr<FormWidget>> widgets_;  // they last
+  std::map<const CXFA_Node*, std::unique_ptr<FieldCounterpart>> counterparts_;       // of PDF fields
   std::vector<FormWidget*> order_;  // those on pages, in tab order
   FormWidget* focus_ = nullptr;
   std::unique_ptr<TextInput> input_;  // of the focused field, once something has been typed

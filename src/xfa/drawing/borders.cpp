@@ -171,6 +171,20 @@ void FillGradient(pdf::Canvas& canvas, const CJXQ_FloatRect& box, Color first, C
   }
 }
 
+// Colours that change from the centre outwards, as so many discs, each on the one before.
+void FillRadialGradient(pdf::Canvas& canvas, const CJXQ_FloatRect& box, Color centre, Color edge) {
+  constexpr int kDiscs = 64;
+  const auto clip = canvas.Clip(box);
+  const CJXQ_PointF middle = box.Center();
+  for (int i = 0; i < kDiscs; ++i) {
+    const float share = static_cast<float>(i) / kDiscs;
+    const float size = (1 - share) * std::numbers::sqrt2_v<float> / 2;  // the largest reaches the corners
+    const float across = box.Width() * size, up = box.Height() * size;
+    canvas.Fill(BuildCirclePath({middle.x - across, middle.x + across, middle.y - up, middle.y + up}),
+                ToCanvasColor(Mix(edge, centre, share)));
+  }
+}
+
 void DrawGround(pdf::Canvas& canvas, const CXFA_Node& border, const CJXQ_FloatRect& box, bool is_round) {
   CXFA_Node* const fill = border.FindChildByElement(kFill);
   if (!fill || !IsSeen(*fill) || box.IsEmpty()) return;
@@ -182,8 +196,8 @@ void DrawGround(pdf::Canvas& canvas, const CXFA_Node& border, const CJXQ_FloatRe
     const Color last = end ? ParseColor(end->GetTextOrEmpty(XfaAttribute::kValue)) : kBlack;
     const XfaEnum type = gradient->GetEnumOrUnknown(XfaAttribute::kType);
     if (kind == kLinear) return FillGradient(canvas, box, color, last, type);
-    canvas.FillRect(box, ToCanvasColor(Mix(color, last, 0.5f)));
-    return;
+    return type == XfaEnum::kToCenter ? FillRadialGradient(canvas, box, last, color)
+                                      : FillRadialGradient(canvas, box, color, last);
   }
   canvas.Fill(OutlineOf(ReadCorners(border), box, is_round), ToCanvasColor(color));
 }

@@ -71,6 +71,10 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
       {"a square corner, whose radius means nothing",
        "<draw x='20pt' y='20pt' w='40pt' h='40pt'>" + thick + "/></border></draw>",
        {{40, 79, 0x000000}, {20, 79, 0x000000}}},
+      {"red in the middle, blue at the edge",
+       "<draw x='20pt' y='20pt' w='40pt' h='40pt'><border><edge presence='hidden'/><fill><color "
+       "value='255,0,0'/><radial><color value='0,0,255'/></radial></fill></border></draw>",
+       {{40, 60, 0xFF0000, 20}, {21, 78, 0x0000FF, 30}, {18, 60, 0xFFFFFF}}},
       {"in print only",
        "<draw relevant='+print' x='10pt' y='20pt' w='30pt' h='10pt'>" + red + "</draw>",
        {{20, 75, 0xFFFFFF}}},

@@ -464,11 +464,13 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
     return LayoutResult::kAreaFull;
   }
 
-  // The child goes to the next area whole, unless that has no more room either.
+  // The child goes to the next area whole, unless that has no more room either: the frames around it take
+  // theirs there too.
   overflow.Discard();
   const bool is_on_top = flow.row_y <= xfa::kTolerance;
+  const float frames = pages_ ? std::max(pages_->GetContentAreaHeight() - room, 0.0f) : 0;
   if (is_on_top && (result != LayoutResult::kDone || std::exchange(child.was_moved_, true) || !pages_ ||
-                    !pages_->NextContentAreaFits(height))) {
+                    !pages_->NextContentAreaFits(height + frames))) {
     flow.Add(child.TakeItem(), true);
     if (result == LayoutResult::kDone) flow.ends_area = false;
     return result;

@@ -18,7 +18,7 @@ class CXFA_PageManager final : public IXFA_PageManager {
   bool PrepareLayout(CXFA_Node& root_subform);
   bool OpenFirstPage(CXFA_Node& root_subform);
 
-  float GetContentAreaHeight() const;
+  float GetContentAreaHeight() const override;
   void PlaceContentItem(CXFA_ContentLayoutItem* item, LayoutResult status);
 
   void FinishLastPages();

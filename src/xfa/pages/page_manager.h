@@ -24,6 +24,7 @@ class IXFA_PageManager {
 
   // Whether the area after this one is higher than that. True when nobody knows.
   virtual bool NextContentAreaFits(float /*height*/) const { return true; }
+  virtual float GetContentAreaHeight() const { return 0; }  // of the one being filled
 
   // An "overflow", a "break" that acts as one, or null.
   virtual CXFA_Node* FindOverflowTarget(CXFA_Node& /*form_node*/) { return nullptr; }

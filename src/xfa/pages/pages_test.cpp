@@ -89,6 +89,12 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
       {"one that stays whole",
        Top(Field("x") + Field("y") + subform("layout='tb'", "<keep intact='contentArea'/>" + three)),
        "x 10,10 y 10,30 | a 10,10 b 10,30 c 10,50 "},
+      {"one that stays whole, though no page has room for it and the frame around it",
+       Top(Field("x") +
+           subform("layout='tb'", "<margin topInset='5pt' bottomInset='5pt'/>" + Field("y") +
+                                      subform("layout='tb'", "<keep intact='contentArea'/>" +
+                                                                 Field("a", "w='50pt' h='75pt'")))),
+       "x 10,10 y 10,35 | a 10,15 "},
       {"one that stays with the next",
        Top(Field("x") + Field("y") + Field("z") +
            Field("a", "w='50pt' h='20pt'", "<keep next='contentArea'/>") + Field("b")),
