@@ -56,6 +56,12 @@ CJXQPDF_Annot* FindAlikeWithAppearance(const CJXQPDF_Annot& annot) {
   return nullptr;
 }
 
+// Null if a stored one shows, or none.
+const pdf::UnstoredAppearance* ShownUnstored(const CJXQPDF_Annot& annot, const CJXQPDF_Stream* stored) {
+  const std::optional<pdf::UnstoredAppearance>& unstored = annot.appearances.unstored;
+  return unstored && unstored->stream && (!stored || unstored->replaces_stored) ? &*unstored : nullptr;
+}
+
 }  // namespace
 
 CJXQPDF_Document* CJXQPDF_Annot::GetDocument() const { return owner_ ? owner_->GetDocument() : nullptr; }
@@ -69,9 +75,9 @@ CJXQPDF_Stream* AnnotGetAppearanceStream(const CJXQPDF_Dictionary& annotation, A
 }
 
 CJXQ_FloatRect AnnotGetShownRect(const CJXQPDF_Annot& annot) {
-  const std::optional<pdf::UnstoredAppearance>& unstored = annot.appearances.unstored;
-  const bool shows_unstored = unstored && unstored->stream && !AnnotGetAppearanceStream(annot.GetDict());
-  return shows_unstored ? unstored->rect : AnnotGetRectFromDict(annot);
+  const pdf::UnstoredAppearance* const unstored =
+      ShownUnstored(annot, AnnotGetAppearanceStream(annot.GetDict()));
+  return unstored ? unstored->rect : AnnotGetRectFromDict(annot);
 }
 
 std::shared_ptr<CJXQPDF_Form> AnnotGetAppearanceForm(CJXQPDF_Annot& annot, const CJXQPDF_Page& page,
@@ -80,7 +86,8 @@ std::shared_ptr<CJXQPDF_Form> AnnotGetAppearanceForm(CJXQPDF_Annot& annot, const
   if (!annot.GetOwnerList()) return nullptr;
   pdf::AppearanceCache& cache = annot.appearances;
   CJXQPDF_Stream* stream = AnnotGetAppearanceStream(annot.GetDict(), mode);
-  if (!stream && cache.unstored) stream = cache.unstored->stream.get();
+  if (const pdf::UnstoredAppearance* const unstored = ShownUnstored(annot, stream))
+    stream = unstored->stream.get();
   if (!stream) return nullptr;
   for (const auto& [parsed_stream, form] : cache.forms) {
     if (parsed_stream == stream) return form;
@@ -95,6 +102,7 @@ void AnnotClearAppearanceCache(CJXQPDF_Annot& annot) {
   const std::scoped_lock lock(annot.GetMutex());
   annot.appearances.forms.clear();
   annot.appearances.border_form.reset();
+  if (annot.appearances.unstored) annot.appearances.unstored->replaces_stored = false;
 }
 
 CJXQPDF_Stream* AnnotOwnAppearanceStream(CJXQPDF_Annot& annot, AppearanceMode mode) {

@@ -29,7 +29,8 @@ enum class AppearanceMode {
 // Stands for an appearance that the file does not store. It never becomes part of the document.
 struct UnstoredAppearance {
   std::shared_ptr<CJXQPDF_Stream> stream;
-  CJXQ_FloatRect rect;  // where it lies on the page; the annotation's own may be too small
+  bool replaces_stored = false;  // until the stored one is made anew
+  CJXQ_FloatRect rect;           // where it lies on the page; the annotation's own may be too small
 };
 
 // What an annotation remembers of its appearances, under its mutex.

@@ -26,7 +26,7 @@ struct DrawnPage {
                      std::vector<std::string> extra_streams = {})
       : document(Build(annotations, page_entries, extra_streams)) {
     page.Load(document.get(), document->GetPage(0));
-    list.emplace(page, pdf::AnnotListOptions{.display_context = 7});
+    list.emplace(page, 7);
     picture = test::WhitePicture(page);
     device.Attach(&picture);
   }

@@ -15,17 +15,11 @@ CJXQPDF_Array* AnnotsOf(const CJXQPDF_Page& page) {
   return page.GetDict() ? page.GetDict()->GetArrayFor("Annots") : nullptr;
 }
 
-bool NeedsAppearances(const CJXQPDF_Document* document) {
-  const CJXQPDF_Dictionary* root = document ? document->GetRoot() : nullptr;
-  const CJXQPDF_Dictionary* form = root ? root->GetDictFor("AcroForm") : nullptr;
-  return form && form->GetBooleanForOr("NeedAppearances", false);
-}
-
 }  // namespace
 
-CJXQPDF_AnnotList::CJXQPDF_AnnotList(CJXQPDF_Page& page, const pdf::AnnotListOptions& options)
-    : page_(page), display_context_(options.display_context) {
-  Load(options);
+CJXQPDF_AnnotList::CJXQPDF_AnnotList(CJXQPDF_Page& page, int display_context)
+    : page_(page), display_context_(display_context) {
+  Load();
 }
 
 CJXQPDF_AnnotList::~CJXQPDF_AnnotList() {
@@ -33,21 +27,14 @@ CJXQPDF_AnnotList::~CJXQPDF_AnnotList() {
   for (const AnnotPtr& annot : removed_) LetGo(*annot);
 }
 
-void CJXQPDF_AnnotList::Load(const pdf::AnnotListOptions& options) {
+void CJXQPDF_AnnotList::Load() {
   const CJXQPDF_Array* entries = AnnotsOf(page_);
   if (!entries) return;
-  const bool edits = options.access == pdf::AnnotAccess::Edit;
-  if (edits) NumberDirectAnnots();
-  const bool renews_widgets = edits && options.widget_appearances && NeedsAppearances(GetDocument());
-
   for (size_t i = 0; i < entries->size(); ++i) {
     CJXQPDF_Dictionary* dictionary = entries->GetDictObjectAt(i);
     if (!dictionary) continue;
-    CJXQPDF_Annot& annot = *annots_.emplace_back(std::make_shared<CJXQPDF_Annot>(&page_, *dictionary));
-    annot.owner_ = this;
-    if (renews_widgets && AnnotIsWidget(annot)) {
-      options.widget_appearances->GenerateWidgetAppearance(*GetDocument(), *dictionary);
-    }
+    annots_.push_back(std::make_shared<CJXQPDF_Annot>(&page_, *dictionary));
+    annots_.back()->owner_ = this;
   }
 }
 

@@ -14,17 +14,6 @@
 
 namespace pdf {
 
-enum class AnnotAccess {
-  Read,  // the document stays as it is
-  Edit,  // direct annotations get numbers; widgets get new appearances if the form asks for that
-};
-
-struct AnnotListOptions {
-  AnnotAccess access = AnnotAccess::Read;
-  int display_context = 0;  // handed back with every annotation that is drawn
-  AppearanceMaker* widget_appearances = nullptr;
-};
-
 // Whether a list goes on holding an annotation that it gives up, for an undo to insert it again.
 enum class KeepRemoved : bool { No, Yes };
 
@@ -34,8 +23,8 @@ using AnnotPtr = std::shared_ptr<CJXQPDF_Annot>;
 
 class CJXQPDF_AnnotList {
  public:
-  // The page must outlive the list.
-  explicit CJXQPDF_AnnotList(CJXQPDF_Page& page, const pdf::AnnotListOptions& options = {});
+  // The page must outlive the list. The context is handed back with every annotation that is drawn.
+  explicit CJXQPDF_AnnotList(CJXQPDF_Page& page, int display_context = 0);
   CJXQPDF_AnnotList(const CJXQPDF_AnnotList&) = delete;
   CJXQPDF_AnnotList& operator=(const CJXQPDF_AnnotList&) = delete;
   ~CJXQPDF_AnnotList();
@@ -60,7 +49,7 @@ class CJXQPDF_AnnotList {
   friend void AnnotListRemove(CJXQPDF_AnnotList& list, const CJXQPDF_Annot* annot, pdf::KeepRemoved keep);
 
  private:
-  void Load(const pdf::AnnotListOptions& options);
+  void Load();
   void Adopt(CJXQPDF_Annot& annot);
   static void LetGo(CJXQPDF_Annot& annot);
 

@@ -48,19 +48,12 @@ std::vector<float> Numbers(const CJXQPDF_Annot& annot, std::string_view key) {
   return numbers;
 }
 
-TEST(AnnotList, OnlyEditingNumbersAnnotationsAndRenewsWidgets) {
-  struct Maker : pdf::AppearanceMaker {
-    void GenerateWidgetAppearance(CJXQPDF_Document&, CJXQPDF_Dictionary&) override { ++widgets; }
-    int widgets = 0;
-  } maker;
+TEST(AnnotList, NumberedAnnotationsStayWhereOtherListsSeeThem) {
   AnnotatedPage read("<</Subtype/Text>> 7 null 99 0 R <</Subtype/Widget>>");
-  const CJXQPDF_AnnotList also_read(read.page, {.widget_appearances = &maker});
   ASSERT_EQ(read.list->GetAnnots().size(), 2);
   EXPECT_EQ(read[1].GetDict().GetObjNum(), 0);
-  EXPECT_EQ(maker.widgets, 0);
 
-  const CJXQPDF_AnnotList edited(read.page, {.access = pdf::AnnotAccess::Edit, .widget_appearances = &maker});
-  EXPECT_EQ(maker.widgets, 1);
+  CJXQPDF_AnnotList(read.page).NumberDirectAnnots();
   const CJXQPDF_Object* entry = read.page.GetDict()->GetArrayFor("Annots")->GetObjectAt(4);
   EXPECT_TRUE(entry->IsReference());
   EXPECT_EQ(entry->GetDirect(), &read[1].GetDict())

@@ -10,11 +10,11 @@ class AppearanceMaker {
  public:
   virtual ~AppearanceMaker() = default;
 
-  // For a page that is only looked at: gives each annotation what it lacks, and leaves the document as it is.
+  // For a page that is only looked at: gives each annotation what it lacks, and fields new looks if their
+  // form asks for them. The document stays as it is.
   virtual void ShowMissingAppearances(CJXQPDF_AnnotList& /*list*/) {}
   // Stores a new appearance in the annotation. False if it then has none.
   virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/) { return false; }
-  virtual void GenerateWidgetAppearance(CJXQPDF_Document& /*document*/, CJXQPDF_Dictionary& /*widget*/) {}
 };
 
 }  // namespace pdf

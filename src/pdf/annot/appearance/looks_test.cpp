@@ -153,6 +153,28 @@ TEST(Looks, AreNotStoredWhereThereIsNothingToShow) {
   }
 }
 
+// The stored look is blue, a new one red.
+TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
+  const struct {
+    const char *needs, *value;
+    uint32_t colour;
+  } cases[] = {{"true", "(new)", kRed},
+               {"false", "(new)", kBlue},
+               {"true", "<FEFF6771>", kBlue}};  // no font of the document shows it
+  for (const auto& [needs, value, colour] : cases) {
+    SCOPED_TRACE(std::string(needs) + value);
+    AnnotatedSheet sheet(
+        "<</Subtype/Widget/FT/Tx/DA(/Helv 9 Tf)/MK<</BG[1 0 0]>>/Rect[20 20 120 80]/AP<</N 4 0 R>>/V" +
+        std::string(value) + ">>");
+    sheet.document->GetRoot()->SetFor(
+        "AcroForm", test::ParseDictionary("<</NeedAppearances " + std::string(needs) + ">>"));
+    StandardAppearances().ShowMissingAppearances(*sheet.list);
+    EXPECT_TRUE(test::Shows(sheet.Draw(), {110, 70, colour}));
+    AnnotClearAppearanceCache(*sheet.list->GetAnnots()[0]);  // somebody has stored a new one
+    EXPECT_TRUE(test::Shows(sheet.Draw(), {110, 70, kBlue}));
+  }
+}
+
 TEST(Looks, OfRepliesAndStampsDependOnOthers) {
   const std::string annotations = "5 0 R <</Subtype/Text/Rect[50 0 76 26]/C[1 0 0]/IRT 5 0 R>>" +
                                   Annot("/Subtype/Stamp/Name/Own") +

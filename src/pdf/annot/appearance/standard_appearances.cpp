@@ -10,6 +10,7 @@
 
 #include "base/bytes.h"
 #include "base/limits.h"
+#include "base/utf8.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance/generators.h"
@@ -18,6 +19,9 @@
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/fonts/added_fonts.h"
+#include "pdf/form/fonts/field_font_map.h"
+#include "pdf/form/model/field_type.h"
+#include "pdf/form/model/interactive_form.h"
 
 using pdf::Appearance;
 using pdf::AppearanceMode;
@@ -140,14 +144,34 @@ class StampLooks {
   bool is_collected_ = false;
 };
 
+// The form asks for new appearances: the stored one may show a former value (ISO 32000-1, 12.7.2). It is kept
+// where the document's fonts can't show all of the present value.
+pdf::UnstoredAppearance BuildNewer(const CJXQPDF_Annot& widget) {
+  CJXQPDF_Document& document = *widget.GetDocument();
+  const pdf::FieldType type = FieldTypeOfDictionary(&widget.GetDict());
+  if (type != pdf::FieldType::Text && type != pdf::FieldType::ComboBox && type != pdf::FieldType::ListBox)
+    return {};
+  const CJXQPDF_Object* const value = GetFieldAttrInherited(&widget.GetDict(), "V");
+  const CJXQ_WideString text = value ? value->GetUnicodeText() : CJXQ_WideString();
+  CBA_FontMap fonts(document, widget.GetDict(), pdf::FontAccess::Read);
+  for (size_t i = 0; i < text.size();) {
+    const char32_t character = base::NextCodePoint(text, i);
+    const bool is_shown =
+        character < U' ' || fonts.GetCharFontIndex(character, pdf::FontCharset::kDefault, 0) >= 0;
+    if (!is_shown) return {};
+  }
+  return {BuildFieldAppearance(document, widget.GetDict()), /*replaces_stored=*/true,
+          AnnotGetRectFromDict(widget)};
+}
+
 pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& stamps) {
   const CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
   if (const std::optional<std::string> look = AnnotGetStampLook(annot)) {
-    if (std::shared_ptr<CJXQPDF_Stream> alike = stamps.Find(*look)) return {std::move(alike), rect};
+    if (std::shared_ptr<CJXQPDF_Stream> alike = stamps.Find(*look)) return {std::move(alike), false, rect};
   }
   const Generator* const generator = FindGenerator(annot);
   if (AnnotIsWidget(annot) && !annot.GetDict().KeyExist("CheckBoxesType"))
-    return {BuildFieldAppearance(*annot.GetDocument(), annot.GetDict()), rect};
+    return {BuildFieldAppearance(*annot.GetDocument(), annot.GetDict()), false, rect};
   const bool is_free_text = annot.GetDict().GetConstStringFor("Subtype") == "FreeText";
   if (!generator && !is_free_text) return {};
 
@@ -156,7 +180,7 @@ pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& st
                                          : pdf::BuildFreeTextAppearance(copy.annot, *annot.GetDocument());
   if (!appearance) return {};
   return {NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form)),
-          AnnotGetRectFromDict(copy.annot)};
+          false, AnnotGetRectFromDict(copy.annot)};
 }
 
 }  // namespace
@@ -166,6 +190,7 @@ namespace pdf {
 void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
   const std::scoped_lock lock(list.GetMutex());
   if (!list.GetDocument()) return;
+  const bool renews_fields = CJXQPDF_InterForm(*list.GetDocument()).InterFormNeedsAppearances();
   StampLooks stamps(list);
   size_t bytes_left = base::limits::kMadeAppearanceBytes;
   for (const AnnotPtr& annot : list.GetAnnots()) {
@@ -173,8 +198,11 @@ void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
     std::optional<UnstoredAppearance>& unstored = annot->appearances.unstored;
     if (unstored) continue;
     unstored.emplace();
-    if (AnnotHasNormalAppearance(*annot)) continue;
-    unstored = BuildUnstored(*annot, stamps);
+    if (!AnnotHasNormalAppearance(*annot)) {
+      unstored = BuildUnstored(*annot, stamps);
+    } else if (renews_fields && AnnotIsWidget(*annot)) {
+      unstored = BuildNewer(*annot);
+    }
     if (!unstored->stream) continue;
     KeepDirectFonts(*list.GetDocument(), unstored->stream);
     const size_t size = unstored->stream->GetRawSize();
@@ -195,10 +223,6 @@ bool StandardAppearances::GenerateAppearance(CJXQPDF_Annot& annot) {
     AddedFonts::Of(*annot.GetDocument()).Refresh();
   }
   return AnnotHasNormalAppearance(annot);
-}
-
-void StandardAppearances::GenerateWidgetAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
-  GenerateFieldAppearance(document, widget);
 }
 
 }  // namespace pdf

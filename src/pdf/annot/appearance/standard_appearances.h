@@ -10,7 +10,6 @@ class StandardAppearances : public AppearanceMaker {
   void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
   // Free text is left to its editor: the result only tells whether it has an appearance.
   bool GenerateAppearance(CJXQPDF_Annot& annot) override;
-  void GenerateWidgetAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) override;
 };
 
 }  // namespace pdf

@@ -149,23 +149,6 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value) {
 
 }  // namespace pdf
 
-bool GenerateFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
-  if (widget.GetConstStringFor("Subtype") != "Widget") return false;
-  CJXQPDF_InterForm form(document);
-  CJXQPDF_FormField field(form, widget);
-  CJXQPDF_FormControl control(field, widget);
-  if (field.IsCheckable()) {
-    const CJXQPDF_Dictionary* const parent = widget.GetDictFor("Parent");
-    if (widget.KeyExist("AS") || !parent || !parent->KeyExist("AS")) return false;
-    widget.SetNameFor("AS", parent->GetConstStringFor("AS"));
-    widget.MarkChanged();
-    return false;
-  }
-  if (field.FormFieldGetPublicType() != pdf::FieldType::Text && !field.IsChoice()) return false;
-  pdf::RegenerateAppearance(control);
-  return true;
-}
-
 std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
   if (widget.GetConstStringFor("Subtype") != "Widget") return nullptr;
   CJXQPDF_InterForm form(document);

@@ -44,11 +44,6 @@ std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, c
 
 }  // namespace pdf
 
-// ---- For a widget of which only the dictionary is known ----
-
-// Check boxes and radio buttons are only told their state. False if nothing was stored.
-bool GenerateFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget);
-
-// The appearance for a widget that has none, in its present state. The document stays as it is, so characters
-// that its fonts lack are left out. Null for a signature, and for what is no widget.
+// The appearance that a widget would get now, of which only the dictionary is known. The document stays as it
+// is, so characters that its fonts lack are left out. Null for a signature, and for what is no widget.
 std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget);

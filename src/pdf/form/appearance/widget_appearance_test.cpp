@@ -182,8 +182,6 @@ TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
   WritePdfObject(after, &f.widget());
   EXPECT_EQ(before, after);
   EXPECT_EQ(f.document().GetLastObjNum(), last_object);
-  EXPECT_TRUE(GenerateFieldAppearance(f.document(), f.widget()));
-  EXPECT_THAT(f.Read("pdftotext $f -"), HasSubstr("seen"));
 }
 
 TEST(FieldAppearance, SenselessNumbersEndSoon) {

@@ -35,6 +35,19 @@ std::unique_ptr<CPDFSDK_Annot> CPDFSDK_BFAnnotHandler::NewAnnot(const pdf::Annot
   return widget;
 }
 
+// Where the stored appearance is missing or out of date, the field's format says how its value shows.
+void CPDFSDK_BFAnnotHandler::OnLoad(CPDFSDK_Annot& annot) {
+  CPDFSDK_Widget* const widget = Fillable(&annot);
+  CJXQPDF_FormField* const field = widget ? widget->GetFormField() : nullptr;
+  if (!field) return;
+  const FieldType type = field->FormFieldGetPublicType();
+  const bool is_typed = type == FieldType::Text || type == FieldType::ComboBox;
+  if (!is_typed || (widget->IsWidgetAppearanceValid() && !field->GetForm().InterFormNeedsAppearances()))
+    return;
+  const CPDFSDK_InterForm::FormattedText shown = widget->GetForm().RunFormatScript(*field);
+  if (shown.is_formatted && !widget->IsGone()) widget->RegenerateAppearance(shown.text);
+}
+
 void CPDFSDK_BFAnnotHandler::OnRelease(CPDFSDK_Annot& annot) {
   CPDFSDK_Widget* const widget = annot.AsWidget();
   if (!widget) return;

@@ -16,6 +16,7 @@ class CPDFSDK_BFAnnotHandler : public IPDFSDK_AnnotHandler {
   bool CanAnswer(CPDFSDK_Annot& annot) override;
 
   std::unique_ptr<CPDFSDK_Annot> NewAnnot(const pdf::AnnotPtr& annot, CPDFSDK_ViewPage& view) override;
+  void OnLoad(CPDFSDK_Annot& annot) override;
   void OnRelease(CPDFSDK_Annot& annot) override;
 
   CJXQ_FloatRect GetViewBBox(CPDFSDK_ViewPage& view, CPDFSDK_Annot& annot) override;
