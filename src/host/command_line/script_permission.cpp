@@ -69,7 +69,7 @@ void AllowScripts(ScriptedHost& host) {
     scripting::FormScriptListener listener;
     if (std::getenv("PDFHOST_SCRIPT_ERRORS")) listener.on_error = PrintScriptMessage;
     listener.on_switched_off = PrintScriptMessage;
-    listener.on_stuck = [] { std::raise(SIGKILL); };  // no output has been written yet
+    listener.on_stuck = [] { std::raise(SIGKILL); };  // no file is half written then
     return scripting::MakeFormScripts(environment, std::move(listener));
   };
   GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>(CreateScriptContext));

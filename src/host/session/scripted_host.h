@@ -128,6 +128,7 @@ class ScriptedHost final : public pdf::FormHost {
   std::deque<std::u16string> answers;
   std::set<std::u16string, std::less<>> permitted;  // the addresses and files that documents may reach
   std::u16string document_path;
+  pdf::SpellChecker* spell_checker = nullptr;  // null: nobody checks
   std::u16string clipboard;
   std::map<std::string, std::string> clipboard_formats;  // "HTML Format" and the like
   pdf::LocalTime now;                                    // year 0: the computer's clock
@@ -163,6 +164,7 @@ class ScriptedHost final : public pdf::FormHost {
   pdf::LocalTime GetLocalTime() override { return now; }
   std::u16string GetDocumentPath() override { return document_path; }
   int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF point) override;
+  pdf::SpellChecker* GetSpellChecker() override { return spell_checker; }
   std::u16string GetClipboardText() override { return clipboard; }
   std::string GetPngAsBase64(const CJXQ_DIBitmap& picture) override {
     return write_png ? write_png(picture) : std::string();

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/model/form_field.h"
@@ -192,6 +193,35 @@ TEST(FillingIn, LookingAtFieldsChangesNone) {
   user.host.Commit();
   EXPECT_THAT(user.calls, testing::Not(testing::HasSubstr("value changed")));
   EXPECT_FALSE(user.host.GetEnvironment().EnvGetSDKDocument().IsDocumentChanged());
+}
+
+TEST(FillingIn, UnknownWordsAreMarkedAndCorrected) {
+  struct : pdf::SpellChecker {
+    bool IsCorrect(std::u16string_view word) override { return word != u"teh"; }
+    std::vector<std::u16string> GetSuggestions(std::u16string_view) override { return {u"tea", u"the"}; }
+  } words;
+  UserAtAForm user;
+  user.host.spell_checker = &words;
+  user.Click(u"name");
+  user.host.Press('A', pdf::kCtrlKey);
+  user.host.Type(u"a teh cat");
+
+  const CJXQ_DIBitmap window = user.host.Draw(0, 1);
+  std::set<int> red;
+  for (int x = 20; x < 180; ++x) {
+    for (int y = 20; y < 40; ++y) {
+      const uint32_t pixel = window.GetPixel(x, y);
+      if ((pixel >> 16 & 0xFF) > (pixel & 0xFF) + 100) red.insert(x);
+    }
+  }
+  ASSERT_FALSE(red.empty());
+  EXPECT_NEAR(*red.begin(), 32, 2);
+  EXPECT_NEAR(*red.rbegin(), 48, 2);
+
+  user.host.menu_choices = {u"the"};
+  user.host.Click(0, {40, 570}, 0, 1, ScriptedHost::Button::Right);
+  user.host.Commit();
+  EXPECT_EQ(user.Value(u"name"), u"a the cat");
 }
 
 TEST(FillingIn, PasswordsAreNotCopied) {

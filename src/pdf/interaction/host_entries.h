@@ -13,6 +13,7 @@
 #include "base/geometry.h"
 #include "graphics/bitmap/fwd.h"
 #include "pdf/interaction/edit_events.h"
+#include "pdf/interaction/spell_checker.h"
 
 namespace pdf {
 
@@ -53,6 +54,9 @@ class HostEntries : public EditEvents {
   virtual unsigned HostShowContextMenu(unsigned /*commands*/, IJXQ_Page&, CJXQ_PointF) { return 0; }
   // The label of a menu item in the user's language.
   virtual std::u16string GetMenuLabel(int /*index*/) { return {}; }
+
+  // Null if text isn't checked.
+  virtual SpellChecker* GetSpellChecker() { return nullptr; }
 
   virtual std::u16string GetClipboardText() { return {}; }
   virtual bool SetClipboardText(std::u16string_view /*text*/) { return false; }

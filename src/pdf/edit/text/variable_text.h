@@ -94,9 +94,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float GetCharSpace() const { return char_space_; }
   int GetHorzScale() const { return horz_scale_; }
   bool IsMultiLine() const { return multi_line_; }
-  bool IsAutoReturn() const { return auto_return_; }
   float GetFontSize() const { return font_size_; }
-  float GetLineLeading() const { return line_leading_; }
   bool IsRichText() const { return rich_text_; }
   bool IsGlyphBoxMetrics() const { return glyph_box_metrics_; }
   int GetUserValue() const { return user_value_; }
@@ -234,7 +232,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   int FontFor(char32_t character, pdf::FontCharset charset) const;
   CJXQPVT_WordInfo MakeWord(const pdf::NewWord& word, char32_t character);
   std::shared_ptr<const CJXQPVT_WordProps> Share(const CJXQPVT_WordProps& props);
-  CJXQPVT_SectionInfo MakeSectionInfo(const pdf::TextStyle& style) const;
   void AddSection(int index, CJXQPVT_SectionInfo info);
   void JoinNextSection(int section);
   void ClearWords(const CJXQPVT_WordRange& range);

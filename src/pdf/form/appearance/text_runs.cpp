@@ -69,11 +69,6 @@ std::vector<uint32_t> JoinedCodes(std::span<const CJXQPVT_Word> words, CJXQPDF_F
   return codes;
 }
 
-constexpr bool IsSpelled(char16_t unit) {
-  return unit == '-' || (unit >= 'A' && unit <= 'Z') || (unit >= 'a' && unit <= 'z') ||
-         (unit >= 0xC0 && unit <= 0x2AF);
-}
-
 void AppendZigzag(CJXQ_PathData& path, float left, float right, float y, float step) {
   constexpr float kLeastStep = 0.1f, kMostSteps = 10'000;
   step = std::max({step, kLeastStep, (right - left) / kMostSteps});
@@ -170,11 +165,6 @@ CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker
 TextSize TextExtent(std::string_view codes, const CJXQPDF_Font& font, float font_size) {
   if (codes.empty()) return {};
   return {static_cast<float>(font.GetTextWidth(codes)) * font_size / kGlyphUnitsPerEm, font_size};
-}
-
-CJXQ_PointF TextOrigin(const CJXQ_FloatRect& rect, const TextSize& size, bool centred) {
-  const float free_width = centred ? std::abs(rect.Width() - size.width) : 0;
-  return {rect.left + free_width / 2, rect.bottom + std::abs(rect.Height() - size.height) / 2};
 }
 
 }  // namespace pdf

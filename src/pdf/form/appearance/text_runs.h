@@ -9,6 +9,7 @@
 #include "graphics/raster/path_data.h"
 #include "pdf/edit/font_map.h"
 #include "pdf/edit/text/variable_text.h"
+#include "pdf/interaction/spell_checker.h"
 
 namespace pdf {
 
@@ -38,11 +39,11 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
 std::vector<CJXQ_FloatRect> GetSelectionRects(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range,
                                               CJXQ_PointF offset);
 
-class SpellChecker {
- public:
-  virtual ~SpellChecker() = default;
-  virtual bool IsCorrect(std::u16string_view word) = 0;
-};
+// Whether the character belongs to a word that can be checked.
+constexpr bool IsSpelled(char16_t unit) {
+  return unit == u'-' || (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
+         (unit >= 0xC0 && unit <= 0x2AF);
+}
 
 // Zigzag lines under the words that the checker rejects.
 CJXQ_PathData GetSpellingMarks(CJXQPDF_VariableText& text, SpellChecker& checker,
@@ -54,7 +55,5 @@ struct TextSize {
   float width = 0, height = 0;
 };
 TextSize TextExtent(std::string_view codes, const CJXQPDF_Font& font, float font_size);
-// Where a text of that size begins: at the left or in the centre, and halfway up.
-CJXQ_PointF TextOrigin(const CJXQ_FloatRect& rect, const TextSize& size, bool centred);
 
 }  // namespace pdf

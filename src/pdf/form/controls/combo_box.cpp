@@ -92,7 +92,11 @@ void CPWL_ComboBox::CreateChildren(const CPWL_CreateParams& params) {
   edit.style = PWL_STYLE_CHILD | PWL_STYLE_BORDER | PWL_STYLE_VISIBLE | pdf::edit_style::kUndo |
                pdf::edit_style::kAutoScroll | pdf::edit_style::kMiddle;
   if (has_auto_size) edit.style |= PWL_STYLE_AUTOFONTSIZE;
-  if (!IsEditable() || IsReadOnly()) edit.style |= PWL_STYLE_READONLY;
+  if (!IsEditable() || IsReadOnly()) {
+    edit.style |= PWL_STYLE_READONLY;
+  } else {
+    edit.style |= params.style & pdf::edit_style::kSpelling;
+  }
   edit.border_style = CPWL_BorderStyle::Solid;
   edit.border_width = 0;
   edit_ = AddChild(std::make_unique<CPWL_Edit>(), edit);

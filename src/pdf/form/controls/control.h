@@ -56,8 +56,6 @@ class IPWL_FocusHandler {
 
 namespace pdf {
 
-class SpellCorrector;
-
 // Numbers by which the host knows its cursors.
 namespace cursor {
 inline constexpr int kArrow = -2;
@@ -77,7 +75,6 @@ struct CPWL_CreateParams {
   IJXQ_Edit_FontMap* font_map = nullptr;
   IPWL_Provider* provider = nullptr;
   IPWL_FocusHandler* focus_handler = nullptr;
-  pdf::SpellCorrector* spelling = nullptr;
   uint32_t style = 0;
   CPWL_Color background;
   CPWL_BorderStyle border_style = CPWL_BorderStyle::Solid;
@@ -216,7 +213,6 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   CPWL_Wnd* GetParentWindow() const { return params_.parent; }
   const pdf::AttachedWidget* GetAttachedData() const { return params_.attached; }
   CPWL_ScrollBar* GetVScrollBar() const { return HasFlag(PWL_STYLE_VSCROLL) ? scroll_bar_ : nullptr; }
-  const std::vector<std::unique_ptr<CPWL_Wnd>>& GetChildren() const { return children_; }
 
   static bool IsShiftKeyDown(Flags flags) { return (flags & pdf::kShiftKey) != 0; }
   static bool IsCtrlKeyDown(Flags flags) { return (flags & pdf::kCtrlKey) != 0; }

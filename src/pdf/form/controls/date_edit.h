@@ -9,7 +9,6 @@ class CPWL_DateEdit final : public CPWL_Wnd {
   const char* GetClassName() const override { return "CPWL_DateEdit"; }
 
   void SetFillerNotify(IPWL_Filler_Notify* filler) { filler_ = filler; }
-  CPWL_Calendar* GetCalendar() const { return calendar_; }
 
   bool IsOpen() const { return open_; }
   void SetPopup(bool open);

@@ -106,7 +106,8 @@ void CPWL_Edit::ApplyStyle() {
     edit.EnableOverflow(true);
     SetGrowthLock(true);
   }
-  if (HasFlag(edit_style::kSpelling)) spelling_ = GetCreationParams().spelling;
+  if (HasFlag(edit_style::kSpelling) && GetSystemHandler())
+    spelling_ = GetSystemHandler()->GetHost().GetSpellChecker();
 }
 
 void CPWL_Edit::OnDestroy() {

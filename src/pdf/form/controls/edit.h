@@ -11,11 +11,6 @@ namespace pdf {
 
 class UndoRecorder;
 
-class SpellCorrector : public SpellChecker {
- public:
-  virtual std::vector<CJXQ_WideString> GetSuggestions(std::u16string_view word) = 0;
-};
-
 // The lower half of a text control's style.
 namespace edit_style {
 inline constexpr uint32_t kMultiLine = 0x1;
@@ -49,7 +44,6 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   void SetCharLimit(int count) { GetEdit().SetLimitChar(count, /*paint=*/true); }
   void SetCombCells(int count);
   void CreateDateEdit();  // a button that opens a calendar
-  CPWL_DateEdit* GetDateEdit() const { return date_edit_; }
 
   // ---- Events ----
   bool OnKeyDown(int key, Flags flags) override;
@@ -97,7 +91,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   // ---- The menu ----
   CJXQ_Edit::Range WordAt(CJXQ_PointF point);
   void RunMenuCommand(int command, const CJXQ_Edit::Range& word,
-                      const std::vector<CJXQ_WideString>& suggestions);
+                      const std::vector<std::u16string>& suggestions);
 
   // ---- Looks ----
   CJXQ_FloatRect FrameRect() const;
@@ -108,7 +102,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
 
   IPWL_Filler_Notify* filler_ = nullptr;
   pdf::UndoRecorder* recorder_ = nullptr;
-  pdf::SpellCorrector* spelling_ = nullptr;
+  pdf::SpellChecker* spelling_ = nullptr;
   CPWL_DateEdit* date_edit_ = nullptr;
   std::shared_ptr<CPWL_Edit*> self_;  // undo items hold it weakly
   CJXQ_FloatRect narrow_rect_;        // without the scroll bar

@@ -81,7 +81,6 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   bool IsPressed() const { return pressed_; }
   bool IsComposing() const { return composing_; }
   void PlaceCaretAt(CJXQ_PointF point, Flags flags);
-  void SetPressed(bool pressed) { pressed_ = pressed; }
 
  private:
   void OnHorzScrollRange(const pdf::ScrollRange& range) override;

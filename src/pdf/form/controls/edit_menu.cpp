@@ -21,11 +21,6 @@ enum MenuCommand {
 
 constexpr size_t kMostSuggestions = 5;
 
-constexpr bool IsInWord(char16_t unit) {
-  return unit == u'-' || (unit >= u'A' && unit <= u'Z') || (unit >= u'a' && unit <= u'z') ||
-         (unit >= 0xC0 && unit <= 0x2AF);
-}
-
 }  // namespace
 
 CJXQ_Edit::Range CPWL_Edit::WordAt(CJXQ_PointF point) {
@@ -33,9 +28,9 @@ CJXQ_Edit::Range CPWL_Edit::WordAt(CJXQ_PointF point) {
   point.y -= GetCentringShift();
   CJXQ_Edit::Range word;
   word.begin = word.end = GetEdit().SearchWordPlace(point);
-  while (IsInWord(text.GetCharacter(word.begin))) word.begin = text.GetPrevWordPlace(word.begin);
-  for (auto next = text.GetNextWordPlace(word.end); next != word.end && IsInWord(text.GetCharacter(next));
-       next = text.GetNextWordPlace(next)) {
+  while (pdf::IsSpelled(text.GetCharacter(word.begin))) word.begin = text.GetPrevWordPlace(word.begin);
+  for (auto next = text.GetNextWordPlace(word.end);
+       next != word.end && pdf::IsSpelled(text.GetCharacter(next)); next = text.GetNextWordPlace(next)) {
     word.end = next;
   }
   return word;
@@ -52,7 +47,7 @@ bool CPWL_Edit::OnRightUp(CJXQ_PointF point, Flags flags) {
   const CJXQ_Edit::Range word = WordAt(point);
 
   std::vector<pdf::MenuItem> items;
-  std::vector<CJXQ_WideString> suggestions;
+  std::vector<std::u16string> suggestions;
   const CJXQ_WideString spelled = edit.GetRangeText(word);
   if (!IsReadOnly() && spelling_ && !spelled.empty() && !spelling_->IsCorrect(spelled)) {
     suggestions = spelling_->GetSuggestions(spelled);
@@ -87,7 +82,7 @@ bool CPWL_Edit::OnRightUp(CJXQ_PointF point, Flags flags) {
 }
 
 void CPWL_Edit::RunMenuCommand(int command, const CJXQ_Edit::Range& word,
-                               const std::vector<CJXQ_WideString>& suggestions) {
+                               const std::vector<std::u16string>& suggestions) {
   switch (command) {
     case kMenuUndo:
       return Undo();

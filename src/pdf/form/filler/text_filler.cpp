@@ -25,6 +25,8 @@ CPWL_CreateParams pdf::TypedFieldFiller::BuildCreateParams() {
   CPWL_CreateParams params = CFFL_FormFiller::BuildCreateParams();
   params.font_map = &fonts_;
   params.focus_handler = this;
+  if (!HasFieldFlag(field_flag::kDoNotSpellCheck | field_flag::kPassword))
+    params.style |= edit_style::kSpelling;
   return params;
 }
 

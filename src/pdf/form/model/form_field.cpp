@@ -64,13 +64,6 @@ int CJXQPDF_FormField::FormFieldGetMaxLen() const {
   return control == controls_.end() ? 0 : (*control)->GetWidget().GetIntegerFor("MaxLen");
 }
 
-std::shared_ptr<CJXQPDF_Font> CJXQPDF_FormField::FormFieldGetDefaultFont() const {
-  if (type_ != FieldType::Text && !IsChoice()) return nullptr;
-  const CJXQPDF_Object* const appearance = Attribute("DA");
-  const CJXQ_ByteString text = appearance ? appearance->GetString() : form_.InterFormGetDefaultAppearance();
-  return form_.InterFormGetFontByKey(CJXQPDF_DAString(text).DAStringGetFont().key);
-}
-
 void CJXQPDF_FormField::FormFieldRefreshWidgetAppearances() {
   const bool has_variable_text = type_ == FieldType::Text || IsChoice();
   if (!has_variable_text || !form_.GetRenewAppearance()) return;

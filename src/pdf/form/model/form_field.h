@@ -26,6 +26,7 @@ constexpr int kNoExport = 0x4;
 constexpr int kMultiLine = 0x1000;  // of text
 constexpr int kPassword = 0x2000;
 constexpr int kFileSelect = 0x100000;
+constexpr int kDoNotSpellCheck = 0x400000;  // also of combo boxes
 constexpr int kDoNotScroll = 0x800000;
 constexpr int kComb = 0x1000000;
 constexpr int kRichText = 0x2000000;
@@ -68,8 +69,6 @@ class CJXQPDF_FormField {
   CJXQ_WideString FormFieldGetAlternateName() const;
   CJXQPDF_Dictionary* FormFieldGetAdditionalAction() const;
   int FormFieldGetMaxLen() const;  // 0: no limit
-  // From the form's resources, as the default appearance names it; may be null.
-  std::shared_ptr<CJXQPDF_Font> FormFieldGetDefaultFont() const;
 
   // ---- The value ----
 

@@ -20,7 +20,6 @@ class CPDFSDK_CompositeText {
 
   // Borrows the object.
   void Load(CJXQPDF_TextObject& text);
-  const std::vector<Entry>& GetEntries() const { return entries_; }
   int Count() const { return static_cast<int>(entries_.size()); }
 
   // Before the entry at the cursor, which stays. A kerning code makes a kerning of 0. Call Apply when all is
