@@ -11,10 +11,10 @@ class TextInput {
       : text_(std::move(text)), caret_(text_.size()), has_lines_(has_lines) {}
 
   const CJXQ_WideString& GetText() const { return text_; }
-  // All of these answer whether they had something to do.
+  // Both return whether they had something to do.
   bool Type(char32_t character);
-  void Insert(std::u16string_view text);  // in place of what is selected
   bool Press(int key, bool with_shift, bool with_ctrl);
+  void Insert(std::u16string_view text);  // in place of what is selected
   void SelectAll() { anchor_ = 0, caret_ = text_.size(); }
 
  private:

@@ -23,7 +23,7 @@ class IXFA_DataMerge {
   virtual void MergeFormData() {}
   // Empties the form, and fills it anew if `merge`.
   virtual void RemergeFormData(bool /*merge*/) {}
-  // Makes form nodes for a container of the template, below `parent`; answers the first, or null.
+  // Makes form nodes for a container of the template, below `parent`. Returns the first, or null.
   virtual CXFA_Node* MergeContainer(CXFA_Node& /*template_node*/, CXFA_Node& /*parent*/,
                                     CXFA_Node* /*data_scope*/, xfa::MergeMode) {
     return nullptr;

@@ -10,7 +10,7 @@ class CXFA_ValidateData;
 
 namespace xfa {
 
-// What scripts and checks answer. Several answers are combined bit by bit.
+// The outcome of scripts and checks. Several outcomes are combined bit by bit.
 enum ScriptResult : int { kScriptFailed = -1, kNothingToRun = 0, kScriptDone = 1, kScriptDisabled = 2 };
 
 }  // namespace xfa
@@ -19,7 +19,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
  public:
   CXFA_FieldController(CXFA_Node& node, CXFA_FormDocView& view) : CXFA_FieldData(node), view_(view) {}
 
-  // A "script" node. What a calculation answers stands in the event's result.
+  // A "script" node. The result of a calculation is left in `event.result`.
   int RunScript(CXFA_Node* script, xfa::Event& event, xfa::Value* value = nullptr);
   int RunInitialCalculation();
   int RunCalculate();

@@ -1,7 +1,7 @@
 #pragma once
 
-// Small groups of properties that stand in elements of their own. Each view may be made over no node, and
-// then answers the defaults.
+// Small groups of properties that stand in elements of their own. A view over no node returns the
+// defaults.
 
 #include <optional>
 

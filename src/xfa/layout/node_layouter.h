@@ -67,7 +67,7 @@ class CXFA_NodeLayouter {
   void MeasurePlacedChildren(Flow& flow);
   void TakeBackLastRow(Flow& flow);
   void FillRow(Flow& flow);
-  bool PlaceBookend(Flow& flow);  // these four answer whether the row ends
+  bool PlaceBookend(Flow& flow);  // these four return whether the row ends
   bool ApplyBreakBefore(Flow& flow);
   bool PlaceContainer(Flow& flow);
   bool ApplyBreakAfter(Flow& flow);
@@ -91,7 +91,7 @@ class CXFA_NodeLayouter {
 
   bool CountLeaderOrTrailer(CXFA_Node* node);  // whether there may be one more
   void QueuePending(CXFA_Node& node, bool counts_height);
-  float PlacePendingItems();  // these two answer the height they took
+  float PlacePendingItems();  // these two return the height they took
   float PlaceKeepItems();
   void PlaceLeaderOnTop(CXFA_ContentLayoutItem& leader);
   void PlaceTrailerAtSplit(float split_height, CXFA_ContentLayoutItem* trailer, bool inherited);

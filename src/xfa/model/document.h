@@ -16,8 +16,8 @@
 
 namespace xfa {
 
-// What a document makes when it is first asked for it. An empty maker, or one that answers null, leaves the
-// document without that part: it then behaves as the interface's own bodies say.
+// Make the parts of a document when they are first needed. Without a maker, or if it returns null, the
+// document lacks that part and falls back on the default bodies of its interface.
 struct DocumentParts {
   std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&)> scripts = {};
   std::function<std::unique_ptr<IXFA_DocLayout>(XfaDocument&)> layout = {};

@@ -1,7 +1,7 @@
 #pragma once
 
-// What an XFA document asks of the application that shows it. Nothing happens where an application does not
-// answer, so tests override what they watch.
+// What an XFA document asks of the application that shows it. Every operation has an empty default, so tests
+// override only what they watch.
 
 #include <optional>
 

@@ -187,7 +187,7 @@ class CXFA_Node final : public CXFA_Object {
 
   // ---- Bindings between form and data ----
 
-  // Of a data node: the form nodes that show it. Both answer how many there are then.
+  // Of a data node: the form nodes that show it. Both return how many there are afterwards.
   int AddBoundNode(CXFA_Node& form_node);
   int RemoveBoundNode(CXFA_Node& form_node);
   std::vector<CXFA_Node*> CollectBoundNodes() const { return bound_; }
@@ -220,7 +220,7 @@ class CXFA_Node final : public CXFA_Object {
   CXFA_Node* FindInstanceManager() const;
 
   // Runs what scripts call "click", "calculate" and so on. `element` is what the caller takes the node for.
-  // Answers what the host answers, 0 when the event is not run.
+  // Returns what the host returns, or 0 when the event is not run.
   int RunNamedEvent(CJXQ_WideView event, XfaElement element);
 
  private:

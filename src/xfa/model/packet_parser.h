@@ -26,7 +26,8 @@ class CXFA_SimpleParser {
   // The bytes must outlive the parse. kXdpPacket stands for a document with all its packets, another one for
   // that alone.
   void BeginParse(std::string_view bytes, XfaPackets packet = xfa::kXdpPacket);
-  // At 100 the document has its nodes. Else call again, unless the answer is negative.
+  // Returns 100 once the document has its nodes, a negative number after a failure, and otherwise asks to be
+  // called again.
   int ContinueParse(IJXQ_Pause* pause = nullptr);
 
  private:

@@ -24,7 +24,7 @@ bool IsTransparentNode(const CXFA_Node& node);
 bool IsPropertyNode(const CXFA_Node& node);          // of its parent
 CXFA_Node* GetLogicalParent(const CXFA_Node& node);  // null if there is none
 
-// The node itself is among them. Both answer nothing for a node without a parent.
+// The node itself is among them. Without a parent, the list is empty and the index 0.
 std::vector<CXFA_Node*> CollectLikeSiblings(const CXFA_Node& node, bool by_class);
 int GetLikeSiblingIndex(const CXFA_Node& node, bool by_class);
 

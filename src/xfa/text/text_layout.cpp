@@ -10,6 +10,7 @@
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/variable_text.h"
 #include "pdf/font/faces/face_names.h"
+#include "xfa/text/arabic_letters.h"
 
 namespace xfa {
 namespace {
@@ -231,16 +232,17 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
     props.horz_scale = span.look.horizontal_scale;
     const pdf::TextStyle style{&section, &props};
     if (&span == &paragraph.spans[0]) text.SetText(u"", pdf::FontCharset::kAnsi, style);
-    for (size_t begin = 0, i = 0; begin < span.text.size(); begin = i) {
-      const int font = FontThatShows(base::NextCodePoint(span.text, i), fonts);
-      for (size_t next = i; i < span.text.size(); i = next) {
-        if (FontThatShows(base::NextCodePoint(span.text, next), fonts) != font) break;
+    const CJXQ_WideString shown = JoinArabicLetters(span.text);
+    for (size_t begin = 0, i = 0; begin < shown.size(); begin = i) {
+      const int font = FontThatShows(base::NextCodePoint(shown, i), fonts);
+      for (size_t next = i; i < shown.size(); i = next) {
+        if (FontThatShows(base::NextCodePoint(shown, next), fonts) != font) break;
       }
       props.font_index = font;
-      text.InsertText(text.GetEndWordPlace(), CJXQ_WideView(span.text).substr(begin, i - begin),
+      text.InsertText(text.GetEndWordPlace(), CJXQ_WideView(shown).substr(begin, i - begin),
                       pdf::FontCharset::kAnsi, style);
     }
-    std::ranges::copy_if(span.text, std::back_inserter(units), [](char16_t unit) { return unit != u'\n'; });
+    std::ranges::copy_if(shown, std::back_inserter(units), [](char16_t unit) { return unit != u'\n'; });
     look_of_word.resize(units.size(), &span.look);
   }
   for (int i = 0; i < text.GetSectionCount() && first_indent != 0; ++i) {
@@ -275,6 +277,8 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
          .look = look_of_word[index]});
     ++index;
   });
+  // Text is drawn from the left, also where it is read from the right.
+  for (auto& [place, words] : lines) std::ranges::stable_sort(words, {}, &PlacedWord::x);
 
   box.height += paragraph.space_above;
   CJXQPDF_VariableText_Iterator walk = text.GetIterator();

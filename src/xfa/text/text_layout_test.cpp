@@ -92,6 +92,8 @@ TEST(TextLayout, PutsLinesWhereTheFormShowedThem) {
        "a .@30 .@20 .@10 b@40"},
       {"blanks at the right end", "<p style='text-align:right'>WWWWW" + run + run + "</p>", 100,
        "WWWWW  @53"},
+      {"Hebrew, drawn from the left", "<p>\u05D0\u05D1</p>", 60, "\u05D1\u05D0"},
+      {"joined Arabic letters", "<p>\u0628\u0644\u0627\u0628\u0628</p>", 60, "\uFE90\uFE91\uFEFC\uFE91"},
       {"a character that the font lacks", "<p>\u25B6</p>", 60, "\u25B6"},
   };
   for (const Case& c : cases) {
