@@ -226,14 +226,6 @@ CJXQPDF_EditHandle* EditHandleRegistry::GetTabNeighbour(const CPDFSDK_ViewPage* 
 
 // ---- Images, new texts, layers ----
 
-bool EditHandleRegistry::IsImageShared(const CJXQPDF_EditHandle& handle) const {
-  const int number = handle.GetImageObjNum();
-  return number != -1 && std::ranges::any_of(GetPageHandles(handle.page), [&](const auto& other) {
-           return other.get() != &handle && other->kind == handle.kind && !other->IsRemoved() &&
-                  other->GetImageObjNum() == number;
-         });
-}
-
 void EditHandleRegistry::DiscardNewTextHandles(const CPDFSDK_ViewPage* page) {
   using namespace editors::handle_flag;
   for (const auto& handle : GetPageHandles(page)) {

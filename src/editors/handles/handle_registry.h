@@ -52,8 +52,6 @@ class EditHandleRegistry {
   CJXQPDF_EditHandle* GetTabNeighbour(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle* handle,
                                       Neighbour which) const;
 
-  // Whether the page shows the image elsewhere too.
-  bool IsImageShared(const CJXQPDF_EditHandle& handle) const;
   // Text blocks that were made by a click and never filled count as deleted.
   void DiscardNewTextHandles(const CPDFSDK_ViewPage* page);
   void SortPageByLayer(const CPDFSDK_ViewPage* page);

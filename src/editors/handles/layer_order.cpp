@@ -18,10 +18,12 @@ CJXQPDF_PageObject* ShownObject(const CJXQPDF_EditHandle& handle) {
   return handle.GetParentFormObject() ? handle.GetParentFormObject() : handle.GetPageObject();
 }
 
-// A text block that is being edited has none of its objects on the page.
+// A text block that is being edited has none of its objects on the page, and one without words has none at
+// all.
 bool IsOnPage(const CJXQPDF_EditHandle& handle) {
-  return !handle.IsTextHandle() || !static_cast<const CJXQPDF_TextEditHandle&>(handle).section ||
-         handle.Has(editors::handle_flag::kWrittenBack);
+  if (!handle.IsTextHandle()) return true;
+  const auto& text = static_cast<const CJXQPDF_TextEditHandle&>(handle);
+  return !text.GetTextBoxRecord().lines.empty() && text.GetObjectIndex(/*lowest=*/true) >= 0;
 }
 
 // Nothing goes beneath the background of a page.

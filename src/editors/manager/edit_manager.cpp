@@ -132,9 +132,6 @@ bool CJXQPDF_EditManager::MayModify() const {
 bool CJXQPDF_EditManager::MayCopy() const {
   return GetEnvironment().EnvGetSDKDocument().CheckPermission(0x10);
 }
-bool CJXQPDF_EditManager::MayAnnotate() const {
-  return GetEnvironment().EnvGetSDKDocument().CheckPermission(0x20);
-}
 
 std::optional<bool> CJXQPDF_EditManager::AnswerAtOnce(const CPDFSDK_ViewPage* page) const {
   if (!page || !page->PageViewGetPDFPage()) return false;

@@ -106,7 +106,6 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // The document may forbid these to its reader. Asked here, and nowhere else.
   bool MayModify() const;
   bool MayCopy() const;
-  bool MayAnnotate() const;
 
   // ---- Focus, hover, selection ----
   Handle* GetFocusHandle() const { return focus_.lock().get(); }

@@ -162,7 +162,6 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr);
   virtual bool RestoreObject(Handle* handle, size_t index, bool keep_layer);
   virtual bool DeleteObject(Handle* handle, bool flag = false);
-  virtual bool DeleteHandle(Handle* handle, bool flag = false);
   virtual bool AlignToPage(Handle* handle, editors::PageAlignment alignment, editors::AlignmentReference to);
   virtual bool AlignByCommand(Handle* handle, int command, editors::AlignmentReference to);
 
@@ -296,7 +295,3 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   std::map<const CPDFSDK_ViewPage*, bool> page_modified_;
   bool script_reports_ = true;
 };
-
-// Whether another object of the list has this ExtGState.
-bool IsExtGStateUsedByOthers(const CJXQPDF_PageObjects* holder, const CJXQPDF_PageObject* except,
-                             const CJXQPDF_Dictionary* state);

@@ -42,16 +42,4 @@ PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJ
   return {};
 }
 
-PageHit HitAt(const CJXQPDF_EditManager& manager, CPDFSDK_ViewPage& page, CJXQ_PointF point) {
-  CJXQPDF_EditHandle* const under = manager.GetRegistry().HitTest(&page, point);
-  CJXQPDF_EditHandle* const focus = manager.GetFocusHandle();
-  if (focus && focus->page == &page) {
-    const auto* const selection =
-        focus->IsMixedHandle() ? static_cast<const CJXQPDF_MixedEditHandle*>(focus) : nullptr;
-    const bool over_other = under && under != focus && !(selection && selection->HasMember(under));
-    if (const PageHit hit = HitOn(manager, focus, point, over_other)) return hit;
-  }
-  return HitOn(manager, under, point);
-}
-
 }  // namespace editors

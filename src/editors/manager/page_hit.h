@@ -35,7 +35,5 @@ struct PageHit {
 // The part of this handle; `over_other` lets controls win although the point lies on the object itself.
 PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJXQ_PointF point,
               bool over_other = false);
-// Of the focus if the point hits it, else of the topmost thing there.
-PageHit HitAt(const CJXQPDF_EditManager& manager, CPDFSDK_ViewPage& page, CJXQ_PointF point);
 
 }  // namespace editors

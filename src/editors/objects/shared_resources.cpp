@@ -77,14 +77,6 @@ bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, st
   return uses >= limit;
 }
 
-bool IsExtGStateUsedByOthers(const CJXQPDF_PageObjects* holder, const CJXQPDF_PageObject* except,
-                             const CJXQPDF_Dictionary* state) {
-  return holder && except && state && std::ranges::any_of(holder->GetObjects(), [&](const auto& object) {
-           return object.get() != except && object->general_state &&
-                  object->general_state->dictionary == state;
-         });
-}
-
 // ---- Entries ----
 
 void IJXQPDF_EditorBase::RemoveResourceEntry(CJXQPDF_PageObjects* holder, const CJXQPDF_Object* object,

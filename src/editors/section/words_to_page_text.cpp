@@ -250,12 +250,16 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
   for (const CJXQPVT_Word& word : run) mark.UnionNonEmpty(rect_of(word));
   CJXQ_FloatRect near = mark;
   near.Inflate(0, kReach * run[0].font_size);
+  // Neighbours with letters of another size have lines of their own, which may touch this one's.
+  float widest = 0;
   for (const TextBoxLine& line : source.lines) {
     for (const MergePathRect& decoration : line.decorations) {
-      if (decoration.kind != kind || !decoration.rect.Overlaps(near)) continue;
+      CJXQ_FloatRect shared = near;
+      shared.Intersect(decoration.rect);
+      if (decoration.kind != kind || shared.Width() <= widest) continue;
+      widest = shared.Width();
       mark.bottom = decoration.rect.bottom;
       mark.top = decoration.rect.top;
-      return mark;
     }
   }
   return mark;

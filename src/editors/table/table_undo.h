@@ -21,7 +21,6 @@ struct TableState {
   static TableState Of(const CJXQPDF_TableEditHandle& table, const TableState* similar = nullptr);
   // The table is drawn as it was then; its contents stay where they are.
   void Restore(CJXQPDF_TableEditHandle& table) const;
-  bool HasSameCells(const TableState& other) const { return rows == other.rows && grid == other.grid; }
 
   std::vector<std::shared_ptr<const Row>> rows;
   std::shared_ptr<const TableBorderGrid> grid;

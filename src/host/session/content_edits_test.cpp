@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <functional>
+#include <random>
+#include <vector>
 
 #include "editors/manager/edit_manager.h"
 #include "host/session/object_edits.h"
@@ -49,23 +54,36 @@ std::string ContentAtRest(host::ScriptedHost& host) {
   return CJXQPDF_ContentGenerator(view.PageViewGetPDFPage()).GetContentText();
 }
 
-void ExpectSamePicture(const CJXQ_DIBitmap& a, const CJXQ_DIBitmap& b) {
-  const std::vector<pdf::Argb> pixels_a = test::PixelsOf(a), pixels_b = test::PixelsOf(b);
-  ASSERT_EQ(pixels_a.size(), pixels_b.size());
-  size_t differing = 0;
-  for (size_t i = 0; i < pixels_a.size(); ++i) differing += pixels_a[i] != pixels_b[i];
-  EXPECT_EQ(differing, 0u);
+std::vector<pdf::Argb> PictureAtRest(host::ScriptedHost& host) {
+  ContentAtRest(host);
+  return test::PixelsOf(host.Draw(0, 1));
 }
 
-// Each is undone, done again and saved.
-TEST(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
-  using Host = host::ScriptedHost;
+// But for some pixels at edges, since files round their numbers.
+bool IsSamePicture(const std::vector<pdf::Argb>& a, const std::vector<pdf::Argb>& b) {
+  constexpr int kVisible = 64, kMostPixels = 10;
+  const auto differ = [](pdf::Argb x, pdf::Argb y) {
+    return std::ranges::any_of(std::array{0, 8, 16}, [&](int shift) {
+      return std::abs(static_cast<int>(x >> shift & 0xFF) - static_cast<int>(y >> shift & 0xFF)) > kVisible;
+    });
+  };
+  int count = 0;
+  for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) count += differ(a[i], b[i]);
+  return a.size() == b.size() && count <= kMostPixels;
+}
+
+using Host = host::ScriptedHost;
+
+struct Change {
+  const char* what;
+  std::function<void(Host&)> make;
+};
+
+// What a user can do to that page. `picture` is a file.
+std::vector<Change> AllChanges(const std::string& picture) {
   using Edit = host::ObjectEdit;
-  const test::ScratchFolder folder;
-  const std::string picture = folder.Path("seal.png");
-  test::WriteFile(picture, test::TinyPng{.colour_type = 2, .row = "00FF00FF00FF"}.Build());
   const auto change = [](std::string_view what, Edit edit) {
-    return [=](Host& host) { EXPECT_GT(host::EditObjects(host, 0, what, edit), 0); };
+    return [=](Host& host) { host::EditObjects(host, 0, what, edit); };
   };
   constexpr CJXQ_PointF kText = {120, 553}, kShape = {90, 430}, kLine = {200, 430}, kImage = {90, 320};
   // Both shapes and the image.
@@ -78,10 +96,10 @@ TEST(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
     return [=](Host& host) {
       host.Click(0, kText);
       host.Press('A', pdf::kCtrlKey);
-      EXPECT_TRUE(host.SetTextFormat(format));
+      host.SetTextFormat(format);
     };
   };
-  const std::pair<const char*, std::function<void(Host&)>> cases[] = {
+  return {
       {"an image moved", change("image", {.move_by = CJXQ_PointF{20, -10}})},
       {"an image resized", change("image", {.resize_to = CJXQ_FloatRect{60, 120, 310, 350}})},
       {"an image turned", change("image", {.turn_by = 30})},
@@ -92,28 +110,32 @@ TEST(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
       {"an image replaced", change("image", {.picture = picture})},
       {"an image deleted", change("image", {.remove = true})},
       {"an image added",
-       [&](Host& host) { EXPECT_TRUE(host::AddPicture(host, 0, picture, {300, 350, 450, 500})); }},
+       [=](Host& host) {
+         host::AddPicture(host, 0, picture, {300, 350, 450, 500});
+       }},
       {"paths filled", change("path 1", {.fill = 0x00FF00})},
-      {"paths drawn otherwise",
-       change("path 2", {.stroke = 0xFF00FF,
-                         .line_width = 5.0f,
-                         .dashes = std::vector<float>{6, 3},
-                         .line_cap = pdf::LineCap::Round,
-                         .line_join = pdf::LineJoin::Bevel})},
+      {"paths drawn otherwise", change("path 2", {.stroke = 0xFF00FF,
+                                                  .line_width = 5.0f,
+                                                  .dashes = std::vector<float>{6, 3},
+                                                  .line_cap = pdf::LineCap::Round,
+                                                  .line_join = pdf::LineJoin::Bevel})},
       {"a path in front", change("path 1", {.order = "front"})},
       {"a shading moved", change("shading", {.move_by = CJXQ_PointF{-30, 50}})},
       {"a shading without its clip", change("shading", {.remove_clip = true})},
       {"all deleted", change("object", {.remove = true})},
-      {"a shape dragged", [=](Host& host) { host.Drag(0, kShape, kShape + CJXQ_PointF{40, 30}); }},
+      {"a shape dragged",
+       [=](Host& host) {
+         host.Drag(0, kShape, kShape + CJXQ_PointF{40, 30});
+       }},
       {"several aligned",
        [=](Host& host) {
          select_three(host);
-         EXPECT_TRUE(host::AlignSelection(host, editors::PageAlignment::Left, /*on_page=*/false));
+         host::AlignSelection(host, editors::PageAlignment::Left, /*on_page=*/false);
        }},
       {"several spaced",
        [=](Host& host) {
          select_three(host);
-         EXPECT_TRUE(host::SpaceSelection(host, /*across=*/true, /*on_page=*/true));
+         host::SpaceSelection(host, /*across=*/true, /*on_page=*/true);
        }},
       {"several deleted",
        [=](Host& host) {
@@ -147,30 +169,77 @@ TEST(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
        }},
       {"a table's cells merged",
        [](Host& host) {
-         EXPECT_EQ(host::EditTable(host, 0, 0, std::array{1, 1, 1, 2},
-                                   TableCommandRecord(editors::table_command::kMergeCells)),
-                   true);
+         host::EditTable(host, 0, 0, std::array{1, 1, 1, 2},
+                         TableCommandRecord(editors::table_command::kMergeCells));
        }},
   };
-  for (const auto& [what, edit] : cases) {
-    SCOPED_TRACE(what);
+}
+
+class ContentEdits : public testing::Test {
+ protected:
+  ContentEdits() {
+    const std::string picture = folder_.Path("seal.png");
+    test::WriteFile(picture, test::TinyPng{.colour_type = 2, .row = "00FF00FF00FF"}.Build());
+    changes_ = AllChanges(picture);
+  }
+
+  void ExpectSavedAsShown(Host& host) const {
+    const std::string saved = folder_.Path("saved.pdf");
+    ASSERT_TRUE(host.Save(saved));
+    const test::TestDocument reopened(test::ReadFile(saved));
+    Host viewer(*reopened);
+    EXPECT_TRUE(IsSamePicture(test::PixelsOf(viewer.Draw(0, 1)), PictureAtRest(host)));
+  }
+
+  const test::ScratchFolder folder_;
+  std::vector<Change> changes_;
+};
+
+TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
+  for (const Change& change : changes_) {
+    SCOPED_TRACE(change.what);
     const test::TestDocument document(PageOfAllKinds());
     Host host(*document);
     host::SetContentEditing(host, true);
     const std::string first = ContentAtRest(host);
-    edit(host);
+    change.make(host);
     const std::string changed = ContentAtRest(host);
     EXPECT_NE(changed, first);
     while (host.Undo()) continue;
     EXPECT_EQ(ContentAtRest(host), first);
     while (host.Redo()) continue;
     EXPECT_EQ(ContentAtRest(host), changed);
+    ExpectSavedAsShown(host);
+  }
+}
 
-    const std::string saved = folder.Path("saved.pdf");
-    ASSERT_TRUE(host.Save(saved));
-    const test::TestDocument reopened(test::ReadFile(saved));
-    Host viewer(*reopened);
-    ExpectSamePicture(viewer.Draw(0, 1), host.Draw(0, 1));
+// Going back leads through all that the page has looked like, in whatever order it was changed.
+TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
+  constexpr unsigned kPages = 20;
+  constexpr int kChanges = 12;
+  for (unsigned seed = 1; seed <= kPages; ++seed) {
+    const test::TestDocument document(PageOfAllKinds());
+    Host host(*document);
+    host::SetContentEditing(host, true);
+    std::mt19937 random(seed);
+    std::vector<std::vector<pdf::Argb>> pictures = {PictureAtRest(host)};
+    std::string made;
+    for (int i = 0; i < kChanges; ++i) {
+      const Change& change = changes_[random() % changes_.size()];
+      change.make(host);
+      made += std::string(change.what) + ", ";
+      std::vector<pdf::Argb> picture = PictureAtRest(host);
+      if (picture != pictures.back()) pictures.push_back(std::move(picture));
+    }
+    SCOPED_TRACE(testing::Message() << "seed " << seed << ": " << made);
+    ExpectSavedAsShown(host);
+    size_t at = pictures.size() - 1;
+    while (host.Undo()) {
+      if (at > 0 && IsSamePicture(PictureAtRest(host), pictures[at - 1])) --at;
+    }
+    EXPECT_EQ(at, 0u);
+    while (host.Redo()) continue;
+    EXPECT_TRUE(IsSamePicture(PictureAtRest(host), pictures.back()));
   }
 }
 

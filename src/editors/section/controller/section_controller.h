@@ -233,12 +233,6 @@ class CJXQPDF_PageSectionEditCtrl {
   };
   virtual OpenedBox CreateSectionFromTextBoxAt(Page* page, Point point);
 
-  // ---- Reserved for derived controllers ----
-  virtual void ReservedOp1() {}
-  virtual bool ReservedQuery1() { return false; }
-  virtual bool ReservedQuery2() { return false; }
-  virtual bool ReservedQuery3() { return false; }
-
   // ======== What its parts and its helpers share ========
 
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }

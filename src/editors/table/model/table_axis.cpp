@@ -5,12 +5,6 @@
 int TableAxis::NextStart(int line) const {
   return IsColumns() ? table_.NextColumnStart(line) : table_.NextRowStart(line);
 }
-int TableAxis::PrevStart(int line) const {
-  return IsColumns() ? table_.PrevColumnStart(line) : table_.PrevRowStart(line);
-}
-int TableAxis::LastOfSpan(int line, bool exact) const {
-  return IsColumns() ? table_.LastColumnOfSpan(line, exact) : table_.LastRowOfSpan(line, exact);
-}
 CJXQ_FloatRect TableAxis::Band(int line, bool exact) const {
   return IsColumns() ? table_.ColumnRect(line, exact) : table_.RowRect(line, exact);
 }

@@ -25,8 +25,6 @@ class TableAxis {
   // ---- Lines ----
   int Count() const { return IsColumns() ? table_.GetColumnCount() : table_.GetRowCount(); }
   int NextStart(int line) const;
-  int PrevStart(int line) const;
-  int LastOfSpan(int line, bool exact = false) const;
   CJXQ_FloatRect Band(int line, bool exact = false) const;
 
   // ---- Cells ----

@@ -161,20 +161,6 @@ int CJXQPDF_TableEditHandle::RowIndexOfRow(int index) const {
   return index < 0 || index >= std::ssize(rows) || rows[index].empty() ? -1 : rows[index].front()->row;
 }
 
-int CJXQPDF_TableEditHandle::LastRowIndex() const {
-  return std::max(RowIndexOfRow(static_cast<int>(rows.size()) - 1), 0);
-}
-
-int CJXQPDF_TableEditHandle::MaxLastColumn() const {
-  int last = 0;
-  for (const Row& row : rows) last = std::max(last, row.empty() ? 0 : row.back()->column);
-  return last;
-}
-
-int CJXQPDF_TableEditHandle::IsColumnStart(int column) const {
-  return column >= 0 && NextColumnStart(column - 1) == column ? column : -1;
-}
-
 int CJXQPDF_TableEditHandle::NextColumnStart(int column) const {
   int next = -1;
   ForEachCell([&](const CellPtr& cell) {
@@ -183,38 +169,11 @@ int CJXQPDF_TableEditHandle::NextColumnStart(int column) const {
   return next;
 }
 
-int CJXQPDF_TableEditHandle::PrevColumnStart(int column) const {
-  int previous = -1;
-  ForEachCell([&](const CellPtr& cell) {
-    if (cell->column < column) previous = std::max(previous, cell->column);
-  });
-  return previous;
-}
-
 int CJXQPDF_TableEditHandle::NextRowStart(int row) const {
   for (int i = 0; i < std::ssize(rows); ++i) {
     if (RowIndexOfRow(i) == row) return RowIndexOfRow(i + 1);
   }
   return -1;
-}
-
-int CJXQPDF_TableEditHandle::PrevRowStart(int row) const {
-  for (int i = 0; i < std::ssize(rows); ++i) {
-    if (RowIndexOfRow(i) == row) return RowIndexOfRow(i - 1);
-  }
-  return -1;
-}
-
-int CJXQPDF_TableEditHandle::LastColumnOfSpan(int column, bool exact) const {
-  if (exact) return column;
-  const int next = NextColumnStart(column);
-  return (next < 0 ? GetColumnCount() : next) - 1;
-}
-
-int CJXQPDF_TableEditHandle::LastRowOfSpan(int row, bool exact) const {
-  if (exact) return row;
-  const int next = NextRowStart(row);
-  return (next < 0 ? GetRowCount() : next) - 1;
 }
 
 CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellBefore(const Cell& cell) const {
@@ -259,11 +218,6 @@ CJXQ_FloatRect CJXQPDF_TableEditHandle::CellRect(int row, int column, bool whole
   const CellPtr cell = CellAt(row, column);
   if (!cell) return {};
   return whole ? cell->GetRect() : cell->GetInnerRect();
-}
-
-CJXQ_FloatRect CJXQPDF_TableEditHandle::CellContentRect(int row, int column) const {
-  const CellPtr cell = CellAt(row, column);
-  return cell ? cell->GetContentBounds() : CJXQ_FloatRect{};
 }
 
 CJXQ_FloatRect CJXQPDF_TableEditHandle::BandRect(Axis axis, int line, bool exact) const {
@@ -359,23 +313,6 @@ std::vector<CJXQPDF_TableEditHandle::CellPtr> CJXQPDF_TableEditHandle::SelectedC
     if (CellPtr cell = CellAt(selected.row, selected.column)) cells.push_back(std::move(cell));
   }
   return cells;
-}
-
-std::set<int> CJXQPDF_TableEditHandle::SelectedColumnStarts() const {
-  std::set<int> starts;
-  ForEachCell([&](const CellPtr& cell) { starts.insert(cell->column); });
-  std::set<int> selected = selection.CollectRowsAndColumns().columns;
-  std::erase_if(selected, [&](int column) { return !starts.contains(column); });
-  return selected;
-}
-
-std::set<int> CJXQPDF_TableEditHandle::SelectedRowStarts() const {
-  std::set<int> selected = selection.CollectRowsAndColumns().rows;
-  std::erase_if(selected, [&](int row) {
-    return std::ranges::none_of(rows,
-                                [&](const Row& cells) { return !cells.empty() && cells[0]->row == row; });
-  });
-  return selected;
 }
 
 bool CJXQPDF_TableEditHandle::SelectionContainsPoint(CJXQ_PointF point) const {

@@ -69,15 +69,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   CellPtr CellAtPoint(CJXQ_PointF point) const;
   CellPtr CellOf(const CJXQPDF_EditHandle& content) const;
   int RowIndexOfRow(int index) const;  // the grid row of an entry of `rows`
-  int LastRowIndex() const;
-  int MaxLastColumn() const;
-  int IsColumnStart(int column) const;
   int NextColumnStart(int column) const;
-  int PrevColumnStart(int column) const;
   int NextRowStart(int row) const;
-  int PrevRowStart(int row) const;
-  int LastColumnOfSpan(int column, bool exact) const;
-  int LastRowOfSpan(int row, bool exact) const;
   // In reading order, across the ends of rows.
   CellPtr CellBefore(const Cell& cell) const;
   CellPtr CellAfter(const Cell& cell) const;
@@ -88,15 +81,11 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
 
   // ---- Geometry ----
   CJXQ_FloatRect CellRect(int row, int column, bool whole) const;  // else without its borders
-  CJXQ_FloatRect CellContentRect(int row, int column) const;       // around what is in it
   // Of the narrowest cells that cover the column; `exact`: of all that start there.
   CJXQ_FloatRect ColumnRect(int column, bool exact) const;
   CJXQ_FloatRect RowRect(int row, bool exact) const;
-  float ColumnWidth(int column) const { return ColumnRect(column, false).Width(); }
-  float RowHeight(int row) const { return RowRect(row, false).Height(); }
   // How far down the contents of the cells reach that end with this row.
   float RowContentBottom(int row) const;
-  CJXQ_FloatRect SquareRect(int row, int column) const { return grid.GetRect(row, column); }
   // After any change of grid or cells. Cells get their rectangles and borders from the units that they cover:
   // a merged cell shows a side if all of its units do. Contents learn their cell, and the selection follows.
   void RecomputeGeometry();
@@ -112,9 +101,6 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // The selected cells as they are now.
   std::vector<CellPtr> SelectedCells() const;
   std::vector<CJXQ_FloatRect> SelectedCellRects() const { return selection.CollectCellRects(); }
-  // The rows or columns at which a cell starts within the selection.
-  std::set<int> SelectedColumnStarts() const;
-  std::set<int> SelectedRowStarts() const;
   TableCellSelection::Bounds SelectionBounds() const { return selection.GetBounds(); }
   bool SelectionContainsPoint(CJXQ_PointF point) const;
   bool IsSelectionRectangular() const;
