@@ -110,6 +110,8 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   virtual CJXQPDF_PageObject* GetPageObject() const { return nullptr; }
   // Its place in the page's list of objects: of its lowest object, or of its highest. -1 if it is not there.
   virtual int GetObjectIndex(bool lowest) const;
+  // Of all that must be beneath a thing that is put on top of this one.
+  virtual int GetHighestObjectIndex() const { return GetObjectIndex(/*lowest=*/false); }
 
   virtual bool IsTextHandle() const { return false; }
   virtual bool IsImageHandle() const { return false; }

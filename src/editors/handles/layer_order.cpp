@@ -64,7 +64,8 @@ int EditHandleLayerOrder::HighestLayer(const CPDFSDK_ViewPage* page) const {
 int EditHandleLayerOrder::ObjectIndexOf(const CJXQPDF_EditHandle& handle, bool lowest) const {
   if (!handle.IsValid()) return 0;
   const CJXQPDF_EditHandle* const table = handle.GetOwner();
-  return table && table->IsTableHandle() ? table->GetObjectIndex(lowest) : handle.GetObjectIndex(lowest);
+  const CJXQPDF_EditHandle& whole = table && table->IsTableHandle() ? *table : handle;
+  return lowest ? whole.GetObjectIndex(/*lowest=*/true) : whole.GetHighestObjectIndex();
 }
 
 bool EditHandleLayerOrder::PlaceAbove(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other) {

@@ -321,8 +321,17 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       const CJXQPVT_WordProps& props = run[0].props;
       line.objects.push_back(MakeTextObjAttr(section, *text));
       line.rect.UnionNonEmpty(line.objects.back()->box);
-      const auto add_mark = [&](pdf::Decoration kind, uint32_t colour, const CJXQ_FloatRect& rect) {
+      const bool is_blank =
+          std::ranges::all_of(part, [](const CJXQPVT_Word& w) { return w.character == u' '; });
+      const auto add_mark = [&](pdf::Decoration kind, uint32_t colour, CJXQ_FloatRect rect) {
         if (rect.IsEmpty()) return;
+        // The small blank that joins two lines is marked as the word before it is.
+        const auto before = std::find_if(line.decorations.rbegin(), line.decorations.rend(),
+                                         [kind](const MergePathRect& mark) { return mark.kind == kind; });
+        if (is_blank && before != line.decorations.rend()) {
+          rect.bottom = before->rect.bottom;
+          rect.top = before->rect.top;
+        }
         std::unique_ptr<CJXQPDF_PathObject> path = CreateRectPathObject(section, colour, rect);
         inherited.GiveTo(*path);
         line.decorations.push_back({.kind = kind, .rect = rect, .path = path.get()});

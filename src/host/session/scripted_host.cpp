@@ -129,16 +129,25 @@ void ScriptedHost::OpenDocument() {
   is_open_ = true;
 }
 
+// Both tools may have changed one page, and either writes all of it: so first both lay down what they hold.
+bool ScriptedHost::WriteEditedPages() {
+  CJXQPDF_EditManager* const manager = environment_->GetPageEditor(pdf::PageEditorKind::Content)
+                                           ? &FormFillEnvGetEditManager(*environment_)
+                                           : nullptr;
+  if (manager) {
+    environment_->EnvGetSDKDocument().ForEachPageView(
+        [manager](CPDFSDK_ViewPage& view) { manager->DeselectAllOnPage(&view); });
+  }
+  return (!text_tool_ || text_tool_->WriteEditedPages()) && (!manager || manager->WriteEditedPages());
+}
+
 bool ScriptedHost::Save(const std::string& path) {
   Commit();
   const Event event(*this);
   IJXQ_Page* const shown = current_page_;
   environment_->EnvGetSDKDocument().EndEditing();
   current_page_ = shown;
-  if (environment_->GetPageEditor(pdf::PageEditorKind::Content) &&
-      !FormFillEnvGetEditManager(*environment_).WriteEditedPages()) {
-    return false;
-  }
+  if (!WriteEditedPages()) return false;
   FormFillRunDocumentAction(environment_, pdf::Trigger::SaveDocument);
   StoreForm();
   pdf::AddedFonts::Of(document_).Refresh();

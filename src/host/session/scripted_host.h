@@ -153,6 +153,7 @@ class ScriptedHost final : public pdf::FormHost {
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
   CPDFSDK_ViewPage& OpenFormPage(int index);
+  bool WriteEditedPages();
   void StoreForm();
   void FollowFormScripts(xfa::ReadForm& form, const std::map<std::u16string, std::u16string>& changed);
   void ShowPage(int index);

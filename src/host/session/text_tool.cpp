@@ -86,6 +86,20 @@ bool TextTool::SetFormat(const CJXQPDF_SectionTextFormat& format) {
   return Controller().SetTextStyle(format);
 }
 
+bool TextTool::WriteEditedPages() {
+  bool all_written = true;
+  environment_.EnvGetSDKDocument().ForEachPageView([&](CPDFSDK_ViewPage& view) {
+    CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+    if (!page || !page->IsKindEdited(pdf::EditedKind::Text)) return;
+    if (Controller().WriteSectionsToContent(&view)) {
+      page->edited_kinds = 0;  // all else was written too, and only here with the text
+    } else {
+      all_written = false;
+    }
+  });
+  return all_written;
+}
+
 void TextTool::Commit() { Controller().ExitEditing(/*keep=*/true); }
 
 }  // namespace host

@@ -26,6 +26,8 @@ class TextTool {
   void Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret);
   bool SetFormat(const CJXQPDF_SectionTextFormat& format);
   void Commit();
+  // The content of all pages whose text was changed. They stay open. False if one can't be written.
+  bool WriteEditedPages();
 
  private:
   CJXQPDF_PageSectionEditCtrl& Controller();

@@ -10,6 +10,7 @@
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
+#include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 
@@ -85,6 +86,27 @@ TEST(TextTool, TextThatWasOnlyLookedAtLeavesNoTrace) {
     host.Commit();
   }
   EXPECT_EQ(ContentOf(*document), before);
+}
+
+TEST(TextTool, ChangedTextIsSavedWhileItsPageStaysOpen) {
+  const test::TestDocument document(PageOfText(kTwoLines).bytes);
+  const test::ScratchFolder folder;
+  const std::string file = folder.Path("saved.pdf");
+  const auto saved_text = [&](host::ScriptedHost& host) {
+    EXPECT_TRUE(host.Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    return ReopenedPage(*saved).Text();
+  };
+  host::ScriptedHost host(*document);
+  const std::u16string first = saved_text(host);
+  host.ChooseTextTool();
+  host.Click(0, {100, 503});
+  host.Type(u"Zebu ");
+  const std::u16string typed = saved_text(host);
+  EXPECT_NE(typed.find(u"Zebu"), typed.npos);
+  EXPECT_EQ(typed.size(), first.size() + 4);
+  while (host.Undo()) continue;
+  EXPECT_EQ(saved_text(host), first);
 }
 
 TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {

@@ -39,6 +39,14 @@ float CJXQPDF_TableEditHandle::GetRotation() const {
 
 CJXQ_FloatRect CJXQPDF_TableEditHandle::GetObjectRect(bool) const { return rect_; }
 
+int CJXQPDF_TableEditHandle::GetHighestObjectIndex() const {
+  int highest = GetObjectIndex(/*lowest=*/false);
+  ForEachCell([&](const CellPtr& cell) {
+    highest = std::max(highest, cell->GetContentObjectRange(/*lowest=*/false));
+  });
+  return highest;
+}
+
 int CJXQPDF_TableEditHandle::GetObjectIndex(bool lowest) const {
   const CJXQPDF_Page* const pdf_page = GetPDFPage();
   if (!pdf_page) return -1;

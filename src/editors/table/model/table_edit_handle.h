@@ -38,6 +38,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override { return GetObjectRect(with_owner); }
   void Reset() override { selection.Clear(); }
   int GetObjectIndex(bool lowest) const override;
+  int GetHighestObjectIndex() const override;  // with the contents of the cells
   bool IsTableHandle() const override { return true; }
   void DestroyPageObject() override;
   // The page keeps what stands there for the table now.
