@@ -111,7 +111,6 @@ class OutlinePage {
     page_.Text("Some words come first.", {.x = 20, .y = 300});
     page_.Text("Results", {.x = 20, .y = 250, .font = "Courier-Bold"});
     page_.Text("lt", {.x = 20, .y = 200});
-    page_.Text("I. Introduction", {.x = 60, .y = 150});
     page_.Text("A full line that goes on", {.x = 20, .y = 42});
     page_.Text("to the end.", {.x = 20, .y = 30});
 
@@ -159,7 +158,6 @@ TEST(OutlineMatching, ByPoint) {
       {u"astudyofsmall", {0, 370}, {1}},
       {u"", {50, 33}, {}},
       {u"results", {kNaN, kNaN}, {4}},
-      {u"I Introduction", {20, 185}, {6}},
   };
   const OutlinePage page;
   for (const Case& c : cases) {

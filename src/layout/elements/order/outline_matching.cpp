@@ -61,12 +61,10 @@ struct OutlineMatchCandidate : StyleSummary {
 };
 using Candidates = std::vector<OutlineMatchCandidate>;
 
-// Without full stops, as many bookmarks leave out those behind the numbers of headings.
 std::u16string Normalised(Text text) {
   std::u16string plain(text);
   LowerCaseWithoutSpaces(plain);
   NormaliseMatchText(plain);
-  std::erase(plain, u'.');
   return plain;
 }
 
