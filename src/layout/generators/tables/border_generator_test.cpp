@@ -267,29 +267,6 @@ TEST(BorderGenerator, HiddenRulesAreSetAside) {
   }
 }
 
-// A framed heading is shaded word by word. The blank between its words is as thin as a rule, but nobody sees
-// it.
-TEST(BorderGenerator, RulesInTheColourOfTheirGroundDivideNothing) {
-  struct Case {
-    const char* what;
-    uint32_t colour;
-    size_t cells;
-  };
-  const Case cases[] = {{"the colour of the shading", 0x4F81BD, 0}, {"white", 0xFFFFFF, 2}};
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.what);
-    test::TestPage page(300, 300);
-    page.Box({50, 250, 200, 217}, {.fill = 0x4F81BD});
-    page.Box({54, 150, 202, 215}, {.fill = 0x4F81BD});
-    page.Box({150.05f, 150.8f, 202, 215}, {.fill = c.colour});
-    page.Box({150.85f, 246, 202, 215}, {.fill = 0x4F81BD});
-    page.Box({50, 250, 200, 217}, {.fill = std::nullopt, .stroke = 0});
-    page.Text("Cross site", {.x = 60, .y = 205});
-    page.Text("scripting", {.x = 160, .y = 205});
-    EXPECT_EQ(CellsOf(*page.Recognize().root).size(), c.cells);
-  }
-}
-
 bool RunAndRefuse(Attempt& attempt) {
   EXPECT_TRUE(CJXQDFLR_BorderGenerator::Run(attempt));
   return false;

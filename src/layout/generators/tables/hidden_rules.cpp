@@ -1,6 +1,5 @@
 #include "layout/generators/tables/hidden_rules.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
 #include "layout/basics/box_grid.h"
@@ -10,7 +9,6 @@
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
-#include "layout/generators/tables/element_tests.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
@@ -35,33 +33,6 @@ bool IsOpaque(const CJXQDFLR_ContentElement& element) {
   constexpr Argb kLeastAlpha = 250;
   const std::optional<Argb> colour = GetElementColour(element);
   return colour && *colour >> 24 >= kLeastAlpha && element.IsNormalBlend();
-}
-
-// Rules of the same colour as the fill that they lie on. Some programs shade a line of text word by word, and
-// the blanks between words are such rules.
-ElementList FindInvisibleRules(ElementSpan elements, ElementSpan rules, const BoxGrid& grown) {
-  std::unordered_map<const CJXQDFLR_ContentElement*, const CJXQDFLR_ContentElement*> ground;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const CJXQDFLR_Rect box = BoxOf(*element);
-    for (const int index : grown.Meeting(box)) {
-      const CJXQDFLR_ContentElement* const rule = rules[index];
-      if (rule->GetPageObjectIndex() <= element->GetPageObjectIndex()) continue;
-      if (CoversRule(box, grown[index]) && MayCover(*element, box)) {
-        ground[rule] = element;
-      } else if (box.Intersects(BoxOf(*rule))) {
-        ground[rule] = nullptr;  // the rule may show on this one
-      }
-    }
-  }
-  ElementList invisible;
-  for (CJXQDFLR_ContentElement* rule : rules) {
-    const auto beneath = ground.find(rule);
-    if (beneath == ground.end() || !beneath->second) continue;
-    const std::optional<Argb> colour = GetPathPaintColour(*rule);
-    if (colour && colour == GetPathPaintColour(*beneath->second) && IsOpaque(*beneath->second))
-      invisible.push_back(rule);
-  }
-  return invisible;
 }
 
 }  // namespace
@@ -94,8 +65,6 @@ ElementList TakeHiddenRules(ElementList& elements) {
     // To see its colour, the fill is rendered.
     if (!beneath.empty() && IsOpaque(*cover)) hidden.insert(beneath.begin(), beneath.end());
   }
-  const ElementList invisible = FindInvisibleRules(elements, rules, grid);
-  hidden.insert(invisible.begin(), invisible.end());
   return TakeElementsIf(elements, [&](const auto& element) { return hidden.contains(&element); });
 }
 
