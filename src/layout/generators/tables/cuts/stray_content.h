@@ -6,15 +6,15 @@
 
 namespace layout {
 
-// Areas that reach across the edge of the rulings; that of the head is none.
+// Returns the areas that reach across the edge of the rulings, without that of the head.
 StraddlingBoxes CollectStraddlingElements(const TableRegion& region, const std::optional<PixelRect>& head);
 
-// Text beside the rulings, which are a table without it.
+// Whether text stands beside the rulings, which are a table without it.
 bool DetectContentOutsideBox(const TableRegion& region);
 
-// At the first outer line that does not lie on the region's edge there is nothing beyond, or but a few rules.
+// Whether nothing but a few rules lies beyond the first outer line that is not on the region's edge.
 bool IsOuterStripFree(const TableRegion& region);
-// Rulings reach far out of the frame that the outer lines make.
+// Whether rulings reach far out of the frame that the outer lines make.
 bool DetectOverhangingRulings(const TableRegion& region);
 
 }  // namespace layout

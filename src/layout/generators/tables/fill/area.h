@@ -42,38 +42,39 @@ class Area {
 
   // ---- Lines
 
-  // Where lines run through it, its own sides included.
+  // Returns the positions of the lines that run through the area, its own sides included.
   const std::vector<int>& Lines(Axis axis) const&;
   std::vector<int> Lines(Axis axis) && { return Lines(axis); }
-  // Its parts between these lines, from the top and from the left.
+  // Return the parts between these lines, from the top and from the left.
   std::vector<Area> Rows() const { return Between(kRowLines); }
   std::vector<Area> Columns() const { return Between(kColumnLines); }
   std::vector<Area> Between(Axis axis) const;
-  // All that is drawn inside, but for its own sides. Lines that were added later are not among it.
+  // Returns what is drawn inside the area, without its own sides and without lines that were added later.
   std::vector<Stroke> Strokes(Axis axis) const;
 
-  // On the page, with its edges on the lines there. Nothing when it sticks out of the picture.
+  // Returns the area on the page, with its edges on the lines there, or nothing when it sticks out of the
+  // picture.
   std::optional<CJXQDFLR_Rect> PageBox() const { return lines_->GetCellEdgeValues(box_); }
 
   // ---- Other areas with the same content
 
   Area At(const PixelRect& box) const { return Area(*lines_, content_, box); }
-  // Cut down to some of the pixels along an axis.
+  // Returns the part that has these pixels along an axis.
   Area Part(Axis axis, CJXQDFLR_IntRange span) const;
-  // On both sides of a line.
+  // Return the parts on both sides of a line.
   Area Before(Axis line_axis, int position) const;
   Area After(Axis line_axis, int position) const;
-  // The same rectangle with only the content of its own rows.
+  // Returns the same rectangle with only the content of its own rows.
   Area Alone() const { return Area(*lines_, content_.Within(Span(Axis::Y)), box_); }
 
   // ---- Content, all in page space
 
-  // Nothing lies inside, give or take a pixel at the sides.
+  // Whether nothing lies inside, except within a pixel of the sides.
   bool IsEmpty() const;
-  // What its content covers along an axis: Axis::X gives the columns that it makes.
+  // Returns what the content covers along an axis: for Axis::X these are the columns of text.
   const CJXQDFLR_RangeList& Content(Axis axis) const&;
   CJXQDFLR_RangeList Content(Axis axis) && { return Content(axis); }
-  // Its lines of text, and those of all content.
+  // Return the lines of text, and the lines of all content.
   const TextRows& Text() const&;
   const TextRows& ContentRows() const&;
   TextRows Text() && { return Text(); }

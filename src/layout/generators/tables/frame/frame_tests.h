@@ -6,13 +6,14 @@
 
 namespace layout {
 
-// Cells of colour, with rulings along two opposite edges only.
+// Whether coloured cells have rulings along two opposite edges only.
 bool IsOpenFramedFillTable(const TableRegion& region);
 
-// Seen by the section's own, coarser picture, what is drawn makes four straight and unbroken edges.
+// Whether the section's own, coarser picture shows four straight and unbroken edges.
 bool HasCompleteFrame(const TableRegion& region);
 
-// The four edges lack but a few pixels, which are ruled then. Not where a ruling crosses the whole inside.
+// Closes a frame that lacks only a few pixels. Returns false when there is none, or when a ruling crosses the
+// whole inside.
 bool CloseFrameGaps(TableRegion& region);
 
 }  // namespace layout

@@ -1,22 +1,22 @@
 #pragma once
 
-// What a half-ruled table must have, seen from its rulings alone.
+// Tests of what the rulings of a half-ruled table must look like.
 
 #include "layout/generators/tables/cuts/top_rule.h"
 
 namespace layout {
 
-// Rulings without any text make a table only with a frame or full hairlines. Where other graphics lie over
-// them, `region.may_leave_tree` is set.
+// Whether the rulings may be those of a table. Without any text they need a frame or full hairlines. Sets
+// `region.may_leave_tree` where other graphics lie over them.
 bool CheckRulingLayout(TableRegion& region);
 
-// Rulings one way alone are thin, and not the edges of bars.
+// Whether rulings in one direction alone are thin, and not the edges of bars.
 bool HasThinRulings(const TableRegion& region);
 
-// In a strip a few pixels wide, all gaps between the texts have a ruling.
+// Whether in a strip a few pixels wide all gaps between the texts have a ruling. True for wider regions.
 bool CheckThinStrip(const TableRegion& region);
 
-// The section is a slice of a grid as large as the page's content.
+// Whether the section is a slice of a grid as large as the page's content.
 bool IsColumnOfWiderGrid(const TableRegion& region);
 
 // Only the first row runs from side to side, and it is drawn twice for the most part. Returns at which sides
