@@ -96,7 +96,7 @@ bool AreOneRow(ColumnContext& context, const LineRow& a, const LineRow& b) {
   const float margin = 0.2f * GetContextMinUnit(context);
   return AreRangesJoinedInFlow(context, a.index_range, b.index_range) &&
          !IntervalsOverlap(a.along.Extent().Deflate(margin, margin), b.along.Extent().Deflate(margin, margin),
-                           Touching::Counts);
+                           Touching::DoesNotCount);
 }
 
 // A single larger row beside the bands, which it spans: "Σ" or a heading with two small lines behind it.

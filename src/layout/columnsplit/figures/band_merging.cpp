@@ -70,7 +70,7 @@ bool HaveSameColumns(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, f
   for (int i = 0; i < both.GapCount(); ++i) {
     if (IntervalListsAlignAt(a, b, both.GapAt(i), tolerance)) return true;
   }
-  return IntervalListMatchRatio(a, b, tolerance, Align::StartsAndEnds) > 0.66f;
+  return IntervalListMatchRatio(a, b, tolerance, Align::StartsOrEnds) > 0.66f;
 }
 
 // The farthest band that is as wide as this one, with the rows of text that continue it; -1 for none.

@@ -175,7 +175,8 @@ CJXQDFLR_FloatRange GetTrailingRecordSpan(ColumnContext& context, const CJXQDFLR
   if (!place.HasLength()) return {};
   const float unit = GetContextMinUnit(context);
   // From just inside the text down to the middle of the next line.
-  CJXQDFLR_FloatRange reach{place.lo - 0.6f * unit, place.hi + 0.2f * unit};
+  const float top = context.edition() == Edition::Full ? place.hi : place.lo;
+  CJXQDFLR_FloatRange reach{place.lo - 0.6f * unit, top + 0.2f * unit};
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int last = IntervalListFindOverlapping(lines, place, /*first=*/false);
   if (last >= 0 && last + 1 < lines.Count()) reach.lo = std::max(reach.lo, lines.At(last + 1).Center());

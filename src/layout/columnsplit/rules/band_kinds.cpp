@@ -265,17 +265,20 @@ void ReconsiderExcludedKinds(ColumnContext& context, std::span<RuleBand> bands) 
 // Framed bands whose frames go on across the gap between them.
 void ExtendRunBridges(ColumnContext& context, std::span<const RuleBand> bands, CJXQDFLR_RangeList& bridges) {
   const float unit = GetContextMinUnit(context), margin = 0.5f * GetClampedTenth(unit);
+  const bool is_full = context.edition() == Edition::Full;
   const auto is_framed = [](const RuleBand& band) {
     return band.kind != Kind::kPlain && band.kind != Kind::kExcluded;
   };
   for (auto band = bands.begin(); band != bands.end(); ++band) {
     if (!is_framed(*band)) continue;
-    const auto next = std::find_if(band + 1, bands.end(), is_framed);
-    if (next == bands.end()) return;
-    if (!IntervalsWithinDistance(band->profile.Extent(), next->profile.Extent(), 0.2f * unit,
-                                 Align::StartsAndEnds)) {
-      continue;
-    }
+    const auto is_aligned = [&](const RuleBand& other) {
+      return IntervalsWithinDistance(band->profile.Extent(), other.profile.Extent(), 0.2f * unit,
+                                     Align::StartsAndEnds);
+    };
+    const auto next = std::find_if(band + 1, bands.end(), [&](const RuleBand& other) {
+      return is_framed(other) && (is_full || is_aligned(other));
+    });
+    if (next == bands.end() || !is_aligned(*next)) continue;
     const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(band->extent, next->extent);
     if (bridges.ContainsRange(gap)) continue;
     for (const auto side : {&RuleBand::leading, &RuleBand::trailing}) {
@@ -366,7 +369,6 @@ void MarkRecordRuns(ColumnContext& context, std::span<RuleBand> bands, std::span
   }
   ExtendRunBridges(context, bands, bridges);
 
-  bridges.forward = bands.empty() || bands[0].axis == Axis::X;
   for (const CJXQDFLR_FloatRange& bridge : bridges) {
     const CJXQDFLR_FloatRange reach = bridge.Inflated(tolerance, tolerance);
     const auto is_met = [&](const RuleBand& band) {

@@ -152,10 +152,7 @@ bool ArePiecesOfOneRule(ColumnContext& context, const RuleBand& a, const RuleBan
     if (!common.IsEmpty()) {
       const float tolerance = is_lite ? 0.1f * context.base_unit : GetClampedTenth(context.base_unit);
       const auto sticks_out = [&](const CJXQDFLR_RangeList& profile) {
-        return !IntervalListCoversAll(
-            common,
-            is_lite ? IntervalListSplitByGaps(profile, common) : IntervalListKeepOverlapping(profile, common),
-            tolerance);
+        return !IntervalListCoversAll(common, IntervalListKeepOverlapping(profile, common), tolerance);
       };
       return sticks_out(a.profile) && sticks_out(b.profile);
     }

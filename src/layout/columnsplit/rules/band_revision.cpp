@@ -60,7 +60,8 @@ void FreeRulesInLines(ColumnContext& context, Bands& bands) {
     const size_t inside = std::ranges::count_if(line->elements, [&](const CJXQDFLR_ContentElement* element) {
       return band.extent.ContainsValue(BoxOf(context, *element).Vertical().Center());
     });
-    if (is_at_end && (inside == 0 || inside == line->elements.size())) band.is_content = false;
+    const bool is_divided = inside > 0 && inside < line->elements.size();
+    if (is_at_end && (!is_divided || context.edition() == Edition::Lite)) band.is_content = false;
   }
 }
 

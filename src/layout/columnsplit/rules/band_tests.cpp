@@ -215,7 +215,7 @@ bool AreProfileGapsFilledInBlock(ColumnContext& context, const RuleBand& band) {
       FindSingleBlockOverlapping(context, {band.extent.lo, band.extent.hi + least}, band.axis);
   if (!block) return false;
   const auto is_filled = [&](const RangeGap& gap) {
-    return IntervalListSpanOverlapping(block->profile, gap.range).Length() > least;
+    return IntervalListSpanOverlapping(block->text_profile, gap.range).Length() > least;
   };
   return band.profile.GapCount() < 2 * std::ranges::count_if(Gaps(band.profile), is_filled);
 }

@@ -22,7 +22,7 @@ using Bands = std::vector<RuleBand>;
 // Rules in a part of the page that is to be cut into columns first.
 void RemoveRecordsInGapListBlocks(ColumnContext& context, Bands& bands) {
   ColumnStrips& sections = ColumnContextBuildGaps(context);
-  const CJXQDFLR_RangeList related = GetAlignedSpans(context);
+  const CJXQDFLR_RangeList related = GetEnclosingSpans(context);
   for (ColumnBlock& section : sections.items) {
     const auto sticks_out = [&](const CJXQDFLR_FloatRange& span) {
       return IntervalsOverlap(span, section.extent, Touching::DoesNotCount) && !section.extent.Contains(span);

@@ -39,8 +39,7 @@ class UnderlineTest {
   void Run() {
     CollectTextAbove();
     if (text_.IsEmpty()) {
-      if ((!is_full_ || band_.profile.Count() <= 1) &&
-          (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) {
+      if (band_.profile.Count() <= 1 && (IsFollowedByColonLine() || IsRecordContinuedAbove(unit_))) {
         band_.kind = Kind::kExcluded;
       }
       return;
@@ -217,24 +216,26 @@ class UnderlineTest {
   // ---- The text above does not read on, though
 
   bool IsTextSeparate() {
-    if (AreAllJoinedByKnownGaps(context_, painted_)) return false;
-    const CJXQDFLR_FloatRange place{band_.element_extent.hi, band_.element_extent.hi + 2 * unit_};
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, place);
-    if (lines.size() > 1 && !LineHasRObjSucInlineGap(context_, lines.back())) {
-      CJXQDFLR_RangeList pieces;
-      CJXQDFLR_FloatRange rows;
-      for (const ColumnTextLine& line : lines) {
-        pieces.AddAll(line.item_ranges);
-        rows.Union(line.extent);
-      }
-      if (rows.Length() >= 1.2f * unit_ && std::ranges::any_of(Gaps(pieces), [&](const RangeGap& gap) {
-            return rules_.Extent().Contains(gap.range) && IsGapCleanAcrossLines(context_, rows, gap.range);
-          })) {
-        return true;
-      }
-    }
+    const bool is_one_text = AreAllJoinedByKnownGaps(context_, painted_);
+    if (!is_one_text && HasColumnsAbove()) return true;
+    if (is_one_text && is_full_) return false;
     ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
     return line && IsCatalogLine(context_, *line) && line->contents.leaders;
+  }
+
+  bool HasColumnsAbove() {
+    const CJXQDFLR_FloatRange place{band_.element_extent.hi, band_.element_extent.hi + 2 * unit_};
+    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, place);
+    if (lines.size() < 2 || LineHasRObjSucInlineGap(context_, lines.back())) return false;
+    CJXQDFLR_RangeList pieces;
+    CJXQDFLR_FloatRange rows;
+    for (const ColumnTextLine& line : lines) {
+      pieces.AddAll(line.item_ranges);
+      rows.Union(line.extent);
+    }
+    return rows.Length() >= 1.2f * unit_ && std::ranges::any_of(Gaps(pieces), [&](const RangeGap& gap) {
+             return rules_.Extent().Contains(gap.range) && IsGapCleanAcrossLines(context_, rows, gap.range);
+           });
   }
 
   void MarkCatalogLineBand() {

@@ -29,7 +29,7 @@ void CJXQDFLR_Underline_SOFilter(GapRun& run) {
 void CJXQDFLR_HalfTable_SOFilter(GapRun& run) {
   ColumnContext& context = run.Region();
   CJXQDFLR_RangeList tables;
-  for (const CJXQDFLR_FloatRange& span : CJXQDFLR_RangeList(GetAlignedSpans(context))) {
+  for (const CJXQDFLR_FloatRange& span : CJXQDFLR_RangeList(GetEnclosingSpans(context))) {
     if (!MergeBlocksIntervalsInto(context, CollectBlocksOverlapping(context, span, Axis::Y)).IsEmpty()) {
       tables.InsertRange(span);
     }
