@@ -5,25 +5,16 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
-ColumnContext& Prepared(TestPage& page) {
-  return Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-}
 
 // ---- The bands of a column
 

@@ -9,17 +9,17 @@
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_page.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestPage;
 
 ColumnContext& RegionOf(TestPage& page, ElementList elements) {
-  ColumnContext& region =
-      GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, std::move(elements)));
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, std::move(elements)));
   return region;
 }
 ColumnContext& RegionOf(TestPage& page) { return RegionOf(page, page.Elements()); }

@@ -2,25 +2,19 @@
 
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/columnsplit/figures/figure_band.h"
 #include "layout/columnsplit/figures/figure_block.h"
 #include "layout/columnsplit/figures/figure_cuts.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 // Twelve small squares in a row, and texts on or between them.
 TEST(FigureBlock, LabelsOnAFigureBelongToIt) {
@@ -40,7 +34,7 @@ TEST(FigureBlock, LabelsOnAFigureBelongToIt) {
         if (i < c.labels_on) page.Text("M", {.x = x + 0.5f, .y = 102, .size = 10, .font = "Helvetica"});
         if (i < c.labels_beside) page.Text("MM", {.x = x + 15, .y = 102, .size = 10});
       }
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       ColumnBlock* band = FindSingleBlockOverlapping(region, region.box.Vertical(), Axis::Y);
       ASSERT_TRUE(band);
       EXPECT_EQ(CEFigure_TestBlock(region, *band), c.is_figure);
@@ -121,7 +115,7 @@ TEST(FigureBands, ADrawingComesApartWhereItsOutlineSteps) {
       TestPage page(300, 300, edition);
       for (const CJXQDFLR_Rect& box : c.boxes) page.Box(box, {.fill = 0x3366CC});
       if (c.has_text_below) page.Text("and some text", {.x = 20, .y = 20});
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       const FigureBands whole =
           MakeFigureBands(region, region.elements, CJXQDFLR_RangeList{{100, 180}}, Axis::Y);
       const std::optional<CJXQDFLR_RangeList> parts = SplitSingleBand(region, whole.items[0]);

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/filters/chains.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 #include "testing/test_tree.h"
 
@@ -12,6 +12,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 
 // Four words with three gaps.
 struct Words {
@@ -57,8 +58,7 @@ TEST(GapRun, LeavesClaimedGapsAlone) {
 // ---- Drawn regions: how many of their columns does a filter leave?
 
 int ColumnsAfter(GapFilter* filter, CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(section);
   ColumnStrips columns = GapContextStrips(region, Axis::X);
   GapRun run(region, columns.ranges, columns.items, GetContextMinUnit(region));
   filter(run);
@@ -216,9 +216,7 @@ TEST(FirstOrderFilters, KnowLinesThatCoverAGap) {
       test::TestPage page(400, 200, edition);
       page.Text("HELLO", {.x = 20, .y = 100, .size = 20});
       page.Text("WORLD", {.x = 80 + blank, .y = 100, .size = 20});
-      ColumnContext& region =
-          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(page);
       ColumnStrips columns = GapContextStrips(region, Axis::X);
       ASSERT_EQ(columns.Count(), 2);
       GapRun run(region, columns.ranges, columns.items, 20);

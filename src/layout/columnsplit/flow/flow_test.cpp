@@ -2,25 +2,20 @@
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/flow/corner_marks.h"
 #include "layout/columnsplit/flow/notches.h"
 #include "layout/columnsplit/flow/reading_flow.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 TEST(ReadingFlow, NotchesLieWhereLinesMakeRoom) {
   struct Case {

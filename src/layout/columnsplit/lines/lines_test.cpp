@@ -1,31 +1,22 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/line_tests.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/phrase_segments.h"
 #include "layout/columnsplit/lines/space_tests.h"
 #include "layout/elements/document_outline.h"
-#include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/document_memory.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
-ColumnContext& Prepared(TestPage& page) {
-  return Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-}
 
 // The texts of the line's pieces, parted by '|'.
 std::string Show(const ColumnTextLine& line, const CJXQDFLR_RangeList& pieces) {

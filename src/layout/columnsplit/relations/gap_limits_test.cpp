@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 #include "testing/test_tree.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+using test::Prepared;
 
 TEST(GapLimits, GrowMoreSlowlyThanTheFont) {
   struct Case {
@@ -55,8 +57,7 @@ TEST(GapLimits, AGapIsHeldAgainstThoseBesideIt) {
 // The gap that a column needs beside its neighbour.
 float LimitOf(const std::vector<std::string_view>& drawing, Edition edition) {
   test::TestRegion drawn(drawing, {.edition = edition, .order = test::PaintingOrder::kColumnByColumn});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(drawn.section());
   const ColumnStrips& columns = GapContextStrips(region, Axis::X);
   if (columns.Count() != 2) return kNaN;
   return GetBlockPairGapLimit(region, columns.items[0], columns.items[1], columns.ranges.GapAt(0),

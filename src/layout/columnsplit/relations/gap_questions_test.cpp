@@ -3,14 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/relations/grids/grid_layouts.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using Question = bool(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 struct QuestionCase {
@@ -23,8 +24,7 @@ struct QuestionCase {
 
 std::vector<bool> AnswersOf(const QuestionCase& c, Edition edition) {
   test::TestRegion drawn(c.drawing, {.edition = edition, .order = c.order});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(drawn.section());
   const CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(region, Axis::Y);
   std::vector<bool> answers;
   for (int i = 0; i < bands.GapCount(); ++i) answers.push_back(c.question(region, bands.GapAt(i)));
@@ -69,8 +69,7 @@ TEST(GapQuestions, TellWhatAGapParts) {
 
 TEST(GapQuestions, ANarrowerPlaceInsideAGapAsksAboutIt) {
   test::TestRegion drawn({"A first paragraph", "", "", "", "A second one"});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(drawn.section());
   const CJXQDFLR_FloatRange gap = GapContextIntervalsForAxis(region, Axis::Y).GapAt(0);
   EXPECT_TRUE(IsLargeGapRelation(region, gap.Subrange(0.6f)));
   EXPECT_FALSE(IsLargeGapRelation(region, {gap.hi + 100, gap.hi + 110}));

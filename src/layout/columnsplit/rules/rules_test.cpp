@@ -1,14 +1,15 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/columnsplit/rules/rule_cuts.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+using test::Prepared;
 
 // A sign for each band in reading order: '-' for a rule that parts, '(' and ')' for the sides of a frame, '+'
 // for what is inside it, 't' for one that belongs to text.
@@ -68,8 +69,7 @@ TEST(RuleBands, TellWhatRulesDo) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(c.what);
       test::TestRegion drawn(c.drawing, {.edition = edition});
-      ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(drawn.section());
       EXPECT_EQ(Kinds(region, Axis::X), c.upright);
       EXPECT_EQ(Kinds(region, Axis::Y), c.level);
       EXPECT_EQ(CountSections(region, Axis::X), c.columns);
@@ -89,9 +89,7 @@ TEST(RuleBands, BelongToTheHeadingThatTheyUnderline) {
       for (const float y : {110.0f, 98.0f, 86.0f}) {
         page.Text("The text below has lines that are all longer than the heading", {.x = 10, .y = y});
       }
-      ColumnContext& region =
-          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(Kinds(region, Axis::Y), distance < 10 ? "t" : "-");
       EXPECT_EQ(CountSections(region, Axis::Y), distance < 10 ? 1 : 3);
     }

@@ -1,23 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/columnsplit/tables/row_measures.h"
 #include "layout/columnsplit/tables/row_tests.h"
 #include "layout/framework/detected_box.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestRegion;
-
-ColumnContext& Prepared(TestRegion& drawing) {
-  ColumnContext& region = GetOrCreateColumnContext(drawing.section());
-  ColumnContextPrepare(region);
-  return region;
-}
 
 // The text of the line over each column, parted by '|'.
 std::string Cells(ColumnContext& region, const TextTable& table, int line) {
@@ -49,7 +44,7 @@ TEST(TextTable, HasTheColumnsThatItsRowsShare) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     TestRegion drawing(c.drawing);
-    ColumnContext& region = Prepared(drawing);
+    ColumnContext& region = Prepared(drawing.section());
     const auto table = BuildBorderlessTable(region, Along(region.box, Axis::Y));
     EXPECT_EQ(table ? Cells(region, *table, static_cast<int>(region.lines.size()) - 1) : "", c.last_row);
   }
@@ -58,7 +53,7 @@ TEST(TextTable, HasTheColumnsThatItsRowsShare) {
 TEST(TextTable, JoinsPhrasesOverOneRule) {
   TestRegion drawing({"Sales   by    region        2021", "--------------------        ----",
                       "north   and   west          1234", "south   and   east          5678"});
-  ColumnContext& region = Prepared(drawing);
+  ColumnContext& region = Prepared(drawing.section());
   const TextTableRow& head = GetContextCommonANAData(region).rows.front();
   ASSERT_TRUE(head.rule);
   EXPECT_EQ(head.phrases.Count(), 2);
@@ -101,12 +96,12 @@ TEST(WholeRegion, IsATableWhenLinesReadOnAcrossThreeColumns) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     TestRegion drawing(c.drawing, c.options);
-    ColumnContext& region = Prepared(drawing);
+    ColumnContext& region = Prepared(drawing.section());
     EXPECT_EQ(InnerTableCellsOver(region, region.lines[1].extent).size(), c.inner);
   }
 
   TestRegion drawing(table);
-  ColumnContext& region = Prepared(drawing);
+  ColumnContext& region = Prepared(drawing.section());
   GetDetectionItems(region.job()).push_back({region.box, 1, CJXQDFLR_DetectedBox::kRuledTable});
   EXPECT_TRUE(InnerTableCellsOver(region, region.lines[1].extent).empty()) << "it was found by its looks";
 }
@@ -115,7 +110,7 @@ TEST(WholeRegion, IsATableWhenLinesReadOnAcrossThreeColumns) {
 
 TEST(TextTableRow, IsJudgedForEachTable) {
   TestRegion drawing({"Region     first     second", "North      12        15", "South      7         181"});
-  ColumnContext& region = Prepared(drawing);
+  ColumnContext& region = Prepared(drawing.section());
   const auto table = BuildBorderlessTable(region, Along(region.box, Axis::Y));
   ASSERT_TRUE(table);
   TextTable other = *table;

@@ -4,23 +4,17 @@
 #include "layout/columnsplit/blocks/kinds/list_section.h"
 #include "layout/columnsplit/blocks/kinds/parallel_columns.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
 using Drawing = std::vector<std::string_view>;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 // One sign for each band of the region: 'x' where it is of the kind.
 std::string BandsOfKind(ColumnContext& region, BlockKind kind) {
@@ -89,7 +83,7 @@ TEST(BlockKinds, ShowInDrawings) {
       SCOPED_TRACE(c.what);
       TestPage page(200, 200, edition);
       c.draw(page);
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(BandsOfKind(region, c.kind), c.bands);
     }
   }
@@ -105,7 +99,7 @@ TEST(BlockKinds, MusicHasTwoStaves) {
         const float y = 155 - 4.0f * i - (i < 5 ? 0 : between_staves - 4);
         page.Line({20, y}, {180, y}, 0.5f);
       }
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(BandsOfKind(region, BlockKind::kMusicChords), between_staves > 4 ? "x" : ".");
     }
   }
@@ -119,7 +113,7 @@ TEST(BlockKinds, TellFormulasByTheirBars) {
       page.Text("a+b", {.x = 50, .y = 104});
       page.Line({48, 102}, {72, 102});
       page.Text("c", {.x = has_denominator ? 57.0f : 80.0f, .y = 95});
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(IsFormulaBlock(region, GapContextVectorForAxis(region, Axis::X).front()), has_denominator);
     }
   }

@@ -2,20 +2,20 @@
 
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
 
 // Whether the first band has that at its widest gap.
 bool HasAtWidestGap(CJXQDFLR_StructureElement& section, LocalQuestion question) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(section);
   ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
   const CJXQDFLR_FloatRange gap = IntervalListLargestGap(band.profile, Extreme::kLargest);
   const bool answer = Recognize(region, band, question, gap);
@@ -56,8 +56,7 @@ TEST(LocalContents, HighlightsHaveOneColour) {
       page.Text("marked text", {.x = 20, .y = 100});
       page.Text("on", {.x = 100, .y = 100});
       CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
-      ColumnContext& region = GetOrCreateColumnContext(section);
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(section);
       ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
       EXPECT_EQ(Recognize(region, band, LocalQuestion::kHighlight, {75, 95}), second == 0xFFFF00u);
       EXPECT_EQ(band.local_answers.highlights.size(), second == 0xFFFF00u ? 1 : 0);

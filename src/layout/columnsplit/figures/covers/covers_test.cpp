@@ -2,22 +2,16 @@
 
 #include "base/utf8.h"
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 // Which texts a figure has, one after the other.
 std::string TextsOf(const FigureRecord& figure) {
@@ -106,7 +100,7 @@ TEST(FigureCovers, AFigureCoversColumnsWhereItLiesOverTheirGap) {
         for (int i = 0; i < 20; ++i) page.Text("words that fill one line", {.x = x, .y = 340.0f - 12 * i});
       }
       if (!c.is_painted_first) page.Image(c.picture, 0xC0D0E0);
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(FiguresOf(region, FigureKind::kCoversColumns).size(), c.covers ? 1u : 0u);
     }
   }

@@ -1,12 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestRegion;
 
 TEST(BandsInOneText, StayTogetherAcrossWideBlanks) {
@@ -34,8 +35,7 @@ TEST(BandsInOneText, StayTogetherAcrossWideBlanks) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
       TestRegion drawn(c.drawing, {.edition = edition});
-      ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(drawn.section());
       EXPECT_EQ(ColumnContextBuildGaps(region).Count(), c.bands);
     }
   }

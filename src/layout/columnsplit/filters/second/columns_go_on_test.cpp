@@ -3,14 +3,14 @@
 #include <functional>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_page.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestPage;
 
 constexpr std::string_view kText = "words that fill one line";  // 144 wide in 10 point Courier
@@ -51,9 +51,7 @@ TEST(ColumnsGoOn, JoinsBandsThatShareTheirGutters) {
       SCOPED_TRACE(std::string(c.what) + (edition == Edition::Lite ? ", lite" : ""));
       TestPage page(420, 500, edition);
       c.draw(page);
-      ColumnContext& region =
-          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(page);
       EXPECT_EQ(ColumnContextBuildGaps(region).Count(), c.bands);
     }
   }
@@ -78,9 +76,7 @@ TEST(ColumnsGoOn, GoesByOneGutter) {
       for (const float y : {400, 388}) {
         for (const float x : c.columns) page.Text("words", {.x = x, .y = y, .size = 10});
       }
-      ColumnContext& region =
-          GetOrCreateColumnContext(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
-      ColumnContextPrepare(region);
+      ColumnContext& region = Prepared(page);
       ColumnStrips bands = GapContextStrips(region, Axis::Y);
       ASSERT_EQ(bands.Count(), 2);
       GapRun run(region, bands.ranges, bands.items, 10);

@@ -1,27 +1,22 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/kinds/contents_lines.h"
 #include "layout/columnsplit/lines/kinds/labels.h"
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/lines/kinds/option_lines.h"
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/kinds/table_rows.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
 using Drawing = std::vector<std::string_view>;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 // One sign for each line: 'x' where the question is answered yes.
 std::string Ask(const Drawing& drawing, Edition edition, bool question(ColumnContext&, ColumnTextLine&)) {

@@ -1,25 +1,19 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/space_tests.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
-#include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 using test::PaintingOrder;
+using test::Prepared;
 using test::TestPage;
 using test::TestRegion;
-
-ColumnContext& Prepared(CJXQDFLR_StructureElement& section) {
-  ColumnContext& region = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(region);
-  return region;
-}
 
 struct PlacedText {
   std::string_view text;
@@ -28,7 +22,7 @@ struct PlacedText {
 
 // Of the first line's first space.
 bool IsFirstSpace(SpaceKind kind, TestPage& page) {
-  ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+  ColumnContext& region = Prepared(page);
   return TestInlineGapAt(region, region.lines.at(0), 0, kind);
 }
 
@@ -112,7 +106,7 @@ TEST(InlineSpace, PartsTheNameOfATableFromItsUnit) {
       page.Text("in euros", {.x = 150, .y = 100});
       page.Text("more text below it all", {.x = 10, .y = 60});
       page.Box({10, 100, rule_y, rule_y + 0.5f}, {.fill = 0x000000});
-      ColumnContext& region = Prepared(NewLeaf(page.context(), StructureType::kGroup, page.Elements()));
+      ColumnContext& region = Prepared(page);
       ASSERT_EQ(region.lines.size(), 2u);
       EXPECT_EQ(TestInlineGapAt(region, region.lines[0], 0, SpaceKind::kDelimiter), rule_y < 100);
     }

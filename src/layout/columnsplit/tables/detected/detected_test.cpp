@@ -1,23 +1,19 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/tables/detected/candidate_boxes.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/detected_box.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
-using DetectedBox = CJXQDFLR_DetectedBox;
+using test::Prepared;
 
-ColumnContext& PreparedRegion(test::TestRegion& drawing) {
-  ColumnContext& region = GetOrCreateColumnContext(drawing.section());
-  ColumnContextPrepare(region);
-  return region;
-}
+using DetectedBox = CJXQDFLR_DetectedBox;
 
 // Over the lines from `first` to `last`, larger on all sides by `more`.
 DetectedBox BoxAround(const ColumnContext& region, int first, int last, float more = 0,
@@ -76,7 +72,7 @@ TEST(DetectedTables, HaveTheirRowsWhateverTheBox) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     test::TestRegion drawing(kPage);
-    ColumnContext& region = PreparedRegion(drawing);
+    ColumnContext& region = Prepared(drawing.section());
     ASSERT_EQ(region.lines.size(), 11);
     GetDetectionItems(region.job()) = {BoxAround(region, c.first, c.last, c.more, c.label)};
     EXPECT_EQ(TablesIn(region), c.tables);
@@ -85,7 +81,7 @@ TEST(DetectedTables, HaveTheirRowsWhateverTheBox) {
 
 TEST(DetectedTables, AreNotDisturbedByBoxesThatAreNone) {
   test::TestRegion drawing(kPage);
-  ColumnContext& region = PreparedRegion(drawing);
+  ColumnContext& region = Prepared(drawing.section());
   const DetectedBox good = BoxAround(region, 2, 8);
   const float infinity = std::numeric_limits<float>::infinity();
   GetDetectionItems(region.job()) = {{{}, 1, DetectedBox::kRuledTable},
@@ -108,7 +104,7 @@ TEST(DetectedTables, ComeOutAsTheyWouldAlone) {
   std::string alone;
   for (const bool with_first : {false, true}) {
     test::TestRegion drawing(both);
-    ColumnContext& region = PreparedRegion(drawing);
+    ColumnContext& region = Prepared(drawing.section());
     ASSERT_EQ(region.lines.size(), 16);
     if (with_first) GetDetectionItems(region.job()).push_back(BoxAround(region, 2, 8));
     GetDetectionItems(region.job()).push_back(BoxAround(region, 11, 15));
@@ -141,8 +137,7 @@ TEST(DetectedTables, FollowTheirStripes) {
     }
     auto& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
     page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&section});
-    ColumnContext& region = GetOrCreateColumnContext(section);
-    ColumnContextPrepare(region);
+    ColumnContext& region = Prepared(section);
     ASSERT_EQ(region.lines.size(), kRows);
     GetDetectionItems(page.context()) = {BoxAround(region, 0, 4)};
     EXPECT_EQ(TablesIn(region), has_stripes ? "0-9" : "0-5");

@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/framework/observer.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+using test::Prepared;
 
 class LastRule : public RecognitionObserver {
  public:
@@ -26,8 +28,7 @@ struct Drawing {
 // What the drawing is taken for, if not for a table.
 std::string LookAlikeIn(const Drawing& drawing, TextTable::Kind kind = TextTable::Kind::kFromText) {
   test::TestRegion drawn(drawing.lines, {.order = drawing.order});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(drawn.section());
   std::optional<TextTable> table = BuildBorderlessTable(region, Along(region.box, Axis::Y));
   if (!table) return "no columns";
   table->kind = kind;
