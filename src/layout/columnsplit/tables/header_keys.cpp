@@ -50,9 +50,8 @@ class HeaderKeys {
   }
 
  private:
-  CJXQDFLR_FloatRange RowsOf(const Section& part) const {
-    return section_->frame.Turn(part.GetBBox()).Vertical();
-  }
+  CJXQDFLR_Rect BoxOf(const Section& part) const { return section_->frame.Turn(part.GetBBox()); }
+  CJXQDFLR_FloatRange RowsOf(const Section& part) const { return BoxOf(part).Vertical(); }
 
   void Parse() {
     Section* row = FindSpanAncestor(owner_);
@@ -117,6 +116,13 @@ class HeaderKeys {
            IsBelowOneAndQuarterOf(unit, text.Length());
   }
 
+  // Whether a single rule under all of the part is the upper edge of what follows.
+  bool StandsOnEdge(const Section& part, const RuleBand& rule, const CJXQDFLR_FloatRange& below) const {
+    const float margin = 0.25f * GetContextMinUnit(*section_);
+    return rule.extent.ContainsValue(below.hi) && rule.profile.Count() == 1 &&
+           rule.profile.Front().Inflated(margin, margin).Contains(BoxOf(part).Horizontal());
+  }
+
   // Rules part it from what follows, and cover its texts.
   bool IsRuledOff(const Section& part) {
     const Section* next = PartAfter(part);
@@ -159,8 +165,9 @@ class HeaderKeys {
     const bool names_table =
         line && !line->items.empty() && MatchesTableWord(line->items.front().text, WideStringStartsWith);
     if (!IsBelowOneAndQuarterOf(unit, text.Length()) || names_table) {
+      if (first == 0) return section.edition() == Edition::Full && StandsOnEdge(part, rules[0], below);
       // The head lies between two rules.
-      if (first == 0 || !AreBlockRecordsParallel(section, rules[first - 1], rules[first])) return false;
+      if (!AreBlockRecordsParallel(section, rules[first - 1], rules[first])) return false;
       head = rules[first - 1].element_extent.United(rules[first].element_extent);
       between_rules_ = head;
     }
@@ -181,7 +188,7 @@ class HeaderKeys {
       for (const Section* cell : cells) all.Union(GetRowColSpanRange(*cell, Axis::Y));
       for (const Section* cell : cells) {
         if (!all.HasLength() || !GetRowColSpanRange(*cell, Axis::Y).ContainsValue(all.end - 1)) continue;
-        const CJXQDFLR_Rect box = section.frame.Turn(cell->GetBBox());
+        const CJXQDFLR_Rect box = BoxOf(*cell);
         keys.rows.Union(box.Vertical());
         keys.cells.InsertRange(IntervalListSpanOverlapping(CollectSpanPhraseSegments(section, box.Vertical()),
                                                            box.Horizontal()));

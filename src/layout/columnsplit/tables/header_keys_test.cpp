@@ -3,19 +3,21 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
+using test::Prepared;
+
 // Cuts the first line off, and the rule below it if there is one. Returns what is left below.
-ColumnContext& CutOffFirstLine(test::TestRegion& drawing) {
+enum class RuleIs : uint8_t { kApart, kPartOfBody };
+ColumnContext& CutOffFirstLine(test::TestRegion& drawing, RuleIs rule = RuleIs::kApart) {
   CJXQDFLR_StructureElement& section = drawing.section();
-  ColumnContext& whole = GetOrCreateColumnContext(section);
-  ColumnContextPrepare(whole);
+  ColumnContext& whole = Prepared(section);
   const float foot = whole.lines.front().extent.lo;
   ElementList head, rules, body;
   for (CJXQDFLR_ContentElement* element : TakeContentElements(section)) {
@@ -28,13 +30,16 @@ ColumnContext& CutOffFirstLine(test::TestRegion& drawing) {
     rows.push_back(&NewLeaf(drawing.context(), type, content));
     rows.back()->SetAttr(attr::kRowColSpan, {.rows = {row, row + 1}});
   };
+  if (rule == RuleIs::kPartOfBody) {
+    body.insert(body.end(), rules.begin(), rules.end());
+    rules.clear();
+  }
   add_row(StructureType::kGroup, head);
   add_row(StructureType::kDecoration, rules);
   add_row(StructureType::kGroup, body);
   StoreChildren(section, rows);
   section.SetAttr(attr::kLRMode, LRMode::kColumn);
-  ColumnContext& below = GetOrCreateColumnContext(*rows.back());
-  ColumnContextPrepare(below);
+  ColumnContext& below = Prepared(*rows.back());
   return below;
 }
 
@@ -75,6 +80,19 @@ TEST(HeaderKeys, StandOverTheColumnsBelow) {
       const CJXQDFLR_FloatRange first_column{20, 50}, first_gutter{56, 80};  // six units for a sign
       EXPECT_EQ(IsInHeaderKeyRange(below, values, first_gutter), c.gutters > 0);
       EXPECT_FALSE(IsInHeaderKeyRange(below, values, first_column));
+    }
+  }
+}
+
+TEST(HeaderKeys, MayStandOnTheUpperEdgeOfWhatFollows) {
+  for (const Edition edition : kEditions) {
+    for (const std::string_view rule : {"---------------------------", "----------"}) {
+      SCOPED_TRACE(rule);
+      test::TestRegion drawing({"Table      first     second", rule, "North      12        15",
+                                "South      7         181", "West       31        24"},
+                               {.edition = edition});
+      const bool is_head = edition == Edition::Full && rule.size() > 20;
+      EXPECT_EQ(GetHeaderRanges(CutOffFirstLine(drawing, RuleIs::kPartOfBody)).Count(), is_head ? 2 : 0);
     }
   }
 }
