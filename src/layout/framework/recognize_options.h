@@ -41,6 +41,9 @@ struct CJXQDFLR_RecognizeOptions {
   bool reduced_analysis = false;
   bool find_form_fields = false;
   bool find_borders_in_bitmaps = true;
+  // Cuts a line that stands alone at its wide gaps, as if its words were columns, and the texts of a flow
+  // chart from each other. For the full edition.
+  bool cut_single_lines = false;
 
   CJXQ_FloatRect clip;  // only what lies in it is read. None, if it has no area.
 

@@ -172,6 +172,12 @@ bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float over
                                  overlap, how.allow_unmatched ? Unmatched::kAllowed : Unmatched::kRefused);
 }
 
+bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b) {
+  return a.extent.Intersects(b.extent) || !IntersectIntervalLists(a.profile, b.profile).IsEmpty() ||
+         (IntervalsOverlap(a.cross_extent, b.cross_extent, Touching::Counts) &&
+          !a.index_range.Intersects(b.index_range));
+}
+
 bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap) {
   AnalyzeBlockContentOnce(context, block);
   for (size_t i = 1; i < block.sub_blocks.size(); ++i) {

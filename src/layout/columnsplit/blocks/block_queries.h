@@ -59,6 +59,9 @@ bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float over
 // The same for all neighbours inside a block.
 bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap);
 
+// Whether they stand side by side, or over each other with other things written between them.
+bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b);
+
 inline bool IsSecondBlockTaller(const ColumnBlock& a, const ColumnBlock& b) {
   return b.cross_extent.Length() > a.cross_extent.Length();
 }

@@ -88,11 +88,11 @@ struct ColumnBlock {
   std::optional<WritingDirection> known_orientation;
 
   const CJXQDFLR_RangeList& GetProfile(Profile which) const;
-  // How its text runs on the page, found out when first asked for.
+  // Returns how its text runs on the page; worked out on the first call.
   WritingDirection GetOrientation();
 };
 
-// What graphics and rules cover of a block, across its axis.
+// Returns what graphics and rules cover, across the block's axis.
 inline CJXQDFLR_RangeList GraphicsAndRulesOf(const ColumnBlock& block) {
   CJXQDFLR_RangeList both = block.graphic_profile;
   both.AddAll(block.line_profile);
@@ -112,10 +112,10 @@ inline bool IsBlockProfileEmpty(const ColumnBlock& block) { return block.text_pr
 std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis);
 
-// Makes the block's sub-blocks. False when it has none.
+// Makes the block's sub-blocks on the first call. Returns false when it has none.
 bool AnalyzeBlockContentOnce(ColumnContext& context, ColumnBlock& block);
 
-// Forgets the elements of a block and of all inside it, but not what they cover.
+// Empties the element lists of a block and its sub-blocks. The profiles stay.
 void ClearBlockElementLists(ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

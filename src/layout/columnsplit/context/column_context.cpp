@@ -47,6 +47,10 @@ ColumnContext::~ColumnContext() = default;
 
 CJXQDFLR_RecognizeContext& ColumnContext::job() const { return region.GetRecognizeContext(); }
 
+bool ColumnContext::CutsSingleLines() const {
+  return edition() == Edition::Full && job().options.cut_single_lines;
+}
+
 ColumnContext* LookupColumnContext(const CJXQDFLR_StructureElement* section) {
   if (!section) return nullptr;
   const auto& contexts = section->GetRecognizeContext().PerJob<ColumnContexts>().of;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the column split knows of one region, the section that it may cut: its content measured once, its
-// columns, bands and lines, and how it was cut in the end. All rules of the family ask here.
+// What the column split knows of one region, the section that it may cut: the measures of its content, its
+// columns, bands and lines, and the cut that was made in the end. All rules of the family read it.
 //
 // THE REGION IS TURNED. Boxes and ranges lie in its reading frame: text runs to the right and lines follow
 // each other downwards (y still grows upwards), also where the page has vertical Japanese. So there is one
@@ -23,7 +23,7 @@ namespace layout::ColumnSplit {
 class ColumnContext {
  public:
   ColumnContext(CJXQDFLR_StructureElement& region, WritingDirection direction);
-  // The same region with other content, for a closer look: measures, lines and the cut are copied.
+  // The same region with other content, for a closer look. Measures, lines and the cut are copied.
   ColumnContext(const ColumnContext& whole, ElementList content);
   ColumnContext(const ColumnContext&) = delete;
   ColumnContext& operator=(const ColumnContext&) = delete;
@@ -31,6 +31,7 @@ class ColumnContext {
 
   CJXQDFLR_RecognizeContext& job() const;
   Edition edition() const { return job().edition(); }
+  bool CutsSingleLines() const;  // see CJXQDFLR_RecognizeOptions::cut_single_lines
 
   CJXQDFLR_StructureElement& region;
   const ReadingFrame frame;
@@ -39,11 +40,12 @@ class ColumnContext {
 
   ElementList elements;  // all below the region, in its order
   CJXQDFLR_Rect box;     // around them
-  // What the text flow covers, and its page objects. What is written in one go leaves no gap in them.
+  // What the elements of the text flow cover on each axis, and the indices of their page objects. Text that
+  // was written in one go leaves no gap in the indices.
   PerAxis<CJXQDFLR_RangeList> text_extents;
   CJXQDFLR_IntRangeSet text_indices;
 
-  // ---- Measures; 0 without text
+  // ---- Measures. All are 0 in a region without text.
 
   float base_unit = 0;    // the mean font size over all characters: see GetContextMinUnit
   float recipe_unit = 0;  // the size at which rules are told from content
@@ -51,7 +53,7 @@ class ColumnContext {
 
   // ---- Structure
 
-  // One for each range of text_extents.y, the highest first. Include lines/text_line.h to use them.
+  // One line for each range of text_extents.y, from the top down. Include lines/text_line.h to use them.
   std::vector<ColumnTextLine> lines;
   bool in_table_cell = false;
   bool single_line_bands = false;  // every band is one line of text without wide blanks
@@ -68,8 +70,8 @@ class ColumnContext {
   };
   Answers<Question> answers;
 
-  // The region's one T, made on first use, from the context if it takes one: what a group of rules works out
-  // and keeps.
+  // Returns the region's only T, in which a group of rules keeps what it has worked out. It is made on first
+  // use, from the context if its constructor takes one.
   template <class T>
   T& Keep() {
     return kept_.Get<T>(*this);
@@ -88,23 +90,26 @@ class ColumnContext {
   TypedStore kept_;
 };
 
-// ---- The context of a section: one for each, until the job ends or somebody removes it
+// ---- The context of a section. Each section has at most one, which lives until the job ends or it is
+// removed.
 
-ColumnContext* LookupColumnContext(const CJXQDFLR_StructureElement* section);  // null for none, and for null
-// As yet empty: see ColumnContextPrepare (preparation.h).
+// Returns null when the section has none. `section` may be null.
+ColumnContext* LookupColumnContext(const CJXQDFLR_StructureElement* section);
+// A new context is empty until ColumnContextPrepare (preparation.h) has read the section.
 ColumnContext& GetOrCreateColumnContext(CJXQDFLR_StructureElement& section);
 void RemoveColumnContext(const CJXQDFLR_StructureElement& section);
-// Drops what the last split has worked out, but for the cut, the lines and what the strips cover: the
-// sections inside still ask for these. The next ColumnContextPrepare starts anew.
+// Frees what was worked out for the split. The cut, the lines and the extents of the strips stay, since the
+// sections inside still ask for them. The next ColumnContextPrepare reads the section again.
 void ResetColumnContext(ColumnContext& context);
 
 // ---- Size and place
 
+// Returns the region's font size, the unit of most limits, or `fallback` for a region without text.
 inline float GetContextMinUnit(const ColumnContext& context, float fallback = kDefaultFontSize) {
   return context.base_unit < kEpsilon ? fallback : context.base_unit;
 }
 inline bool IsContextHorizontal(const ColumnContext& context) { return context.frame.LineAxis() == Axis::X; }
-// How far the region reaches along an axis, and across it.
+// The length of the region's box along an axis, and across it.
 inline float GetContextBoxCrossExtent(const ColumnContext& context, Axis axis) {
   return Along(context.box, axis).Length();
 }
@@ -114,7 +119,8 @@ inline float GetContextBoxExtent(const ColumnContext& context, Axis axis) {
 
 // ---- Columns (X) and bands (Y)
 
-// What all content covers of an axis, with a block for each range. Made on first use; narrow gaps are closed.
+// Returns the ranges that the region's content covers on an axis, with a block for each. They are made on
+// first use; narrow gaps are closed.
 ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis);
 inline const CJXQDFLR_RangeList& GapContextIntervalsForAxis(ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).ranges;
@@ -123,12 +129,13 @@ inline std::vector<ColumnBlock>& GapContextVectorForAxis(ColumnContext& context,
   return GapContextStrips(context, axis).items;
 }
 
-// The bands that remain when gaps which separate nothing are closed; and those of text and rules alone.
+// The bands that are left once filters have closed the gaps that part nothing: for all content, and for text
+// and rules alone.
 ColumnStrips& ColumnContextBuildGaps(ColumnContext& context);
 ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context);
 
-// Where the section around this one was cut, on an axis of this region: the strip that was cut out, or what
-// lies between it and this region. Null when that was no cut at a strip.
+// Returns where the section around this one was cut, on an axis of this region: the strip that was cut out,
+// or the space between it and this region. Null when the section was not cut at a strip.
 CJXQDFLR_FloatRange ColumnContextAxisExtent(const ColumnContext& context, Axis axis);
 
 // ---- Thickness of lines and blocks

@@ -97,7 +97,10 @@ bool IsContinuousColumnRegion(ColumnContext& context) {
   return context.answers.Ask(ColumnContext::Question::kContinuesColumns, [&] {
     if (!IsInColumnSection(context)) return false;
     ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
-    if (!parent || parent->frame.LineAxis() != context.frame.LineAxis()) return false;
+    if (!parent || parent->frame.LineAxis() != context.frame.LineAxis() ||
+        parent->split_result.kind == SplitKind::kOneLine) {
+      return false;
+    }
     return !IsCutSupportedByLines(context, *parent) || CrossesHeaderRanges(context);
   });
 }

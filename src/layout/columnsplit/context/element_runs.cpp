@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
@@ -68,6 +69,23 @@ CJXQDFLR_IntRange DominantFlowIndexRange(ColumnContext& context, ElementSpan ele
     if (chars[i] > (chars_in_all + 1) / 2) return IndexRangeOf(groups[i]);
   }
   return {};
+}
+
+bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
+                                ElementSpan elements) {
+  struct Sides {
+    bool inside = false, outside = false;
+  };
+  std::unordered_map<int, Sides> sides_of;
+  return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_FloatRange extent = Along(BoxOf(context, *element), axis);
+    const bool sticks_out =
+        GetElementCacheEntry(context, *element) == ElementClass::kRule && !span.Contains(extent);
+    const bool is_inside = !sticks_out && span.ContainsValue(extent.Center());
+    Sides& sides = sides_of[element->GetPageObjectIndex()];
+    (is_inside ? sides.inside : sides.outside) = true;
+    return sides.inside && sides.outside;
+  });
 }
 
 ElementRuns GroupElementsIntoRuns(ColumnContext& context, ElementSpan elements, Axis axis) {

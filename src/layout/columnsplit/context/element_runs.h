@@ -21,6 +21,10 @@ ElementGroups GroupElementsByIndexRuns(
 // The page objects of the part that reads on without a break and has more than half of the characters. Null
 // when there is none.
 CJXQDFLR_IntRange DominantFlowIndexRange(ColumnContext& context, ElementSpan elements);
+// Whether a cut around the span would tear a page object apart: some of its elements lie in it, others do
+// not.
+bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
+                                ElementSpan elements);
 
 // ---- By place: the elements' extent on an axis in short runs, in walking order
 

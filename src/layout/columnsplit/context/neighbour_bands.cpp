@@ -188,6 +188,7 @@ bool IsSeparableOneLineBand(ColumnContext& context, const CJXQDFLR_RangeList& ra
       IsJoinedCharPair(*(line->items.end() - 2), line->items.back())) {
     return false;
   }
+  if (context.CutsSingleLines() && IsInFlowChart(context)) return true;
 
   // Short pieces far apart, of which one is as long as a word.
   const float covered = ranges.TotalLength(), blank = ranges.TotalGap();

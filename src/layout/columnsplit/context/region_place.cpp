@@ -72,7 +72,7 @@ CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElemen
   return other->HasAttr(attr::kPlacement) ? other : nullptr;
 }
 
-bool IsInFloatWrapLayer(const ColumnContext& context) {
+bool IsInFlowChart(const ColumnContext& context) {
   return FindAncestorIf(context.region, IsFlwtDecorationElement);
 }
 

@@ -23,8 +23,7 @@ CJXQDFLR_StructureElement* FindSpanAncestor(const ColumnContext& context);
 // What lies on the same background, or is that background; null for none.
 CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElement& section);
 
-// Whether the region lies in a flow chart.
-bool IsInFloatWrapLayer(const ColumnContext& context);
+bool IsInFlowChart(const ColumnContext& context);
 // Whether the region, or a section around it, was found to be a table without rules.
 bool IsContextInTableBlock(ColumnContext& context);
 // The nearest such section; null when there is none.

@@ -35,10 +35,9 @@ bool IsCutAtFewLines(const ColumnContext& region, ColumnContext& whole) {
 
 bool FollowsParentColumns(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                           const std::vector<ColumnBlock>& blocks, bool loose) {
-  if (ranges.GapCount() == 0 || blocks.empty() || !IsInColumnSection(context) ||
-      !ContextLike(context, context.region.GetOwner())) {
-    return false;
-  }
+  if (ranges.GapCount() == 0 || blocks.empty() || !IsInColumnSection(context)) return false;
+  const ColumnContext* parent = ContextLike(context, context.region.GetOwner());
+  if (!parent || parent->split_result.kind == SplitKind::kOneLine) return false;
   CJXQDFLR_FloatRange rows;
   for (const ColumnBlock& block : blocks) {
     rows.Union(block.axis == Axis::X ? block.cross_extent : block.extent);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -17,24 +16,6 @@
 
 namespace layout::ColumnSplit {
 namespace {
-
-// Whether a page object would have elements both in the span and outside it.
-bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
-                                ElementSpan elements) {
-  struct Sides {
-    bool inside = false, outside = false;
-  };
-  std::map<int, Sides> sides_of;
-  return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
-    const CJXQDFLR_FloatRange extent = Along(BoxOf(context, *element), axis);
-    const bool sticks_out =
-        GetElementCacheEntry(context, *element) == ElementClass::kRule && !span.Contains(extent);
-    const bool is_inside = !sticks_out && span.ContainsValue(extent.Center());
-    Sides& sides = sides_of[element->GetPageObjectIndex()];
-    (is_inside ? sides.inside : sides.outside) = true;
-    return sides.inside && sides.outside;
-  });
-}
 
 // Graphics that come apart where no rule goes on.
 std::optional<CJXQDFLR_RangeList> SplitBandByRuleGaps(ColumnContext& context, const FigureBand& band) {

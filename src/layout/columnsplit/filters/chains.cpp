@@ -8,10 +8,9 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// Either kind of filter; none for a row whose filter is yet to be written.
+// Either kind of filter.
 class FilterRef {
  public:
-  constexpr FilterRef(std::nullptr_t) {}
   constexpr FilterRef(GapTest* test) : test_(test) {}
   constexpr FilterRef(GapFilter* filter) : filter_(filter) {}
 
@@ -54,7 +53,7 @@ using enum Chains;
 constexpr ChainRow kFirstOrder[] = {
     {"outline headings", CJXQDFLR_MultHeader_Outline_FOFilter},
     {"keys of a table", CJXQDFLR_NBTBKey_FOFilter},
-    {"keys of a flow chart", nullptr, kAll, kFullOnly},
+    {"texts of a flow chart", CJXQDFLR_FlowChartKey_FOFilter, kAll, kFullOnly},
     {"page number", CJXQDFLR_PageWord_FOFilter, kFull, kFullOnly},
     {"narrow gap", CJXQDFLR_NoSence_FOFilter},
     {"raised and lowered pieces", CJXQDFLR_GroupRect_FOFilter},

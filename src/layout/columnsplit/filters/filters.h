@@ -13,6 +13,7 @@ using GapFilter = void(GapRun& run);
 
 GapFilter CJXQDFLR_MultHeader_Outline_FOFilter;   // in one of several headings of the outline
 GapFilter CJXQDFLR_NBTBKey_FOFilter;              // in a column of a table that has been found
+GapFilter CJXQDFLR_FlowChartKey_FOFilter;         // leaves one open between texts of a flow chart
 GapFilter CJXQDFLR_PageWord_FOFilter;             // in a row that ends in a page number
 GapFilter CJXQDFLR_NoSence_FOFilter;              // too narrow to mean anything
 GapTest CJXQDFLR_GroupRect_FOFilter;              // between a text and what is raised or lowered in it

@@ -1,8 +1,8 @@
 #pragma once
 
-// The text lines of a region. A line consists of items, the stretches between blanks that are clearly wider
-// than those inside a word, and most rules about a gutter ask what the lines do there: do they break, and
-// does their text read on?
+// The text lines of a region. A line consists of items: stretches of text, parted by blanks that are clearly
+// wider than those inside a word. Most rules about a gutter ask whether the lines break there, and whether
+// their text reads on.
 //
 // Lines lie in the region's reading frame: they are ordered from the top down, their items from left to
 // right.
@@ -60,7 +60,7 @@ enum class SpaceKind : uint8_t {
   kSameText,       // the text on both sides belongs together
 };
 
-// By what a line is known for an entry of a table of contents.
+// The signs of an entry of a table of contents.
 struct ContentsMarks {
   bool leaders = false;  // dots or a rule lead to the page number
   bool leaders_to_end = false;
@@ -112,7 +112,7 @@ struct ColumnTextLine {
   CJXQDFLR_RangeList flow_ranges;        // the same by the page's reading flow
 };
 
-// One line's break at a gap under test.
+// The blank of one line at a gap under test.
 struct LineGapPair {
   ColumnTextLine* line;
   int index;  // of the item before the break
@@ -123,34 +123,36 @@ struct LineGapPair {
 };
 using LineGapPairs = std::vector<LineGapPair>;
 
-// Whether two ranges of page objects share one. Ranges that only touch do too if one of them is empty.
+// Whether two ranges have a page object in common. Ranges that only touch count if one of them is empty.
 constexpr bool DoIndexRangesMeet(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
   const CJXQDFLR_IntRange common = a.Intersection(b);
   return common.HasLength() || (common.IsValid() && !(a.HasLength() && b.HasLength()));
 }
 
-// ---- Which lines? By binary search. A line that `band` only touches does not count, unless one is a point.
+// ---- Finding lines. A line that `band` only touches does not count, unless the line or the band has no
+// height.
 
 std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
                                                       const CJXQDFLR_FloatRange& band);
-// Null when there is none, or more than one.
+// Returns null when there is none, or more than one.
 ColumnTextLine* FindSingleLineOverlappingSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
-// The nearest line above or below a place between lines; null when there is none, or `place` meets a line.
+// Returns the nearest line above or below a place between lines; null when there is none, or when `place`
+// meets a line.
 ColumnTextLine* FindLineAtPosition(ColumnContext& context, const CJXQDFLR_FloatRange& place, Neighbour side);
-// Null at the ends, and for a part of a line.
+// Returns null for the first or last line, and for a part of a line.
 ColumnTextLine* NeighbourLine(ColumnContext& context, const ColumnTextLine& line, Neighbour side);
 
 // ---- The items of a line over a stretch of it. An item that is only touched does not count.
 
 std::span<const LineItem> ItemsOver(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
 CJXQ_WideString CollectLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
-// All of them as one; nothing when there is none.
+// Returns all of them joined into one item; nothing when there are none.
 std::optional<LineItem> MergeLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
-// The same for each line over `band` that has any.
+// Returns such an item for each line over `band` that has any text there.
 std::vector<LineItem> CollectLinePartsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span,
                                              const CJXQDFLR_FloatRange& band);
 CJXQDFLR_IntRange UniteLineItemIndexRangesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
-// Adds the rows that they cover; an empty list takes their walking order too.
+// Adds the rows that they cover to `rows`. An empty list takes on their walking order.
 void CollectLineItemProfilesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span,
                                    CJXQDFLR_RangeList& rows);
 
@@ -171,30 +173,31 @@ struct IndicesAtSpan {
 };
 IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
 
-// The items that `span` overlaps or touches, as a line of their own; nothing when there are none.
+// Returns the items that `span` overlaps or touches as a line of their own; nothing when there are none.
 std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const ColumnTextLine& line,
                                              const CJXQDFLR_FloatRange& span);
-// Whether the line breaks at `gap` into two entries of a table of contents.
+// Whether the line consists of two entries of a table of contents, parted at `gap`.
 bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& line,
                                const CJXQDFLR_FloatRange& gap);
 
-// The items over a stretch as one, or, where they stand in several rows, as one for each row. Empty when
-// there are none, or a row holds no text.
+// Returns the items over a stretch, joined row by row. Empty when there are none, or when a row holds no
+// text.
 std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLine& line,
                                      const CJXQDFLR_FloatRange& span);
 
 // ---- Measures that are kept with the line
 
-// The size of most of its characters, if there is one.
+// Returns the font size that most characters have; nothing when no size prevails.
 std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line);
-// Its items, joined where they read as one phrase.
+// Returns the extents of its phrases: items that read as one are joined.
 const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line);
-// For a rule that knows better: joins them at gaps, given by their indices.
+// Joins phrases at these gaps, for a rule that has found out that they belong together.
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps);
-// Its items, joined where the page was written across the blank: what gaps are left may part columns.
+// Returns the extents of its items, joined where the page was written on across the blank. The gaps that are
+// left may part columns.
 const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line);
 
-// The same for all lines over `band` together, and what these cover.
+// For all lines over `band` together: what their text covers, their phrases, and their joined items.
 CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
 CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band);
 CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
@@ -204,7 +207,7 @@ bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line);
 
 // ---- Where do the lines break?
 
-// For each line over `band` that breaks at `probe`, its first such break, or its last.
+// Returns the first (or the last) blank at `probe` of each line over `band` that has one there.
 LineGapPairs CollectLinePairsAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band, bool first = true);
 

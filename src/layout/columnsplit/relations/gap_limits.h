@@ -20,7 +20,6 @@ float GetScaledGapTolerance(float size, GapTolerance tolerance);
 
 // Blanks between two texts of a line are at least that wide. Large type needs less for its size.
 float GetSizeScaledGapLimit(float size);
-inline float GetTripleSizeLimit(float size) { return 3 * (size < kEpsilon ? kDefaultFontSize : size); }
 
 // Up to that length a text counts as short: a label, a cell.
 enum class ShortText : uint8_t { kStrict, kUsual, kLoose };

@@ -1,12 +1,13 @@
 #include "layout/columnsplit/rules/cuts_in_figures.h"
 
-#include <map>
+#include <algorithm>
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/local/local_contents.h"
 #include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/context/element_runs.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/figures/figure_band.h"
@@ -73,24 +74,6 @@ void RemoveFragFigureStripRecords(ColumnContext& context, Bands& bands) {
     return index >= 0 && IntervalListAnyOverlaps(figures, band.extent, Touching::Counts) &&
            IsFragFigureBlock(context, blocks.items[index], pieces);
   });
-}
-
-// Whether some page object has a piece between two rules and another outside: it was drawn over them.
-bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
-                                ElementSpan elements) {
-  struct Place {
-    bool inside = false, outside = false;
-  };
-  std::map<int, Place> places;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const CJXQDFLR_FloatRange extent = Along(BoxOf(context, *element), axis);
-    const bool is_rule = GetElementCacheEntry(context, *element) == ElementClass::kRule;
-    const bool is_inside = (!is_rule || span.Contains(extent)) && span.ContainsValue(extent.Center());
-    Place& place = places[element->GetPageObjectIndex()];
-    (is_inside ? place.inside : place.outside) = true;
-  }
-  return std::ranges::any_of(places,
-                             [](const auto& entry) { return entry.second.inside && entry.second.outside; });
 }
 
 // Whether the bands are the rulings of one thing that fills the region, such as a table with coloured cells.

@@ -2,32 +2,32 @@
 
 #include <ctime>
 
-#include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/detected_box.h"
 #include "layout/generators/columns/dispatcher.h"
 #include "layout/generators/columns/splitters.h"
+#include "testing/column_region.h"
 #include "testing/test_region.h"
 
 namespace layout {
 namespace {
 
+using test::Prepared;
+
 // The first word of each section that a region is cut into: side by side with '|', one below the other with
 // '/'.
-std::string Cut(test::TestRegion& drawn) {
-  const RecipeRef recipe = MakeSectionRecipe(drawn.section());
+std::string Cut(CJXQDFLR_StructureElement& section) {
+  const RecipeRef recipe = MakeSectionRecipe(section);
   LayerList candidates;
-  Attempt attempt(drawn.section(), *recipe, candidates);
+  Attempt attempt(section, *recipe, candidates);
   if (!CJXQDFLR_ColumnSectGenerator_Dispatcher::Run(attempt)) return "whole";
   std::string sections;
   for (const LayerRef& layer : recipe->layers) {
     if (!sections.empty()) sections += recipe->contents_kind == ContentsKind::kSideBySide ? " | " : " / ";
-    for (const char16_t c : layer->elements.front()->GetText()) {
-      if (c == u' ') break;
-      sections += static_cast<char>(c);
-    }
+    const std::string text = layer->elements.front()->GetText().UTF8Encode();
+    sections += text.substr(0, text.find(' '));
   }
   return sections;
 }
@@ -60,7 +60,7 @@ TEST(Columns, AreCutWhereTheGuttersAreClear) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(c.what);
       test::TestRegion drawn(c.drawing, {.edition = edition, .order = test::PaintingOrder::kColumnByColumn});
-      EXPECT_EQ(Cut(drawn), c.sections);
+      EXPECT_EQ(Cut(drawn.section()), c.sections);
     }
   }
 }
@@ -75,8 +75,22 @@ TEST(Columns, LeaveRunningTextWhole) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(text.front());
       test::TestRegion drawn(text, {.edition = edition, .order = test::PaintingOrder::kLineByLine});
-      EXPECT_EQ(Cut(drawn), "whole");
+      EXPECT_EQ(Cut(drawn.section()), "whole");
     }
+  }
+}
+
+// The larger word makes the line higher than one of plain text.
+TEST(Columns, CutALineThatStandsAloneIfAsked) {
+  for (const bool is_asked : {false, true}) {
+    test::TestPage page(300, 50);
+    page.Ideographs(u"\u6625\u590F", {.x = 10, .y = 20});
+    page.Ideographs(u"\u79CB\u51AC", {.x = 60, .y = 20, .size = 15});
+    page.Ideographs(u"\u663C\u591C", {.x = 120, .y = 20});
+    CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
+    page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&section});
+    page.context().options.cut_single_lines = is_asked;
+    EXPECT_EQ(Cut(section), is_asked ? "\u6625\u590F | \u79CB\u51AC | \u663C\u591C" : "whole");
   }
 }
 
@@ -87,8 +101,7 @@ TEST(Columns, KeepBorderlessTablesTogether) {
                           "Region         first         second", "North          12            15",
                           "South          7             181", "",
                           "The text goes on below the table, which was", "not a long one."});
-  ColumnContext& region = GetOrCreateColumnContext(drawn.section());
-  ColumnContextPrepare(region);
+  ColumnContext& region = Prepared(drawn.section());
   ASSERT_EQ(region.lines.size(), 7);
   const CJXQDFLR_FloatRange rows = region.lines[2].extent.United(region.lines[4].extent);
   GetDetectionItems(region.job()) = {{CJXQDFLR_Rect::FromRanges(Axis::Y, rows, Along(region.box, Axis::X)), 1,

@@ -52,6 +52,7 @@ void ChooseCut(ColumnContext& context) {
     for (const Axis axis : {Axis::Y, Axis::X}) {
       if (is_open()) try_splitter(SplitOffPageCorner(context, axis));
     }
+    if (is_open()) try_splitter(SplitSingleLine(context));
     if (is_open()) try_splitter(SplitAtBorderlessTable(context));
   }
   if (is_open()) CutAlongAnAxis(context);

@@ -11,12 +11,6 @@
 namespace layout::ColumnSplit {
 namespace {
 
-bool AreBlocksIntersecting(const ColumnBlock& a, const ColumnBlock& b) {
-  return a.extent.Intersects(b.extent) || !IntersectIntervalLists(a.profile, b.profile).IsEmpty() ||
-         (IntervalsOverlap(a.cross_extent, b.cross_extent, Touching::Counts) &&
-          !a.index_range.Intersects(b.index_range));
-}
-
 bool IsSpeck(const ColumnBlock& block, float size) {
   return block.extent.Length() < size && block.cross_extent.Length() < size;
 }
@@ -28,7 +22,7 @@ void CJXQDFLR_UnIntersectedGapFilter(GapRun& run) {
   const float unit = GetContextMinUnit(region);
   run.CloseOneByOneIf([&](const Gap& gap) {
     const ColumnBlock &a = gap.Before(), &b = gap.After();
-    if (AreBlocksIntersecting(a, b)) return false;
+    if (BlocksShareRows(a, b)) return false;
     if (a.text_profile.IsEmpty() == b.text_profile.IsEmpty()) return true;
     return IntervalNearList(gap.Range(), GapContextIntervalsForAxis(region, Axis::X), 0.2f * unit) &&
            (IsSpeck(a, 0.5f * unit) || IsSpeck(b, 0.5f * unit));

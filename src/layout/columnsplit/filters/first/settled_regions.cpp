@@ -2,8 +2,11 @@
 // is asked.
 
 #include "layout/basics/value_clusters.h"
+#include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/lines/line_tests.h"
+#include "layout/columnsplit/lines/spaces/edge_measures.h"
+#include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/tables/found_tables.h"
 #include "layout/elements/tree/tree_walk.h"
 
@@ -65,6 +68,22 @@ void CJXQDFLR_NBTBKey_FOFilter(GapRun& run) {
   const float tolerance = 0.2f * GetContextMinUnit(run.Region());
   run.CloseIf([&](const Gap& gap) { return IntervalNearList(gap.Range(), columns, tolerance); });
   run.Settle();
+}
+
+void CJXQDFLR_FlowChartKey_FOFilter(GapRun& run) {
+  ColumnContext& region = run.Region();
+  if (!region.CutsSingleLines() || !IsInFlowChart(region)) return;
+  const float unit = GetContextMinUnit(region);
+  const std::vector<int> open = run.Find([&](const Gap& gap) {
+    if (gap.Width() > 10 * unit) return true;
+    const ColumnBlock &a = gap.Before(), &b = gap.After();
+    const auto is_straight = [&](const ColumnBlock& text, Align edge) {
+      return AreLineEdgesAligned(region, text.extent, text.cross_extent, ClipToPhraseSegments, edge);
+    };
+    return BlocksShareRows(a, b) && is_straight(a, Align::Ends) && is_straight(b, Align::Starts) &&
+           GetBlockPairGapTolerance(region, a, b, GapTolerance::kWide, unit) <= gap.Width();
+  });
+  if (!open.empty()) run.Claim(run.Ranges().GapAt(open.front()));
 }
 
 void CJXQDFLR_PageWord_FOFilter(GapRun& run) {

@@ -101,8 +101,14 @@ class UnderlinedGap {
           bands_.HasLength() ? bands_.Inflated(1.5f * unit_, 1.5f * unit_) : bands_;
       if (!reach.Contains(a.cross_extent) && !reach.Contains(b.cross_extent)) return false;
     }
-    return written_on >= kEpsilon || united_.Contains(b.extent.Deflate(0.5f * unit_, 0.5f * unit_)) ||
-           AreRowsBaselineAlignedAcrossGap(region_, gap_.RowsAcross(), gap_.WithBlocks());
+    if (united_.Contains(b.extent.Deflate(0.5f * unit_, 0.5f * unit_))) return true;
+    if (written_on < kEpsilon &&
+        !AreRowsBaselineAlignedAcrossGap(region_, gap_.RowsAcross(), gap_.WithBlocks())) {
+      return false;
+    }
+    return !region_.CutsSingleLines() || a.text_profile.IsEmpty() || b.text_profile.IsEmpty() ||
+           IntervalListsCorrespond(b.text_profile, a.text_profile, Counts::kMayDiffer, 0.55f,
+                                   Unmatched::kAllowed);
   }
 
   // The rules may part the rows of a table.
