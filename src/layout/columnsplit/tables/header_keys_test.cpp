@@ -86,10 +86,10 @@ TEST(HeaderKeys, StandOverTheColumnsBelow) {
 
 TEST(HeaderKeys, MayStandOnTheUpperEdgeOfWhatFollows) {
   for (const Edition edition : kEditions) {
-    for (const std::string_view rule : {"---------------------------", "----------"}) {
+    for (const std::string_view rule : {"-----------------------------", "----------"}) {
       SCOPED_TRACE(rule);
-      test::TestRegion drawing({"Table      first     second", rule, "North      12        15",
-                                "South      7         181", "West       31        24"},
+      test::TestRegion drawing({" table      first     second", rule, " North      12        15",
+                                " South      7         181", " West       31        24"},
                                {.edition = edition});
       const bool is_head = edition == Edition::Full && rule.size() > 20;
       EXPECT_EQ(GetHeaderRanges(CutOffFirstLine(drawing, RuleIs::kPartOfBody)).Count(), is_head ? 2 : 0);

@@ -85,8 +85,8 @@ TEST(Columns, CutALineThatStandsAloneIfAsked) {
   for (const bool is_asked : {false, true}) {
     test::TestPage page(300, 50);
     page.Ideographs(u"\u6625\u590F", {.x = 10, .y = 20});
-    page.Ideographs(u"\u79CB\u51AC", {.x = 60, .y = 20, .size = 15});
-    page.Ideographs(u"\u663C\u591C", {.x = 120, .y = 20});
+    page.Ideographs(u"\u79CB\u51AC", {.x = 60, .y = 20, .size = 20});
+    page.Ideographs(u"\u663C\u591C", {.x = 140, .y = 20});
     CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
     page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&section});
     page.context().options.cut_single_lines = is_asked;

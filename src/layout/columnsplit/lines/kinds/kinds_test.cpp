@@ -118,6 +118,7 @@ TEST(LineKinds, AreToldFromTheLinesAround) {
        {"A. north        C. south", "B. east         D. west"},
        "xx",
        "xx"},
+      {"five options", IsOptionLine, {"A. pear    B. plum    C. fig    D. kiwi    E. lime"}, "x", "."},
       {"a table of words", IsOptionLine, {"pear    north    12", "plum    south    14"}, "..", ".."},
       {"entries with leaders",
        IsCatalogLine,

@@ -37,13 +37,16 @@ class OptionReader {
     return line ? OptionsOf(*line) : kNone;
   }
 
-  // All pieces must have a label, or the first alone.
+  // All pieces must have a label, or the first alone. The lite edition does not look beyond the first where
+  // there are many.
   Options Read(const ColumnTextLine& line) const {
     constexpr PerEdition<size_t> kLeastPieces{.full = 1, .lite = 2};
+    constexpr size_t kMostInRow = 4;
     const std::vector<LineItem> pieces = SplitAtWideGaps(line);
     if (pieces.size() < kLeastPieces[context_.edition()]) return {};
-    if (Options all = ReadLabels(pieces, pattern_); !all.empty()) return all;
     Options first = ReadLabels({pieces.data(), 1}, pattern_);
+    if (context_.edition() == Edition::Lite && pieces.size() > kMostInRow) return first;
+    if (Options all = ReadLabels(pieces, pattern_); !all.empty()) return all;
     const bool has_another = std::any_of(pieces.begin() + 1, pieces.end(), [&](const LineItem& piece) {
       return pattern_(piece.text).has_value();
     });
