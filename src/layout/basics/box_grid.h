@@ -8,7 +8,7 @@
 
 namespace layout {
 
-// Finds the boxes that meet a box without trying them all. Answers are the indices of the boxes in ascending
+// Finds the boxes that meet a box without trying them all. Results are the indices of the boxes in ascending
 // order, so a loop over them decides just as a loop over all boxes would. Touching counts as meeting; an
 // invalid box meets nothing.
 class BoxGrid {

@@ -93,8 +93,6 @@ class CJXQ_BlockOrientationData {
         return base::kSides[upright];
     }
   }
-  // Whether that edge's coordinate is an x value.
-  constexpr bool EdgeIsVertical(LogicalEdge edge) const { return AxisOf(MapEdge(edge)) == Axis::X; }
   // The axis along which the lines run.
   constexpr Axis LineAxis() const { return AxisOf(MapEdge(kLineStart)); }
   // +1 when coordinates grow from this edge into the block, else -1.
@@ -114,7 +112,6 @@ class CJXQ_BlockOrientationData {
   }
 
   // NaN for a box that is all zero.
-  float GetInlineSize(const CJXQDFLR_Rect& rect) const { return SelectAxisPair(rect.NullIfZero()).Length(); }
   float GetInlineStart(const CJXQDFLR_Rect& rect) const {
     return rect.NullIfZero().Edge(MapEdge(kLineStart));
   }

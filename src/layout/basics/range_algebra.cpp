@@ -79,11 +79,6 @@ CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJ
   return rest;
 }
 
-void IntervalListAddDifference(CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& a,
-                               const CJXQDFLR_RangeList& b) {
-  list.AddAll(IntervalListSplitByGaps(a, b));
-}
-
 CJXQDFLR_RangeList IntervalListKeepOverlapping(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
   return KeepItems(a, b, [](const OverlapWalk& walk) { return walk.Partner().has_value(); });
 }

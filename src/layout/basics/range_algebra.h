@@ -19,8 +19,6 @@ CJXQDFLR_RangeList IntersectIntervalLists(const CJXQDFLR_RangeList& a, const CJX
 bool HaveCommonPart(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
 // What `b` leaves of `a`.
 CJXQDFLR_RangeList IntervalListSplitByGaps(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b);
-void IntervalListAddDifference(CJXQDFLR_RangeList& list, const CJXQDFLR_RangeList& a,
-                               const CJXQDFLR_RangeList& b);
 
 // The ranges of `a`, each whole, that overlap one of `b`; those that overlap none; and those that are also in
 // line with one that they overlap.
@@ -43,7 +41,7 @@ CJXQDFLR_FloatRange FloatRangeVectorEnvelope(std::span<const CJXQDFLR_FloatRange
 
 // ---- Changes
 
-// Answers the number of gaps that are left.
+// Returns the number of gaps that are left.
 int IntervalListCloseGapsBelow(CJXQDFLR_RangeList& list, float width);
 inline void MergeCloseIntervals(CJXQDFLR_RangeList& list, float width) { list.MergeCloserThan(width); }
 inline void MergeCloseIndexIntervals(CJXQDFLR_IntRangeSet& list, int width) { list.MergeCloserThan(width); }

@@ -50,14 +50,6 @@ inline int IntervalList_IndexAtPosition(const CJXQDFLR_RangeList& list, float pl
   return list.FlipGapIndex(list.FindGapContainingValue(place));
 }
 
-// The ends of a range that the walk reaches first and last. The index is in the list.
-inline float IntervalList_LeadingEdgeAt(const CJXQDFLR_RangeList& list, int index) {
-  return list.LeadingEdgeAt(index);
-}
-inline float IntervalList_TrailingEdgeAt(const CJXQDFLR_RangeList& list, int index) {
-  return list.TrailingEdgeAt(index);
-}
-
 // A copy in which the gaps narrower than `width` are closed.
 CJXQDFLR_RangeList WithoutGapsBelow(CJXQDFLR_RangeList list, float width);
 

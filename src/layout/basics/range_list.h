@@ -4,7 +4,7 @@
 // that words cover. `forward` says from which end the list is walked, so that code which follows a reading
 // direction asks for "the first gap" without caring which way the page runs.
 //
-// Indices and loops count in walking order. Only the Find operations answer with a storage index.
+// Indices and loops count in walking order. Only the Find operations return a storage index.
 
 #include <concepts>
 #include <initializer_list>
@@ -110,7 +110,6 @@ class BasicRangeList {
   Range FloatGapAt(int index) const requires(!kOfIntegers) { return GapAt(index); }
   void Insert(const Range& range) requires kOfIntegers { InsertRange(range); }
   bool AppendAll(const BasicRangeList& other) requires kOfIntegers { return AddAll(other); }
-  int EndpointAt(int index) const requires kOfIntegers { return LeadingEdgeAt(index); }
   int FindContaining(const Range& range) const requires kOfIntegers { return FindContainingRange(range); }
   int FindIntGap(const Range& range) const requires kOfIntegers { return FindContainingGap(range); }
   Range IntExtent() const requires kOfIntegers { return Extent(); }

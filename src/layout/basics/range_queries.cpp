@@ -75,11 +75,6 @@ bool AnyWideGapLacksPartner(std::span<const Range> ranges, std::span<const Range
 
 }  // namespace
 
-void SetIntervalListOrder(CJXQDFLR_RangeList& list, Axis axis, WritingDirection direction) {
-  if (direction == WritingDirection::kLeftToRight) list.forward = axis == Axis::X;
-  if (direction == WritingDirection::kVerticalRightToLeft) list.forward = false;
-}
-
 // ---- Which range or gap is it?
 
 int IntervalListFindAdjacent(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
@@ -171,15 +166,6 @@ Range IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& p
     if (IntervalsOverlap(list.Stored()[i], probe, Touching::DoesNotCount)) all.Union(list.Stored()[i]);
   }
   return all;
-}
-
-Range IntervalListGrowByOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, Touching touching) {
-  const auto [begin, end] = RangesMeeting(list, probe);
-  Range grown = probe;
-  for (int i = begin; i < end; ++i) {
-    if (IntervalsOverlap(probe, list.Stored()[i], touching)) grown.Union(list.Stored()[i]);
-  }
-  return grown;
 }
 
 // ---- Tests and measures

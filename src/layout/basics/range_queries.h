@@ -75,10 +75,6 @@ class OverlapWalk {
   int cursor_ = 0;
 };
 
-// Ranges across `axis`, of text that runs like `direction`, are walked the way it is read. Only horizontal
-// text has an axis that is walked forward. Other directions than these two main ones change nothing.
-void SetIntervalListOrder(CJXQDFLR_RangeList& list, Axis axis, WritingDirection direction);
-
 // ---- Which range or gap is it?
 
 enum class Beside : uint8_t { kBefore, kAfter };
@@ -122,9 +118,6 @@ CJXQDFLR_FloatRange IntervalListGapEnvelope(const CJXQDFLR_RangeList& list);
 // Around the ranges that share more than an end with `probe`.
 CJXQDFLR_FloatRange IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list,
                                                 const CJXQDFLR_FloatRange& probe);
-// `probe` with all ranges that overlap it.
-CJXQDFLR_FloatRange IntervalListGrowByOverlapping(const CJXQDFLR_RangeList& list,
-                                                  const CJXQDFLR_FloatRange& probe, Touching touching);
 
 // ---- Tests and measures
 

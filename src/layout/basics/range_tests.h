@@ -36,14 +36,6 @@ constexpr CJXQDFLR_FloatRange FloatRangeGapBetween(const CJXQDFLR_FloatRange& a,
   return {std::min(a.hi, b.hi), std::max(a.lo, b.lo)};
 }
 
-constexpr float IntervalCenter(const CJXQDFLR_FloatRange& range) { return range.Center(); }
-
-// The range with both ends moved outwards; inwards, at most to its middle, for negative amounts.
-[[nodiscard]] inline CJXQDFLR_FloatRange InflateInterval(const CJXQDFLR_FloatRange& range, float at_low,
-                                                         float at_high) {
-  return range.Inflated(at_low, at_high);
-}
-
 // Whether they are in line by less than `tolerance`.
 bool IntervalsWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b, float tolerance,
                              Align align);

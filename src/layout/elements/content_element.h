@@ -50,10 +50,6 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQPDF_PageObject* GetPageObject() const { return link_ ? link_->GetPageObject() : nullptr; }
   CJXQPDF_Annot* GetAnnot() const { return link_ ? link_->GetAnnot() : nullptr; }
   CJXQPDF_Annot* GetEnclosingAnnot() const { return link_ ? link_->GetOwningAnnot() : nullptr; }
-  uint32_t GetXObjectObjNum() const { return link_ ? link_->GetObjectNumber() : 0; }
-  std::optional<ContentDigest> GetXObjectDigest() const {
-    return link_ ? link_->GetContentDigest() : std::nullopt;
-  }
 
   bool IsInsideForm() const;
   // The form object around this element's own object, or around one of the forms that it is in.
@@ -70,10 +66,6 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   }
   // Without a centre, a half turn leaves the box as it is.
   CJXQDFLR_Rect GetTurnedBox(Measure measure, const ElementRectRotation& rotation) const final;
-  CJXQDFLR_Rect GetRotatedBBox(int angle, CJXQDFLR_Point centre) const {
-    return GetTurnedBox(Measure::kGlyphs, {angle, centre});
-  }
-  CJXQDFLR_Rect GetRotatedBBoxAtLink(int angle) const { return GetTurnedBox(Measure::kGlyphs, {angle}); }
 
   // How each kind measures itself; not cached.
   virtual CJXQDFLR_Rect CalcBBox(Space space) const;

@@ -119,10 +119,6 @@ CJXQPDF_TextObject* GetElementTextObject(const CJXQDFLR_ContentElement& element)
   return element.link() ? GetTextObjectOfElement(*element.link()) : nullptr;
 }
 
-CJXQDFLR_StructureElement* GetElementStructureRoot(const CJXQDFLR_ContentElement& element) {
-  return element.GetRecognizeContext().result_root;
-}
-
 std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_ContentElement& element,
                                                                const CJXQDFLR_PageObjectElement* stop) {
   std::vector<CJXQDFLR_PageObjectElement*> forms;
@@ -131,10 +127,6 @@ std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_Co
     if (link->GetType() == LinkType::kForm) forms.push_back(link);
   }
   return forms;
-}
-
-CJXQDFLR_StructureElement* FindElementRootChildOfKind270(const CJXQDFLR_ContentElement& element) {
-  return FindArtifactGroup(element.GetRecognizeContext());
 }
 
 CJXQDFLR_Rect GetElementCoreBox(const CJXQDFLR_ContentElement& element,

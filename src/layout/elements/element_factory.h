@@ -22,9 +22,6 @@ CJXQDFLR_Rect GetPageObjectBox(CJXQDFLR_PageObjectElement& link, Measure measure
 inline CJXQDFLR_Rect GetPageObjectCalcBox(CJXQDFLR_PageObjectElement& link, Space space = Space::kPage) {
   return GetPageObjectBox(link, Measure::kGlyphs, space);
 }
-inline CJXQDFLR_Rect GetPageObjectCachedBox(CJXQDFLR_PageObjectElement& link, Space space = Space::kPage) {
-  return GetPageObjectBox(link, Measure::kFontClipped, space);
-}
 
 // ---- Annotations: the element's own, or else the one to whose appearance it belongs
 
@@ -45,14 +42,10 @@ bool IsPathWithParts(const CJXQDFLR_ContentElement& element);
 
 // Null for an element that is no text.
 CJXQPDF_TextObject* GetElementTextObject(const CJXQDFLR_ContentElement& element);
-// The root of the page's result; null while there is none.
-CJXQDFLR_StructureElement* GetElementStructureRoot(const CJXQDFLR_ContentElement& element);
 
 // The links of the forms around it, the innermost first, up to but without `stop`.
 std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(
     const CJXQDFLR_ContentElement& element, const CJXQDFLR_PageObjectElement* stop = nullptr);
-// The group under the page's root that holds what has been set aside; null when there is none.
-CJXQDFLR_StructureElement* FindElementRootChildOfKind270(const CJXQDFLR_ContentElement& element);
 
 // A narrow band along text or recognised characters, by which lines are told apart. Null for other elements.
 CJXQDFLR_Rect GetElementCoreBox(const CJXQDFLR_ContentElement& element,

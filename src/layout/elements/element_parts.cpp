@@ -89,11 +89,6 @@ CJXQDFLR_Rect CJXQDFLR_ElementPartList::GetPartsBandDefault() const {
   return BandAlong(IsSingleOrEmpty() ? Axis::X : Axis::Y, parts_);
 }
 
-std::optional<CJXQDFLR_Rect> CJXQDFLR_ElementPartList::GetBand(BlockOrientation orientation) const {
-  band_ = GetPartsBand(orientation);
-  return band_.HasArea() ? std::optional(band_) : std::nullopt;
-}
-
 std::optional<CJXQDFLR_Rect> CJXQDFLR_ElementPartList::GetCachedBand() const {
   if (band_.IsEmpty()) band_ = GetPartsBandDefault();
   return band_.HasArea() ? std::optional(band_) : std::nullopt;

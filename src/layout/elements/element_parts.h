@@ -52,8 +52,7 @@ class CJXQDFLR_ElementPartList {
   // A narrow band where the baseline would be; null when a part has no area.
   CJXQDFLR_Rect GetPartsBand(BlockOrientation orientation) const;
   CJXQDFLR_Rect GetPartsBandDefault() const;
-  // GetBand measures anew and keeps the band; GetCachedBand answers with the kept one, else with the default.
-  std::optional<CJXQDFLR_Rect> GetBand(BlockOrientation orientation) const;
+  // The default, measured once.
   std::optional<CJXQDFLR_Rect> GetCachedBand() const;
 
  private:

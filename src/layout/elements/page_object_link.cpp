@@ -127,10 +127,6 @@ CJXQDFLR_PageObjectElement_Annot::CJXQDFLR_PageObjectElement_Annot(
 
 CJXQDFLR_PageObjectElement_Annot::~CJXQDFLR_PageObjectElement_Annot() = default;
 
-std::string_view CJXQDFLR_PageObjectElement_Annot::GetAnnotSubtype() const {
-  return source_.dictionary ? source_.dictionary->GetConstStringFor("Subtype") : std::string_view();
-}
-
 CJXQPDF_Stream* CJXQDFLR_PageObjectElement_Annot::GetStream() const {
   return source_.normal_appearance ? source_.normal_appearance->GetFormStream() : nullptr;
 }

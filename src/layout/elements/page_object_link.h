@@ -63,7 +63,6 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   const CJXQ_Matrix& GetMatrix() const { return Placed().matrix; }
   // The whole object, without regard to any clip.
   CJXQDFLR_Rect GetBBox(Space space) const { return BoxIn(space, Measure::kGlyphs); }
-  CJXQDFLR_Rect GetAltBBox(Space space) const { return BoxIn(space, Measure::kFontClipped); }
   // Cut by the object's clip and, in page space, by the page. Empty when nothing is left.
   CJXQDFLR_Rect GetVisibleBBox(Space space) const;
   // Keeps the page-space box that an element over the whole object has; see GetPageObjectCalcBox.
@@ -132,7 +131,6 @@ class CJXQDFLR_PageObjectElement_Annot final : public CJXQDFLR_PageObjectElement
   ~CJXQDFLR_PageObjectElement_Annot() override;
 
   CJXQPDF_Annot* GetAnnot() const override { return source_.annot; }
-  std::string_view GetAnnotSubtype() const;
   const CJXQPDF_Form* GetNormalAppearance() const { return source_.normal_appearance; }  // may be null
   CJXQPDF_Dictionary* GetDictionary() const override { return source_.dictionary; }
   CJXQPDF_Stream* GetStream() const override;

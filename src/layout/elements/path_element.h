@@ -32,7 +32,6 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
 
   // What tests have found out about the element. All is forgotten when its range changes.
   struct Findings {
-    bool path_flag = false;
     std::optional<PieceKind> piece_kind;
     std::optional<bool> is_diagonal;
     std::optional<bool> is_marker_shape;
@@ -82,8 +81,6 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   bool CarriesText() const;  // characters have been recognised in it
   bool IsDiagonal() const;
   bool IsMarkerShape() const;
-  bool GetPathFlag() const { return findings_.path_flag; }
-  void SetPathFlag(bool flag) { findings_.path_flag = flag; }
   std::optional<PieceKind> GetPieceKind() const { return findings_.piece_kind; }
   void SetPieceKind(PieceKind kind) const { findings_.piece_kind = kind; }
   Findings& findings() const { return findings_; }
@@ -135,6 +132,5 @@ class CJXQDFLR_ShadingElement final : public CJXQDFLR_ContentElement {
 
 inline auto* AsPathElement(auto* element) { return ElementCast<CJXQDFLR_PathElement>(element); }
 inline auto* AsImageElement(auto* element) { return ElementCast<CJXQDFLR_ImageElement>(element); }
-inline auto* AsShadingElement(auto* element) { return ElementCast<CJXQDFLR_ShadingElement>(element); }
 
 }  // namespace layout

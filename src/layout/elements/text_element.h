@@ -58,7 +58,6 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
                                    Measure measure = Measure::kGlyphs) const;
   CJXQDFLR_Rect GetRangeBBox(CJXQDFLR_IntRange range) const;
 
-  CJXQDFLR_Rect GetCharFontClippedRect(int index) const { return GetCharRect(index, Measure::kFontClipped); }
   CJXQDFLR_Rect GetCharFontClippedBBox(int index) const { return GetCharBBox(index, Measure::kFontClipped); }
   CJXQDFLR_Rect GetCharRotatedFontClippedBBox(int index, const ElementRectRotation& rotation) const {
     return GetCharRotatedBBox(index, rotation, Measure::kFontClipped);
@@ -97,10 +96,6 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 };
 
 inline auto* AsTextElement(auto* element) { return ElementCast<CJXQDFLR_TextElement>(element); }
-
-// The box of any characters of `text` in its object space, measured by the job that `element` comes from.
-CJXQDFLR_Rect GetElementCharRangeRect(const CJXQDFLR_ContentElement& element, const CJXQPDF_TextObject& text,
-                                      CJXQDFLR_IntRange range);
 
 // GetCharOrigin of a character of `element`, in the glyph units of `frame`. (0, 0) unless both are text.
 CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,

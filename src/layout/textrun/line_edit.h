@@ -80,7 +80,7 @@ class LineEdit {
   // The content of a run into its own reading order.
   void SortContent(Element& run) const;
 
-  // All three part a run of the line, or one within a child. The answer lists its pieces in order; the first
+  // All three part a run of the line, or one within a child. The result lists its pieces in order; the first
   // is the run itself, the others have its attributes and stand behind it.
   //
   // Before these of its content elements; places outside it are passed over.
@@ -109,7 +109,7 @@ class LineEdit {
   Element& Fuse(StructureList members);
   // A new element around them, in the place of the first.
   Element& Wrap(StructureList members, StructureType type, ContentsKind kind);
-  // Fuses all neighbours for which `belong(child, next child)` holds. Answers those that have taken others
+  // Fuses all neighbours for which `belong(child, next child)` holds. Returns those that have taken others
   // in.
   template <std::predicate<const Element&, const Element&> Test>
   StructureList JoinNeighbours(Test belong) {

@@ -12,7 +12,6 @@ inline constexpr Argb kNoInk = 0x00FFFFFF;
 
 // Colours no further apart are the same to a reader.
 inline constexpr float ColourDistanceThreshold = 25;
-constexpr float GetColourDistanceThreshold() { return ColourDistanceThreshold; }
 
 // From 0 to 765, black against white. Translucent colours are compared on the ground that sets them apart
 // most.
@@ -23,8 +22,7 @@ bool ColoursDiffer(Argb a, Argb b);
 // Whatever its alpha; so kNoInk is white too.
 inline bool IsWhite(Argb colour) { return !ColoursDiffer(colour | 0xFF000000, kWhite); }
 
-// Whether two pixels of a key picture belong to one region.
-constexpr bool BothNotBackground(Argb a, Argb b) { return a != 0xFF000000 && b != 0xFF000000; }
+// Whether both pixels of a key picture are blue.
 constexpr bool BothStrongBlue(Argb a, Argb b) { return (a & 0xFF) >= 0x7F && (b & 0xFF) >= 0x7F; }
 
 // 0 for few, 1 for some, 2 for many.

@@ -33,7 +33,7 @@ bool LayerHasFullFrame(const ColourHistogram& histogram, const KeyBitmap& bitmap
 // A shaded area that thin rules cross in one direction only.
 bool ShadedLayerWithParallelRules(const ColourHistogram& histogram, const KeyBitmap& bitmap);
 
-// Three sides are unbroken rules, or two are and the others are begun. Answers with the sides that are open.
+// Three sides are unbroken rules, or two are and the others are begun. Returns the sides that are open.
 std::optional<BitmapLineSet> LayerHasMostlyClosedFrame(const KeyBitmap& bitmap);
 // Here a side may lie one line inside, and thick rulings make no frame.
 std::optional<BitmapLineSet> LayerHasMostlyClosedFrame(const KeyBitmap& bitmap, const RunMaps& runs,

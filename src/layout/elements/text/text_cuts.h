@@ -18,7 +18,7 @@ struct SpanPiece {
   StructureType type = StructureType::kSpan;
 };
 
-// "see [3]" with the lengths 5, 1, 1 becomes "see [", "3", "]". Answers the pieces in order, but for those of
+// "see [3]" with the lengths 5, 1, 1 becomes "see [", "3", "]". Returns the pieces in order, but for those of
 // blanks only. The first is `span` itself; the others get its attributes and orientation, and follow it among
 // its owner's children. Content without text stays with the piece before it.
 //
@@ -28,7 +28,7 @@ StructureList CutSpan(CJXQDFLR_StructureElement& span, std::span<const SpanPiece
 
 // ---- A text element, at characters
 //
-// Before these, which ascend; places outside the text are passed over. Answers the pieces in order, but for
+// Before these, which ascend; places outside the text are passed over. Returns the pieces in order, but for
 // those of blanks only. The first is `text` itself, the others have its owner, which does not list them yet.
 ElementList CutTextAt(CJXQDFLR_TextElement& text, std::span<const int> characters);
 

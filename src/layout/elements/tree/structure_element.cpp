@@ -90,10 +90,6 @@ std::span<const LinkEntry> CJXQDFLR_StructureElement::GetTocDestLinks() const {
   return rarities_ ? rarities_->toc_links : std::span<const LinkEntry>();
 }
 
-std::span<const LinkEntry> CJXQDFLR_StructureElement::GetTocOutlineLinks() const {
-  return rarities_ ? rarities_->toc_outline_links : std::span<const LinkEntry>();
-}
-
 std::span<const CJXQ_WideString> CJXQDFLR_StructureElement::GetOutlineTitles() const {
   return rarities_ ? rarities_->outline_titles : std::span<const CJXQ_WideString>();
 }

@@ -62,7 +62,6 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
   std::vector<LinkEntry> GetDestLinks() const;
   std::vector<LinkEntry> GetOutlineLinks() const;
   std::span<const LinkEntry> GetTocDestLinks() const;
-  std::span<const LinkEntry> GetTocOutlineLinks() const;
   std::span<const CJXQ_WideString> GetOutlineTitles() const;
   void AppendLink(LinkEntry entry);
   void AppendOutlineLink(LinkEntry entry);
@@ -121,11 +120,6 @@ inline StructureSpan LeadingChildren(const CJXQDFLR_StructureElement& element) {
 // Of a leaf; for all the content below any element see tree_walk.h.
 inline ElementSpan Content(const CJXQDFLR_StructureElement& element) {
   return element.GetContents().content();
-}
-
-// Whether it is a block, such as a paragraph, a list or a table.
-inline bool ElementKindHasBit9(const CJXQDFLR_StructureElement& element) {
-  return IsBlockType(element.GetType());
 }
 
 // It stands for a region that a detection service has named.

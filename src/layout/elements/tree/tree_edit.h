@@ -66,7 +66,7 @@ class ListEdit {
     StoreChildren(parent_, std::move(items));
   }
 
-  // All four answer false, and change nothing, when the item named first is not in the list.
+  // All four return false, and change nothing, when the item named first is not in the list.
   bool Replace(const Item& old, const List& with) { return Splice(old, 0, 1, with); }
   bool Remove(const Item& old) { return Splice(old, 0, 1, {}); }
   bool InsertBefore(const Item& place, Item& item) { return Splice(place, 0, 0, {&item}); }
@@ -98,7 +98,7 @@ class ListEdit {
 using ChildEdit = ListEdit<CJXQDFLR_StructureElement>;
 using ContentEdit = ListEdit<CJXQDFLR_ContentElement>;
 
-// ---- Single changes. All answer false, and change nothing, when the element to be found is not there.
+// ---- Single changes. All return false, and change nothing, when the element to be found is not there.
 
 // An element that replaces itself alone need not be there; nothing is not replaced by nothing.
 bool ReplaceContentElement(CJXQDFLR_StructureElement& leaf, CJXQDFLR_ContentElement& old,

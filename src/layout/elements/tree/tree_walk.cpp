@@ -74,11 +74,6 @@ ElementList CollectChildContentElementsNoForm(const CJXQDFLR_StructureElement& e
   return found;
 }
 
-CJXQDFLR_StructureElement* GetContentsItemTarget(const CJXQDFLR_StructureElement& element, int index) {
-  const StructureSpan children = Children(element);
-  return index >= 0 && index < std::ssize(children) ? children[index] : nullptr;
-}
-
 CJXQDFLR_ContentElement* GetFirstLeafContentElement(const CJXQDFLR_StructureElement& element) {
   const CJXQDFLR_StructureElement* leaf = &element;
   while (!Children(*leaf).empty()) leaf = Children(*leaf).front();

@@ -26,8 +26,6 @@ ElementList CollectChildContentElementsNoForm(const CJXQDFLR_StructureElement& e
 inline bool ContentsAreAllContentElements(const CJXQDFLR_StructureElement& element) {
   return Children(element).empty();
 }
-// An item, the leading children first, if it is a structure element; else null.
-CJXQDFLR_StructureElement* GetContentsItemTarget(const CJXQDFLR_StructureElement& element, int index);
 
 // These two go down through the first item of each level. The second takes the first of a kind in the leaf
 // that it comes to. Null when there is none.

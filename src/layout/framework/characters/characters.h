@@ -10,9 +10,6 @@
 namespace layout {
 
 constexpr int GetDotLeaderCount() { return static_cast<int>(kDotLeaders.size()); }
-constexpr char32_t GetDotLeaderChar(int index) {
-  return index >= 0 && index < GetDotLeaderCount() ? kDotLeaders[index] : 0;
-}
 
 constexpr bool IsOneOf(char32_t c, std::u32string_view characters) {
   return characters.find(c) != characters.npos;

@@ -28,11 +28,6 @@ struct ListLabelCode {
   uint8_t detail = 0;  // by the form: an OrdinalUnit, a BracketKind, or the number of levels
 };
 
-constexpr int GetLabelLength(ListLabelCode code) { return code.length; }
-constexpr LabelForm GetLabelForm(ListLabelCode code) { return code.form; }
-constexpr NumberingKind GetLabelNumberKind(ListLabelCode code) { return code.kind; }
-constexpr int GetLabelDetail(ListLabelCode code) { return code.detail; }
-
 // A text of more than 255 characters has no label. Nor is a number that ends the text part of one: "1.2"
 // alone is the label "1.".
 ListLabelCode ParseListLabel(std::u16string_view text);

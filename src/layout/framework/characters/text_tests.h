@@ -68,9 +68,6 @@ constexpr bool ContainsAny(std::u16string_view text, CharSet characters) {
 constexpr bool ContainsAny(std::u16string_view text, WordList words) {
   return std::ranges::any_of(words, [text](auto word) { return text.find(word) != text.npos; });
 }
-constexpr bool EndsWithAny(std::u16string_view text, WordList words) {
-  return std::ranges::any_of(words, [text](auto word) { return text.ends_with(word); });
-}
 constexpr bool StartsWithAny(std::u16string_view text, WordList words) {
   return std::ranges::any_of(words, [text](auto word) { return text.starts_with(word); });
 }

@@ -62,13 +62,6 @@ FontRecord& CJXQDFLR_FontUtils::FindOrAddRecord(const CJXQPDF_Font& font) {
   return records_.try_emplace(&font, font).first->second;
 }
 
-void CJXQDFLR_FontUtils::ClearCaches() {
-  glyph_imager.reset();
-  unicode_provider.reset();
-  last_record_ = nullptr;
-  records_.clear();
-}
-
 // ---- The font
 
 CJXQ_ByteString CJXQDFLR_FontUtils::GetNormalizedFontName(const CJXQPDF_Font* font) {
@@ -102,11 +95,6 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharBBox(const CJXQPDF_Font* font, int code
   FontRecord& record = GetFontRecord(*font);
   const CJXQDFLR_Rect& box = record.GetGlyphBox(record.GetGlyph(code));
   return from_origin && font->GetKind() != FontKind::kType3 ? FromOrigin(box) : box;
-}
-
-std::optional<CJXQDFLR_Rect> CJXQDFLR_FontUtils::GetCidCharBBox(const CJXQPDF_Font* font, int code) {
-  if (!font || font->GetKind() != FontKind::kCID) return std::nullopt;
-  return GetCharBBox(font, code);
 }
 
 int CJXQDFLR_FontUtils::GetCharWidthOfFont(const CJXQPDF_Font* font, int code) {
@@ -215,21 +203,6 @@ std::optional<int> CJXQDFLR_FontUtils::FindCharCode(const CJXQPDF_Font& font, ch
 std::optional<GlyphReading> CJXQDFLR_FontUtils::RecognizeGlyphText(const CJXQPDF_Font* font, int code,
                                                                    const GlyphPose& pose) {
   return font && glyph_imager ? glyph_imager->Recognize(*font, code, pose) : std::nullopt;
-}
-
-CJXQ_Matrix CJXQDFLR_FontUtils::GetGlyphTransform(const CJXQPDF_Font* font, int scale_x, int scale_y) {
-  using enum GlyphOrientation;
-  constexpr float kHalfCircle = std::numbers::pi_v<float>;
-  CJXQ_Matrix matrix;
-  if (!font || !unicode_provider) return matrix;
-
-  const GlyphOrientation orientation = unicode_provider->GetGlyphOrientation(*font);
-  matrix.Scale(static_cast<float>(scale_x) * (orientation == kMirroredX ? -1 : 1),
-               static_cast<float>(scale_y) * (orientation == kMirroredY ? -1 : 1));
-  if (orientation == kClockwise) matrix.Rotate(-kHalfCircle / 2);
-  if (orientation == kHalfTurn) matrix.Rotate(kHalfCircle);
-  if (orientation == kAnticlockwise) matrix.Rotate(kHalfCircle / 2);
-  return matrix;
 }
 
 bool CJXQDFLR_FontUtils::CountCharUse(const CJXQPDF_Font* font, int code, char16_t character) {

@@ -45,7 +45,6 @@ class CJXQDFLR_FontUtils {
     if (!last_record_ || &last_record_->font != &font) last_record_ = &FindOrAddRecord(font);
     return *last_record_;
   }
-  void ClearCaches();  // and drops the imager and the provider
 
   // ---- The font
 
@@ -68,7 +67,6 @@ class CJXQDFLR_FontUtils {
 
   // All zero for a blank. `from_origin` adds the left side bearing on both sides.
   CJXQDFLR_Rect GetCharBBox(const CJXQPDF_Font* font, int code, bool from_origin = false);
-  std::optional<CJXQDFLR_Rect> GetCidCharBBox(const CJXQPDF_Font* font, int code);  // CID fonts only
   int GetCharWidthOfFont(const CJXQPDF_Font* font, int code);
   int GetCharWidth(const CJXQPDF_TextObject& text, int code);
   // From which width on a gap separates words.
@@ -127,8 +125,6 @@ class CJXQDFLR_FontUtils {
 
   std::optional<GlyphReading> RecognizeGlyphText(const CJXQPDF_Font* font, int code,
                                                  const GlyphPose& pose = {});
-  // Scales, and undoes the way the font's glyphs lie. The identity without a provider.
-  CJXQ_Matrix GetGlyphTransform(const CJXQPDF_Font* font, int scale_x, int scale_y);
   // A vote for what a code says. The second gives each code whose text has been asked for the character with
   // the most votes; false when nobody has voted.
   bool CountCharUse(const CJXQPDF_Font* font, int code, char16_t character);

@@ -22,7 +22,7 @@ inline CJXQDFLR_Rect TurnedBox(const LineEdit& line, const IJXQDFLR_Element& ele
 // Parts each group where its marks stand `distance` or more apart, and dotted leaders from other marks.
 MarkGroups ClusterMarkRuns(const LineEdit& line, const MarkGroups& groups, float distance);
 
-// Makes one mark of each run of several, and gives all of them their colours. Answers the marks; nothing, and
+// Makes one mark of each run of several, and gives all of them their colours. Returns the marks; nothing, and
 // nothing changes, when each run is a single one.
 StructureList MergeRunsIntoGroups(const LineEdit& line, const MarkGroups& runs);
 

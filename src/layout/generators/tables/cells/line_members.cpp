@@ -76,9 +76,6 @@ class LineRefiner {
 
   ElementList TakeHandedBack(ElementList& rulings) {
     std::erase_if(rulings, [&](const auto* element) { return known_.contains(element); });
-    for (CJXQDFLR_ContentElement* element : handed_back_) {
-      if (CJXQDFLR_PathElement* path = AsPathElement(element)) path->SetPathFlag(false);
-    }
     return std::move(handed_back_);
   }
 

@@ -86,7 +86,6 @@ class RulingCollector {
   bool Accept(CJXQDFLR_ContentElement& element, std::span<const GridLine> lines) {
     rulings_.push_back(&element);
     for (const GridLine& line : lines) File(element, line);
-    if (CJXQDFLR_PathElement* path = AsPathElement(&element)) path->SetPathFlag(true);
     return true;
   }
 
