@@ -133,17 +133,17 @@ bool CJXQDFLR_Rect::IsRuleLike(float max_thickness) const {
   constexpr double kAlwaysThin = 2.5, kNeverThin = 6;
   if (IsInvalid()) return false;
   if (IsShortDash(*this)) return true;
-  if (!DiagonalOf(*this).IsHorizontalLine() && !DiagonalOf(*this).IsVerticalLine()) return false;
 
   const double length = LongSide(), thickness = ShortSide();
   const double cap = max_thickness < 0 ? kNeverThin : std::min(double{max_thickness}, kNeverThin);
   return thickness <= std::min(std::max(length / kTan85Degrees, kAlwaysThin), cap) &&
-         length >= thickness * kTan80Degrees;
+         length >= thickness * kTan80Degrees &&
+         (DiagonalOf(*this).IsHorizontalLine() || DiagonalOf(*this).IsVerticalLine());
 }
 
 bool CJXQDFLR_Rect::IsDotLike(float font_size) const {
-  if (IsInvalid() || DiagonalOf(*this).IsHorizontalLine() || DiagonalOf(*this).IsVerticalLine()) return false;
-  return LongSide() < (font_size < 0 ? kDefaultFontSize : font_size) * 0.5f;
+  return !IsInvalid() && LongSide() < (font_size < 0 ? kDefaultFontSize : font_size) * 0.5f &&
+         !DiagonalOf(*this).IsHorizontalLine() && !DiagonalOf(*this).IsVerticalLine();
 }
 
 PixelRect PixelRect::Intersection(const PixelRect& other) const {
@@ -154,12 +154,16 @@ PixelRect PixelRect::Intersection(const PixelRect& other) const {
 
 void PixelRect::Union(const PixelRect& other) {
   if (other.IsEmpty()) return;
-  CJXQDFLR_IntRange columns = other.Columns(), rows = other.Rows();
-  if (!IsEmpty()) {
-    columns.Union(Columns());
-    rows.Union(Rows());
+  if (IsEmpty()) {
+    *this = other;
+    return;
   }
-  *this = FromRanges(Axis::X, columns, rows);
+  const int right = std::max(Columns().end, other.Columns().end);
+  const int bottom = std::max(Rows().end, other.Rows().end);
+  x = std::min(x, other.x);
+  y = std::min(y, other.y);
+  width = right - x;
+  height = bottom - y;
 }
 
 }  // namespace layout

@@ -63,14 +63,15 @@ ReadingFrame::ReadingFrame(BlockOrientation orientation, std::optional<ElementRe
     sides_[edge] = orientation.MapEdge(edge);
     signs_[edge] = orientation.Sign(edge);
   }
+  is_page_ = LineAxis() == Axis::X && Sign(kLineStart) > 0 && Sign(kFoot) > 0;
 }
 
-CJXQDFLR_Rect ReadingFrame::Turn(const CJXQDFLR_Rect& rect) const {
+CJXQDFLR_Rect ReadingFrame::Turned(const CJXQDFLR_Rect& rect) const {
   return CJXQDFLR_Rect::FromRanges(Axis::X, Times(Along(rect), Sign(kLineStart)),
                                    Times(Across(rect), Sign(kFoot)));
 }
 
-CJXQDFLR_Rect ReadingFrame::Back(const CJXQDFLR_Rect& turned) const {
+CJXQDFLR_Rect ReadingFrame::TurnedBack(const CJXQDFLR_Rect& turned) const {
   return CJXQDFLR_Rect::FromRanges(LineAxis(), Times(turned.Horizontal(), Sign(kLineStart)),
                                    Times(turned.Vertical(), Sign(kFoot)));
 }

@@ -163,12 +163,16 @@ class ReadingFrame {
   }
 
   // Both only swap and negate coordinates, which is exact: every threshold decides as it would on the page.
-  CJXQDFLR_Rect Turn(const CJXQDFLR_Rect& rect) const;
-  CJXQDFLR_Rect Back(const CJXQDFLR_Rect& turned) const;
+  CJXQDFLR_Rect Turn(const CJXQDFLR_Rect& rect) const { return is_page_ ? rect : Turned(rect); }
+  CJXQDFLR_Rect Back(const CJXQDFLR_Rect& turned) const { return is_page_ ? turned : TurnedBack(turned); }
 
  private:
+  CJXQDFLR_Rect Turned(const CJXQDFLR_Rect& rect) const;
+  CJXQDFLR_Rect TurnedBack(const CJXQDFLR_Rect& turned) const;
+
   BlockOrientation orientation_;
   std::optional<ElementRectRotation> rotation_;
+  bool is_page_;  // text runs right and lines go down already
   std::array<Side, 4> sides_;
   std::array<float, 4> signs_;
 };

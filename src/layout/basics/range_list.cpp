@@ -52,6 +52,16 @@ bool AreApart(const Items& items) {
   return true;
 }
 
+// Drops those that are not valid.
+template <class Items>
+void SortByLow(Items& items) {
+  items.Erase(
+      std::ranges::remove_if(items, [](const auto& r) { return !r.IsValid(); }).begin() - items.begin(),
+      items.size());
+  const auto is_lower = [](const auto& a, const auto& b) { return a.Low() < b.Low(); };
+  if (!std::is_sorted(items.begin(), items.end(), is_lower)) std::sort(items.begin(), items.end(), is_lower);
+}
+
 // Unites neighbours in one sweep, wherever `closes` says so of the gap between them.
 template <class Items, class Closes>
 void CloseGaps(Items& items, Closes closes) {
@@ -158,26 +168,29 @@ template <class Range>
 bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   if (other.IsEmpty()) return false;
   const int added = other.Count();  // `other` may be this list
+  const bool several = Count() + added >= 2;
   // A long list often gains a few ranges, again and again.
-  if (added < Count() / 4 && (is_apart_ || AreApart(items_))) {
-    for (const Range& range : other.items_) InsertRange(range);
-    return true;
+  if ((added == 1 || added < Count() / 4) && (is_apart_ || AreApart(items_))) {
+    for (int i = 0; i < added; ++i) InsertRange(other.items_[i]);
+    return several;
   }
 
-  for (int i = 0; i < added; ++i) items_.push_back(other.items_[i]);
-  const bool several = Count() >= 2;
-
-  items_.Erase(
-      std::ranges::remove_if(items_, [](const Range& r) { return !r.IsValid(); }).begin() - items_.begin(),
-      items_.size());
-  // Mostly two lists in order.
-  const auto second = std::ranges::is_sorted_until(items_, {}, &Range::Low);
-  if (std::ranges::is_sorted(second, items_.end(), {}, &Range::Low)) {
-    std::ranges::inplace_merge(items_, second, {}, &Range::Low);
-  } else {
-    std::ranges::sort(items_, {}, &Range::Low);
+  const bool is_in_order = other.is_apart_ && &other != this;
+  Items sorted;
+  if (!is_in_order) SortByLow(sorted = other.items_);
+  const Items& others = is_in_order ? other.items_ : sorted;
+  Items own = std::exchange(items_, {});
+  if (!is_apart_) SortByLow(own);
+  const Range *next = own.begin(), *next_other = others.begin();
+  while (next != own.end() || next_other != others.end()) {
+    const bool is_own = next_other == others.end() || (next != own.end() && next->Low() <= next_other->Low());
+    const Range& range = is_own ? *next++ : *next_other++;
+    if (items_.empty() || items_.back().High() < range.Low()) {
+      items_.push_back(range);
+    } else {
+      items_.back().Union(range);
+    }
   }
-  CloseGaps(items_, [](const Range& lower, const Range& upper) { return upper.Low() <= lower.High(); });
   is_apart_ = true;
   return several;
 }

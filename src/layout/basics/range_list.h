@@ -124,7 +124,9 @@ class BasicRangeList {
  private:
   Range StoredGap(int index) const { return {items_[index].High(), items_[index + 1].Low()}; }
 
-  base::InlineVector<Range, 8> items_;
+  using Items = base::InlineVector<Range, 8>;
+
+  Items items_;
   // The ranges are known to ascend, and neither overlap nor touch.
   bool is_apart_ = true;
 };

@@ -132,10 +132,7 @@ std::vector<CJXQDFLR_PageObjectElement*> CollectEnclosingForms(const CJXQDFLR_Co
 CJXQDFLR_Rect GetElementCoreBox(const CJXQDFLR_ContentElement& element,
                                 const std::optional<ElementRectRotation>& rotation, bool whole_advance) {
   if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
-    const CJXQDFLR_Rect core = whole_advance ? text->GetFontUtils().GetCharRangeCoreRect(
-                                                   text->GetTextObject(), text->GetCharIntRange(),
-                                                   /*whole_object=*/true)
-                                             : text->GetCoreRect();
+    const CJXQDFLR_Rect& core = whole_advance ? text->GetCoreRectInObject() : text->GetCoreRect();
     return core.Transformed(rotation ? text->GetRotationMatrix(*rotation) : text->GetMatrix());
   }
   if (!HasPathOrImageParts(element)) return {};

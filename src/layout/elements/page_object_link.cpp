@@ -39,12 +39,9 @@ CJXQPDF_PageObjects* CJXQDFLR_PageObjectElement::GetObjectHolder() const {
   return type_ == LinkType::kForm ? object_->AsForm()->form.get() : nullptr;
 }
 
-CJXQDFLR_PageObjectElement::Placement& CJXQDFLR_PageObjectElement::Placed() const {
-  if (placement_.rotation != context_.rotation) {
-    const CJXQ_Matrix outer = parent_ ? parent_->GetMatrix() : context_.GetDisplayMatrix();
-    placement_ = {.rotation = context_.rotation, .matrix = object_ ? OwnMatrixOf(*object_) * outer : outer};
-  }
-  return placement_;
+void CJXQDFLR_PageObjectElement::Place() const {
+  const CJXQ_Matrix outer = parent_ ? parent_->GetMatrix() : context_.GetDisplayMatrix();
+  placement_ = {.rotation = context_.rotation, .matrix = object_ ? OwnMatrixOf(*object_) * outer : outer};
 }
 
 CJXQDFLR_Rect CJXQDFLR_PageObjectElement::BoxIn(Space space, Measure measure) const {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/function_ref.h"
 #include "layout/elements/fwd.h"
@@ -68,6 +69,13 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   // Keeps the page-space box that an element over the whole object has; see GetPageObjectCalcBox.
   CJXQDFLR_Rect CachedElementBox(Measure measure, base::FunctionRef<CJXQDFLR_Rect()> compute) const;
 
+  // What text elements keep of the object's characters, by index; see GetCharBBox there. Elements are cut and
+  // joined again and again, but the characters stay where they are.
+  using CharBoxes = std::vector<std::optional<CJXQDFLR_Rect>>;
+  CharBoxes& KeptCharBoxes(Measure measure, Space space) const {
+    return Placed().char_boxes[static_cast<size_t>(measure)][space == Space::kPage];
+  }
+
   // ---- Identity
 
   // Of a form, an image that is not inline, an annotation or (without stream) the page; else null.
@@ -89,9 +97,14 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
     int rotation = -1;  // of the context, when this was worked out
     CJXQ_Matrix matrix;
     std::array<std::optional<CJXQDFLR_Rect>, 2> element_boxes{};  // by Measure
+    std::array<std::array<CharBoxes, 2>, 2> char_boxes{};         // by Measure, then in object and page space
   };
 
-  Placement& Placed() const;
+  Placement& Placed() const {
+    if (placement_.rotation != context_.rotation) Place();
+    return placement_;
+  }
+  void Place() const;
   CJXQDFLR_Rect BoxIn(Space space, Measure measure) const;
 
   CJXQDFLR_RecognizeContext& context_;

@@ -46,8 +46,8 @@ CJXQDFLR_TextElement::CJXQDFLR_TextElement(LinkRef link, CJXQDFLR_IntRange range
 
 void CJXQDFLR_TextElement::SetCharRange(CJXQDFLR_IntRange range) {
   range_ = fonts_.TrimIgnorableChars(object_, range);
-  char_rects_ = {};
   core_rect_.reset();
+  core_in_object_.reset();
   ForgetMeasurements();
 }
 
@@ -62,9 +62,10 @@ CJXQ_Matrix CJXQDFLR_TextElement::GetMatrixToPage() const {
 // ---- Characters
 
 int CJXQDFLR_TextElement::CountCodedChars() const {
-  int count = 0;
-  for (int i = range_.begin; i < range_.end; ++i) count += !IsInvalidCharCode(GetCharCode(i));
-  return count;
+  if (!range_.HasLength()) return 0;
+  const auto items = object_.GetItems().subspan(range_.begin, range_.Length());
+  return static_cast<int>(std::ranges::count_if(
+      items, [](const pdf::TextItem& item) { return !IsInvalidCharCode(static_cast<int>(item.code)); }));
 }
 
 int CJXQDFLR_TextElement::FindNthCodedChar(int n) const {
@@ -104,6 +105,7 @@ CJXQ_WideString CJXQDFLR_TextElement::GetAllText() const {
 
 CJXQ_WideString CJXQDFLR_TextElement::GetText() const {
   CJXQ_WideString all;
+  all.reserve(GetCharCount());
   for (int i = range_.begin; i < range_.end; ++i) {
     if (const char32_t character = GetCharCodePoint(i)) base::AppendUtf16CodePoint(all, character);
   }
@@ -127,9 +129,7 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::MeasureRange(Measure measure, Space space) c
 
 CJXQDFLR_Rect CJXQDFLR_TextElement::GetCharRect(int index, Measure measure) const {
   if (!range_.ContainsValue(index)) return {};
-  auto& rects = char_rects_[static_cast<size_t>(measure)];
-  rects.resize(GetCharCount());
-  std::optional<CJXQDFLR_Rect>& rect = rects[index - range_.begin];
+  std::optional<CJXQDFLR_Rect>& rect = KeptCharBox(index, measure, Space::kObject);
   if (!rect) rect = MeasureChars(fonts_, object_, CJXQDFLR_IntRange::At(index), measure);
   return *rect;
 }
@@ -139,7 +139,14 @@ const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRect() const {
   return *core_rect_;
 }
 
-CJXQDFLR_Rect CJXQDFLR_TextElement::GetCharBBox(int index, Measure measure) const {
+const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRectInObject() const {
+  if (!core_in_object_) {
+    core_in_object_ = fonts_.GetCharRangeCoreRect(object_, range_, /*whole_object=*/true);
+  }
+  return *core_in_object_;
+}
+
+CJXQDFLR_Rect CJXQDFLR_TextElement::CalcCharBBox(int index, Measure measure) const {
   return ToPageSpace(GetCharRect(index, measure), GetMatrix());
 }
 
@@ -160,9 +167,11 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::GetRangeBBox(CJXQDFLR_IntRange range) const 
 }
 
 CJXQDFLR_Rect CJXQDFLR_TextElement::GetFontBoxOfTextObject(Space space) const {
+  if (space == Space::kPage && font_box_) return *font_box_;
   const float scale = object_.GetFontSize() / pdf::kGlyphUnitsPerEm;
   const CJXQDFLR_Rect box = fonts_.GetFontBBox(object_).Transformed({scale, 0, 0, scale, 0, 0});
-  return (space == Space::kPage ? box.Transformed(GetMatrix()) : box).NullIfZero();
+  if (space == Space::kObject) return box.NullIfZero();
+  return font_box_.emplace(box.Transformed(GetMatrix()).NullIfZero());
 }
 
 // ---- Which characters lie in a box

@@ -51,9 +51,15 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 
   // In object space, where a blank has a left and a right edge but NaN for the others.
   CJXQDFLR_Rect GetCharRect(int index, Measure measure = Measure::kGlyphs) const;
-  const CJXQDFLR_Rect& GetCoreRect() const;  // the middle tenth of the height
+  const CJXQDFLR_Rect& GetCoreRect() const;          // the middle tenth of the height
+  const CJXQDFLR_Rect& GetCoreRectInObject() const;  // ... of the whole text object, along these characters
   // In page space, where a blank has the null box.
-  CJXQDFLR_Rect GetCharBBox(int index, Measure measure = Measure::kGlyphs) const;
+  CJXQDFLR_Rect GetCharBBox(int index, Measure measure = Measure::kGlyphs) const {
+    if (!range_.ContainsValue(index)) return {};
+    std::optional<CJXQDFLR_Rect>& box = KeptCharBox(index, measure, Space::kPage);
+    if (!box) box = CalcCharBBox(index, measure);
+    return *box;
+  }
   CJXQDFLR_Rect GetCharRotatedBBox(int index, const ElementRectRotation& rotation,
                                    Measure measure = Measure::kGlyphs) const;
   CJXQDFLR_Rect GetRangeBBox(CJXQDFLR_IntRange range) const;
@@ -82,6 +88,12 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   void SetCharRange(CJXQDFLR_IntRange range);
 
  private:
+  std::optional<CJXQDFLR_Rect>& KeptCharBox(int index, Measure measure, Space space) const {
+    auto& boxes = link()->KeptCharBoxes(measure, space);
+    if (boxes.size() <= static_cast<size_t>(index)) boxes.resize(range_.end);
+    return boxes[index];
+  }
+  CJXQDFLR_Rect CalcCharBBox(int index, Measure measure) const;
   const CodeText* FindCharText(int index) const;
   CJXQDFLR_Rect MeasureRange(Measure measure, Space space) const;
   CJXQDFLR_Rect CharBox(int index, const std::optional<ElementRectRotation>& rotation) const;
@@ -90,9 +102,8 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   const CJXQPDF_TextObject& object_;
   CJXQDFLR_FontUtils& fonts_;
   CJXQDFLR_IntRange range_;
-  // By Measure; empty until a single character is asked about.
-  mutable std::array<std::vector<std::optional<CJXQDFLR_Rect>>, 2> char_rects_;
-  mutable std::optional<CJXQDFLR_Rect> core_rect_;
+  mutable std::optional<CJXQDFLR_Rect> core_rect_, core_in_object_;
+  mutable std::optional<CJXQDFLR_Rect> font_box_;  // in page space
 };
 
 inline auto* AsTextElement(auto* element) { return ElementCast<CJXQDFLR_TextElement>(element); }

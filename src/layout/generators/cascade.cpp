@@ -120,6 +120,14 @@ const ColourHistogram& Attempt::histogram() {
   return *histogram_;
 }
 
+const TrimmedBitmap& Attempt::close_look() {
+  constexpr CJXQDFLR_ThumbnailOptions kOptions{
+      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
+  return close_look_.Get(context(), [&] {
+    return CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, kOptions).RenderTrimmed(elements());
+  });
+}
+
 bool Attempt::IsMostlyGraphics() {
   if (!is_mostly_graphics_) {
     const RecipeCanvas& canvas = *recipe.canvas;

@@ -51,6 +51,8 @@ class Attempt {
   ElementSpan painted();   // the same, in painting order
   KeyBitmap picture() const { return *recipe.bitmap; }
   const ColourHistogram& histogram();  // of the whole picture
+  // The picture anew, with rules sought inside paths and text too; null when it would show nothing.
+  const TrimmedBitmap& close_look();
   // Whether graphics fill most of what lies on the page.
   bool IsMostlyGraphics();
 
@@ -61,6 +63,7 @@ class Attempt {
   friend class CJXQDFLR_RecipeGenerator;
 
   UntilEdited<ElementList> elements_, painted_;
+  UntilEdited<TrimmedBitmap> close_look_;
   std::optional<ColourHistogram> histogram_;
   std::optional<bool> is_mostly_graphics_;
   const GeneratorRow* row_ = nullptr;

@@ -41,27 +41,26 @@ bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& bo
   return box.Width() != box.Height() && kThinnest < thickness && thickness < kThickest;
 }
 
-// The section with rules sought inside paths and text too, and its frame closed.
+// A close look at the section, with thick rules and its frame closed.
 LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
   constexpr int kLeastSideForThickRules = 50;
-  constexpr CJXQDFLR_ThumbnailOptions kOptions{
-      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
-  CJXQDFLR_ThumbnailColourOrigin thumbnail(attempt.recipe.canvas->grid, kOptions);
-  TrimmedBitmap probe = thumbnail.RenderTrimmed(attempt.elements());
-  if (!probe) return nullptr;
+  const TrimmedBitmap& look = attempt.close_look();
+  if (!look) return nullptr;
 
-  const KeyBitmap picture = *probe.bitmap;
+  LayerBitmap probe = CropBitmap(*look.bitmap, KeyBitmap(*look.bitmap).Bounds());
+  const KeyBitmap picture = *probe;
   if (std::max(picture.width(), picture.height()) > kLeastSideForThickRules) {
+    const CJXQDFLR_ThumbnailParams shown{attempt.recipe.canvas->grid, picture.Bounds().Moved(look.offset)};
     for (const CJXQDFLR_ContentElement* element : attempt.elements()) {
       const CJXQDFLR_PathElement* path = AsPathElement(element);
-      const std::optional<GridPlace> place = path ? thumbnail.GetElementRects(*path) : std::nullopt;
+      const std::optional<GridPlace> place = path ? shown.BoxInside(BoxOf(*path)) : std::nullopt;
       if (place && IsThickFilledRule(*path, place->rect)) {
-        FillPixelRect(picture, kKeyRule, place->box.Moved(PixelPoint{} - probe.offset));
+        FillPixelRect(picture, kKeyRule, place->box.Moved(PixelPoint{} - look.offset));
       }
     }
   }
   MarkFramedLayer(picture);
-  return std::move(probe.bitmap);
+  return probe;
 }
 
 Worth MayBeRuledTable(Attempt& attempt) {

@@ -10,9 +10,61 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// What the elements of one block cover, before touching pieces are united: uniting many at once is cheaper.
-struct RawProfiles {
-  CJXQDFLR_RangeList all, main_text, other_text, graphics, lines;
+// What lies in one block, before touching pieces are united: uniting many at once is cheaper.
+struct RawBlock {
+  ElementList elements;
+  CJXQDFLR_RangeList profile;
+
+  // Nearly all blocks hold nothing else. Then the lists below stay empty.
+  bool is_main_text_only = true;
+  ElementList text, graphics, lines;
+  CJXQDFLR_RangeList main_text, other_text, graphic_profile, line_profile;
+
+  void Add(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
+           const ElementSummary& summary) {
+    if (is_main_text_only && !summary.is_main_text) {
+      is_main_text_only = false;
+      text = elements;
+      main_text = profile;
+    }
+    elements.push_back(&element);
+    profile.Append(across);
+    if (is_main_text_only) return;
+    switch (summary.element_class) {
+      case ElementClass::kContent:
+        text.push_back(&element);
+        (summary.is_main_text ? main_text : other_text).Append(across);
+        break;
+      case ElementClass::kGraphic:
+        graphics.push_back(&element);
+        graphic_profile.Append(across);
+        break;
+      case ElementClass::kRule:
+        lines.push_back(&element);
+        line_profile.Append(across);
+        break;
+      case ElementClass::kUnset:
+        break;
+    }
+  }
+
+  void MoveInto(ColumnBlock& block) {
+    block.elements = SharedElements(std::move(elements));
+    block.profile.AddAll(profile);
+    if (is_main_text_only) {
+      block.text_elements = block.elements;
+      block.text_profile = block.main_text_profile = block.profile;
+      return;
+    }
+    block.text_elements = SharedElements(std::move(text));
+    block.graphic_elements = SharedElements(std::move(graphics));
+    block.line_elements = SharedElements(std::move(lines));
+    block.main_text_profile.AddAll(main_text);
+    block.text_profile = block.main_text_profile;
+    block.text_profile.AddAll(other_text);
+    block.graphic_profile.AddAll(graphic_profile);
+    block.line_profile.AddAll(line_profile);
+  }
 };
 
 }  // namespace
@@ -41,56 +93,26 @@ WritingDirection ColumnBlock::GetOrientation() {
 std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis) {
   std::vector<ColumnBlock> blocks(ranges.Count());
-  std::vector<RawProfiles> raw(ranges.Count());
+  std::vector<RawBlock> raw(ranges.Count());
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     const int index = ranges.FlipIndex(ranges.FindContainingRange(Along(box, axis)));
     if (index < 0) continue;
-    const CJXQDFLR_FloatRange across = Across(box, axis);
+    const ElementSummary summary = SummariseElement(context, *element);
+    raw[index].Add(*element, Across(box, axis), summary);
 
     ColumnBlock& block = blocks[index];
     block.extent = ranges.At(index);
     block.index_range.Union(PageObjectOf(*element));
-    block.elements.push_back(element);
-    raw[index].all.Append(across);
-
-    switch (GetElementCacheEntry(context, *element)) {
-      case ElementClass::kContent:
-        block.text_elements.push_back(element);
-        if (!IsContentClassElement(context, *element)) {
-          raw[index].other_text.Append(across);
-          break;
-        }
-        raw[index].main_text.Append(across);
-        if (const float size = GetElementCachedValue(context, *element); size > kEpsilon) {
-          const int chars = GetElementSourceInfo(context, *element);
-          block.char_count += chars;
-          block.font_size += size * chars;  // a sum for now
-        }
-        break;
-      case ElementClass::kGraphic:
-        block.graphic_elements.push_back(element);
-        raw[index].graphics.Append(across);
-        break;
-      case ElementClass::kRule:
-        block.line_elements.push_back(element);
-        raw[index].lines.Append(across);
-        break;
-      case ElementClass::kUnset:
-        break;
-    }
+    block.char_count += summary.char_count;
+    block.font_size += summary.size * summary.char_count;  // a sum for now
   }
 
   for (int i = 0; i < ranges.Count(); ++i) {
     ColumnBlock& block = blocks[i];
     block.axis = axis;
     if (block.char_count > 0) block.font_size /= block.char_count;
-    block.profile.AddAll(raw[i].all);
-    block.main_text_profile.AddAll(raw[i].main_text);
-    block.text_profile = block.main_text_profile;
-    block.text_profile.AddAll(raw[i].other_text);
-    block.graphic_profile.AddAll(raw[i].graphics);
-    block.line_profile.AddAll(raw[i].lines);
+    raw[i].MoveInto(block);
     block.covered_length = block.profile.TotalLength();
     block.cross_extent = block.profile.Extent();
   }

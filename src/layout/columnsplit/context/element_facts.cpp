@@ -82,6 +82,47 @@ bool IsPathAsHighAsText(const CJXQDFLR_ContentElement& element, float size) {
          box.ShortSide() >= std::max(0.5f * size, 5.5f) && box.ShortSide() <= std::max(1.5f * size, 10.5f);
 }
 
+ElementClass ClassOf(ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementFacts& facts) {
+  if (facts.element_class == ElementClass::kUnset) {
+    facts.element_class = ClassByLooks(context, element);
+    const auto& overrides = context.Keep<ClassOverrides>().of;
+    const auto found = overrides.find(ClassOverrides::KeyOf(context, element));
+    if (found != overrides.end() && found->second.from == facts.element_class) {
+      facts.element_class = found->second.to;
+    }
+  }
+  return facts.element_class;
+}
+
+float SizeOf(const ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementFacts& facts) {
+  if (facts.size > kEpsilon) return facts.size;
+  const std::optional<float> stated = GetElementFontSize(element);
+  if (!stated) return 0;
+
+  const std::optional<float> size = *stated > 1 ? stated : SizeByBox(context, element);
+  if (!size) return 0;
+  facts.size = *size > 1 ? *size : kDefaultFontSize;
+  return facts.size;
+}
+
+int CharCountOf(const CJXQDFLR_ContentElement& element, ElementFacts& facts) {
+  if (facts.char_count < 0) facts.char_count = GetElementMappedCharCount(element);
+  return facts.char_count;
+}
+
+bool MayBeMainText(const CJXQDFLR_ContentElement& element) {
+  switch (element.GetKind()) {
+    case ElementKind::kText:
+    case ElementKind::kPath:
+    case ElementKind::kImage:
+    case ElementKind::kFormula:
+    case ElementKind::kChemFormula:
+      return true;
+    default:
+      return false;
+  }
+}
+
 // Of the page's sections, found out once for each.
 struct PartedPathShares {
   std::unordered_map<const CJXQDFLR_StructureElement*, float> of;
@@ -121,16 +162,7 @@ CJXQDFLR_IntRange PageObjectOf(const CJXQDFLR_ContentElement& element) {
 }
 
 ElementClass GetElementCacheEntry(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  ElementFacts& facts = FactsOf(context, element);
-  if (facts.element_class == ElementClass::kUnset) {
-    facts.element_class = ClassByLooks(context, element);
-    const auto& overrides = context.Keep<ClassOverrides>().of;
-    const auto found = overrides.find(ClassOverrides::KeyOf(context, element));
-    if (found != overrides.end() && found->second.from == facts.element_class) {
-      facts.element_class = found->second.to;
-    }
-  }
-  return facts.element_class;
+  return ClassOf(context, element, FactsOf(context, element));
 }
 
 void OverrideElementClass(ColumnContext& context, const CJXQDFLR_ContentElement& element,
@@ -146,16 +178,7 @@ void ForgetElementFacts(ColumnContext& context, Overrides overrides) {
 }
 
 bool IsContentClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  switch (element.GetKind()) {
-    case ElementKind::kText:
-    case ElementKind::kPath:
-    case ElementKind::kImage:
-    case ElementKind::kFormula:
-    case ElementKind::kChemFormula:
-      return GetElementCacheEntry(context, element) == ElementClass::kContent;
-    default:
-      return false;
-  }
+  return MayBeMainText(element) && GetElementCacheEntry(context, element) == ElementClass::kContent;
 }
 
 bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
@@ -176,21 +199,20 @@ bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement
 }
 
 float GetElementCachedValue(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  ElementFacts& facts = FactsOf(context, element);
-  if (facts.size > kEpsilon) return facts.size;
-  const std::optional<float> stated = GetElementFontSize(element);
-  if (!stated) return 0;
-
-  const std::optional<float> size = *stated > 1 ? stated : SizeByBox(context, element);
-  if (!size) return 0;
-  facts.size = *size > 1 ? *size : kDefaultFontSize;
-  return facts.size;
+  return SizeOf(context, element, FactsOf(context, element));
 }
 
 int GetElementSourceInfo(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+  return CharCountOf(element, FactsOf(context, element));
+}
+
+ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   ElementFacts& facts = FactsOf(context, element);
-  if (facts.char_count < 0) facts.char_count = GetElementMappedCharCount(element);
-  return facts.char_count;
+  ElementSummary summary{.element_class = ClassOf(context, element, facts)};
+  summary.is_main_text = summary.element_class == ElementClass::kContent && MayBeMainText(element);
+  if (summary.is_main_text) summary.size = SizeOf(context, element, facts);
+  if (summary.size > kEpsilon) summary.char_count = CharCountOf(element, facts);
+  return summary;
 }
 
 bool IsSoleElementOfPageObject(ColumnContext& context, const CJXQDFLR_ContentElement& element) {

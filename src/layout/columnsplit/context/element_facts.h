@@ -57,6 +57,15 @@ bool AreElementSizesUniform(ColumnContext& context, ElementSpan elements, float 
 // The size of nearly two thirds of the characters; 0 when there is no such size.
 float ComputeDominantElementSize(ColumnContext& context, ElementSpan elements);
 
+// All of this at once.
+struct ElementSummary {
+  ElementClass element_class = ElementClass::kUnset;
+  bool is_main_text = false;  // see IsContentClassElement; only then there are sizes
+  float size = 0;
+  int char_count = 0;
+};
+ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+
 // Gives the element a class that its looks don't suggest. It stays when the region's elements are read anew,
 // then for whatever is left of this one; in the lite edition, for all of its page object.
 void OverrideElementClass(ColumnContext& context, const CJXQDFLR_ContentElement& element,

@@ -133,6 +133,11 @@ bool AllBandsSingleLines(ColumnContext& context) {
 }
 
 ElementList ReclassifyStrayElements(ColumnContext& context) {
+  const auto is_content = [&](const CJXQDFLR_ContentElement* element) {
+    return GetElementCacheEntry(context, *element) == ElementClass::kContent;
+  };
+  if (std::ranges::all_of(context.elements, is_content)) return {};
+
   // The lite edition knows elements by their page object.
   std::unordered_set<const CJXQDFLR_ContentElement*> claimed;
   std::unordered_set<int> claimed_indices;

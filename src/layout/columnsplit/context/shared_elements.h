@@ -10,6 +10,11 @@ namespace layout::ColumnSplit {
 // at single elements: so copies share the list, and joined lists are written out when somebody reads them.
 class SharedElements {
  public:
+  SharedElements() = default;
+  explicit SharedElements(ElementList elements) {
+    if (!elements.empty()) root_ = std::make_shared<Part>(Part{std::move(elements)});
+  }
+
   void push_back(CJXQDFLR_ContentElement* element) {
     if (!root_) root_ = std::make_shared<Part>();
     if (root_.use_count() > 1) root_ = std::make_shared<Part>(Part{WrittenOut()});

@@ -27,6 +27,10 @@ int Weighted(int red, int green, int blue) {
   return kRedWeight * red * red + kGreenWeight * green * green + kBlueWeight * blue * blue;
 }
 
+bool IsGrey(Argb colour) {
+  return pdf::RedOf(colour) == pdf::GreenOf(colour) && pdf::GreenOf(colour) == pdf::BlueOf(colour);
+}
+
 int SquaredDistance(Argb a, Argb b) {
   using pdf::BlueOf, pdf::GreenOf, pdf::RedOf;
   if (a == b) return 0;
@@ -35,6 +39,10 @@ int SquaredDistance(Argb a, Argb b) {
   }
   float opacity_a = OpacityOf(a), opacity_b = OpacityOf(b);
   if (std::fabs(opacity_a - opacity_b) < kSameOpacity) opacity_a = opacity_b = (opacity_a + opacity_b) * 0.5f;
+  if (IsGrey(a) && IsGrey(b)) {  // as most text is
+    const int difference = ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b);
+    return Weighted(difference, difference, difference);
+  }
   return Weighted(ChannelDifference(RedOf(a), opacity_a, RedOf(b), opacity_b),
                   ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b),
                   ChannelDifference(BlueOf(a), opacity_a, BlueOf(b), opacity_b));

@@ -8,6 +8,7 @@
 #include "layout/elements/ink/element_rendering.h"
 #include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "pdf/page/page_object.h"
 
@@ -37,6 +38,19 @@ float ScaleToSeeAnything(const CJXQDFLR_Rect& rect, bool is_path) {
   if (rect.ShortSide() < kSliver && rect.Area() * kSliverScale < kJudgedPixels) return kSliverScale;
   return is_path && rect.ShortSide() < kNarrowPath ? std::max(UsualScale(rect), kNarrowPathScale)
                                                    : UsualScale(rect);
+}
+
+// Whether the first letter alone shows in the picture of `area`. Ink only adds up, so a yes holds for the
+// whole text, and mostly spares the other letters.
+bool FirstLetterShows(const CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& area, float scale) {
+  constexpr int kFewLetters = 8;  // their picture will do for the other questions, too
+  if (text.GetCharCount() <= kFewLetters) return false;
+  const int first = text.GetCharIntRange().begin;
+  const CJXQDFLR_Rect letter = text.GetCharBBox(first).Intersection(area);
+  if (!letter.HasArea()) return false;
+  const auto picture =
+      RenderElementToBitmap(text, CJXQDFLR_IntRange::At(first), letter, CappedScale(area, scale));
+  return picture && HasVisiblePixel(picture->bitmap);
 }
 
 bool HasHardlyAnyInk(ArgbPixels pixels) {
@@ -110,11 +124,14 @@ bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element) {
     return picture && HasVisiblePixel(*picture);
   };
   // The picture that the other questions use mostly settles it.
-  if (const CJXQDFLR_Rect usual = AreaToJudge(box, context); shows(usual, UsualScale(usual))) return true;
+  const CJXQDFLR_Rect usual = AreaToJudge(box, context);
+  const CJXQDFLR_TextElement* const text = AsTextElement(&element);
+  if (text && FirstLetterShows(*text, usual, UsualScale(usual))) return true;
+  if (shows(usual, UsualScale(usual))) return true;
 
   if (!box.HasArea()) box = box.Inflated(1, 1);
   // The glyph of a dot or comma may stick out of its box.
-  if (element.IsText() && GetElementFontSize(element).value_or(0) > box.LongSide()) box = box.Inflated(1, 1);
+  if (text && GetElementFontSize(element).value_or(0) > box.LongSide()) box = box.Inflated(1, 1);
   box.Intersect(context.GetPageRect());
   return shows(box, ScaleToSeeAnything(box, element.IsPath()));
 }

@@ -67,6 +67,7 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
       {"/Clear gs 80 0 0 60 10 10 cm /Red Do", kNoInk, false, true, true},
       {"BT /H 20 Tf 10 10 Td (Words) Tj ET", std::nullopt, true, false, true},
       {"BT /H 20 Tf 3 Tr 10 10 Td (Words) Tj ET", kNoInk, false, true, true},
+      {"60 0 140 200 re W n BT /H 20 Tf 10 10 Td (Words cut short) Tj ET", std::nullopt, true, false, true},
       {"BT /H 0.9 Tf 0 0 1 rg 10 10 Td (e) Tj ET", kBlueInk, true, false, true},
   };
   for (const Case& c : cases) {

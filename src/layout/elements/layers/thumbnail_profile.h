@@ -2,7 +2,7 @@
 
 // How closely a thumbnail looks at its elements, and what it can tell of them besides its pixels.
 
-#include <map>
+#include <unordered_map>
 #include <vector>
 
 #include "layout/elements/layers/key_bitmap.h"
@@ -44,15 +44,15 @@ struct CJXQDFLR_ThumbnailColourRecord {
   SegmentSource segment_source = SegmentSource::kNone;
 };
 
-struct CJXQDFLR_ThumbnailColourProfile {
-  struct ByCreation {
-    bool operator()(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) const;
-  };
-
+class CJXQDFLR_ThumbnailColourProfile {
+ public:
   void SetColourSeen(InkClass ink);
   void AddSpans(const CJXQDFLR_Rect& rect);
+  // Completes `spans`, when all has been painted.
+  void UniteSpans();
   void AddLeftEdgeRule(const CJXQDFLR_Rect& rect) { left_edge_rules.InsertRange(rect.Vertical()); }
   void AddTopEdgeRule(const CJXQDFLR_Rect& rect) { top_edge_rules.InsertRange(rect.Horizontal()); }
+  // All records of an element follow each other.
   void AddRecord(const CJXQDFLR_ContentElement& element, CJXQDFLR_ThumbnailColourRecord record);
   // In the order in which they were painted; none for an element that was left out.
   std::span<const CJXQDFLR_ThumbnailColourRecord> RecordsOf(const CJXQDFLR_ContentElement& element) const;
@@ -63,7 +63,12 @@ struct CJXQDFLR_ThumbnailColourProfile {
   CJXQDFLR_RangeList left_edge_rules, top_edge_rules;
   PerAxis<CJXQDFLR_RangeList> spans;  // what all that was painted covers, in page space
   bool keep_records = true;
-  std::map<const CJXQDFLR_ContentElement*, std::vector<CJXQDFLR_ThumbnailColourRecord>, ByCreation> records;
+
+ private:
+  PerAxis<CJXQDFLR_RangeList> new_spans_;  // uniting many at once is cheaper
+  std::vector<CJXQDFLR_ThumbnailColourRecord> records_;
+  std::unordered_map<const CJXQDFLR_ContentElement*, CJXQDFLR_IntRange> records_of_;
+  const CJXQDFLR_ContentElement* last_element_ = nullptr;
 };
 
 }  // namespace layout

@@ -345,15 +345,34 @@ WritingDirection Decide(Group group) {
                                                      : ByNumberOfLines(group, found, lines);
 }
 
-}  // namespace
-
-GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
-                                      const std::optional<ElementRectRotation>& rotation) {
+GroupAnalysis Analyse(ElementSpan elements, const std::optional<ElementRectRotation>& rotation) {
   const DirectionTally tally(elements, rotation);
   if (tally.texts + tally.graphics == 0) return {};
   const CJXQDFLR_PixelGrid grid{tally.area, tally.MeanFontSize()};
   const std::vector<PlacedCore> cores = PlaceTextCores(grid, elements, rotation);
   return {Decide({elements, rotation, tally, cores}), grid};
+}
+
+// One generator after the other asks about the same section.
+struct LastGroup {
+  struct Answer {
+    ElementList elements;
+    GroupAnalysis analysis;
+  };
+  UntilEdited<Answer> answer;
+};
+
+}  // namespace
+
+GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
+                                      const std::optional<ElementRectRotation>& rotation) {
+  if (elements.empty() || rotation) return Analyse(elements, rotation);
+  CJXQDFLR_RecognizeContext& context = elements.front()->GetRecognizeContext();
+  LastGroup::Answer& last = context.PerJob<LastGroup>().answer.Current(context);
+  if (!std::ranges::equal(last.elements, elements)) {
+    last = {ElementList(elements.begin(), elements.end()), Analyse(elements, {})};
+  }
+  return last.analysis;
 }
 
 }  // namespace layout

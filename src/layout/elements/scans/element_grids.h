@@ -7,7 +7,7 @@
 
 namespace layout {
 
-struct CJXQDFLR_ThumbnailColourProfile;
+class CJXQDFLR_ThumbnailColourProfile;
 
 // A single rule counts too. A font size that is NaN or not positive means the default. With a profile, which
 // is told how each element was painted, filled frames and grids are taken apart into their rulings.

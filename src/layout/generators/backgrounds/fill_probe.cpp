@@ -5,7 +5,7 @@
 #include "layout/elements/ink/element_colour.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/element_kinds_painter.h"
-#include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/layers/layer_bitmap.h"
 #include "layout/generators/backgrounds/ground_probes.h"
 #include "layout/generators/backgrounds/layer_geometry.h"
 #include "layout/generators/backgrounds/painting_classes.h"
@@ -112,14 +112,12 @@ bool IsFilledByRules(CJXQDFLR_PixelGrid grid, ElementSpan elements) {
 bool IsFilledBackgroundRegion(Attempt& attempt) {
   constexpr size_t kManyElements = 1200;
   constexpr float kLeastRules = 0.5f;
-  constexpr CJXQDFLR_ThumbnailOptions kOptions{
-      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
   const ElementSpan elements = attempt.elements();
   const CJXQDFLR_PixelGrid& grid = attempt.recipe.canvas->grid;
   if (elements.empty() || (elements.size() < kManyElements && HasFewWideGaps(elements, grid.cell))) {
     return false;
   }
-  const TrimmedBitmap picture = CJXQDFLR_ThumbnailColourOrigin(grid, kOptions).RenderTrimmed(elements);
+  const TrimmedBitmap& picture = attempt.close_look();
   if (!picture) return false;
   const ColourHistogram histogram = BuildColourHistogram(*picture.bitmap);
   if (histogram.coloured == 0 || Share(histogram.coloured, histogram.total) < kMostOfInk) return false;

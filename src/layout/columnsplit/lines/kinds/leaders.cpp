@@ -15,10 +15,10 @@ namespace {
 
 bool IsSmallDotBox(const CJXQDFLR_Rect& box, float size) {
   constexpr float kLeastLength = 1.25f;
-  if (box.IsInvalid()) return false;
+  if (box.IsInvalid() || !(box.LongSide() < 0.5f * size)) return false;
   const CJXQDFLR_Segment diagonal{{box.left, box.top}, {box.right, box.bottom}};
   return !diagonal.IsNearHorizontal(kSinTenDegrees, kLeastLength) &&
-         !diagonal.IsNearVertical(kSinTenDegrees, kLeastLength) && box.LongSide() < 0.5f * size;
+         !diagonal.IsNearVertical(kSinTenDegrees, kLeastLength);
 }
 
 bool IsShortRuleBox(const CJXQDFLR_Rect& box, float size) {
