@@ -1,4 +1,4 @@
-#!/usr/bin/env python3
+#!/usr/bin/python3
 """Draws what the layout engine recognises on a page: a frame around each part, in the colour of its kind.
 
     draw_layout.py FILE PAGE OUT.png [PDFHOST]
