@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/numbers.h"
 #include "graphics/bitmap/image_draw_job.h"
 #include "graphics/device/solid_span_renderer.h"
 #include "graphics/raster/path_data.h"
@@ -193,7 +194,9 @@ bool CJXQ_BitmapDeviceDriver::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int to
 bool CJXQ_BitmapDeviceDriver::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top,
                                          pdf::PaintColor mask_color, BlendType blend) {
   const int width = bitmap.width(), height = bitmap.height();
-  const CJXQ_IntRect visible = clip_.box().Intersected({left, top, left + width, top + height});
+  const CJXQ_IntRect visible =
+      clip_.box().Intersected({left, top, base::ToIntClamped(static_cast<double>(left) + width),
+                               base::ToIntClamped(static_cast<double>(top) + height)});
   Charge(PixelsOf(visible) * (blend == BlendType::Normal ? 1 : kBlendWorkPerPixel));
   if (bitmap.IsMask()) {
     return target_.CompositeMask(left, top, width, height, bitmap, mask_color, 0, 0, BeginDrawing(blend));

@@ -90,6 +90,9 @@ TEST_F(PageVerbs, CtrlCEndsAScanWithOneLine) {
 }
 
 TEST_F(PageVerbs, OnlyScanPaysForQt) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "the sanitizers keep code that no run needs";
+#endif
   EXPECT_THAT(Shell("ldd " + test::BuiltFile("pdfhost")).output,
               testing::AllOf(testing::HasSubstr("libc.so"), testing::Not(testing::HasSubstr("Qt"))));
 }

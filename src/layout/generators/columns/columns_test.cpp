@@ -121,7 +121,11 @@ TEST(Columns, KeepBorderlessTablesTogether) {
 // Peeled off one by one, each row would have all rows below it measured again: that took half a minute.
 TEST(Columns, AFormOfManyRowsTakesNoMinutes) {
   constexpr int kRows = 400;
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  constexpr double kSeconds = 100;
+#else
   constexpr double kSeconds = 10;  // ten times what it takes
+#endif
   constexpr float kPitch = 20;
   for (const bool has_bars : {false, true}) {  // instead of rules
     test::TestPage page(595, kRows * kPitch + 100);
