@@ -21,7 +21,7 @@ class FakeForm : public xfa::FormCalcHost {
  public:
   std::vector<Value> values = {1, nullptr, 4, u"text"};
 
-  CXFA_Object* Field(size_t index) { return reinterpret_cast<CXFA_Object*>(index + 1); }
+  CXFA_Object* Field(size_t index) { return reinterpret_cast<CXFA_Object*>(64 * (index + 1)); }
   ObjectList Fields(std::initializer_list<size_t> indices, CJXQ_WideString property = {}) {
     ObjectList list{.property = std::move(property)};
     for (const size_t index : indices) list.objects.push_back(Field(index));
@@ -42,7 +42,7 @@ class FakeForm : public xfa::FormCalcHost {
   }
 
  private:
-  static size_t IndexOf(CXFA_Object& object) { return reinterpret_cast<size_t>(&object) - 1; }
+  static size_t IndexOf(CXFA_Object& object) { return reinterpret_cast<size_t>(&object) / 64 - 1; }
 
   CXFA_LocaleMgr locales_{{}, u"en_US"};
 };

@@ -24,8 +24,8 @@ struct Form : xfa::FormCalcHost {
   std::vector<std::pair<std::u16string, Value>> fields = {
       {u"Price", 2}, {u"Amount", 3}, {u"Amount", nullptr}, {u"Amount", 5}, {u"Total", nullptr}, {u"new", 7}};
 
-  static size_t IndexOf(CXFA_Object& object) { return reinterpret_cast<size_t>(&object) - 1; }
-  static CXFA_Object* Object(size_t index) { return reinterpret_cast<CXFA_Object*>(index + 1); }
+  static size_t IndexOf(CXFA_Object& object) { return reinterpret_cast<size_t>(&object) / 64 - 1; }
+  static CXFA_Object* Object(size_t index) { return reinterpret_cast<CXFA_Object*>(64 * (index + 1)); }
 
   Value ReadDefaultValue(CXFA_Object& object) override { return fields[IndexOf(object)].second; }
   bool WriteDefaultValue(CXFA_Object& object, const Value& value) override {
