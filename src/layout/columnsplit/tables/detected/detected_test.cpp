@@ -95,6 +95,17 @@ TEST(DetectedTables, AreNotDisturbedByBoxesThatAreNone) {
   EXPECT_EQ(TablesIn(region), "2-8");
 }
 
+TEST(DetectedTables, GoOnBelowTheNameOfAGroup) {
+  std::vector<std::string_view> lines(kPage.begin() + 4, kPage.begin() + 11);
+  lines.insert(lines.end(), {"Abroad:", "Azores              57             61             64",
+                             "Madeira             12             15             18"});
+  test::TestRegion drawing(lines);
+  ColumnContext& region = Prepared(drawing.section());
+  ASSERT_EQ(region.lines.size(), 10);
+  GetDetectionItems(region.job()) = {BoxAround(region, 0, 6)};
+  EXPECT_EQ(TablesIn(region), "0-9");
+}
+
 // What a first table was judged by must not weigh on the next one.
 TEST(DetectedTables, ComeOutAsTheyWouldAlone) {
   std::vector<std::string_view> both = kPage;

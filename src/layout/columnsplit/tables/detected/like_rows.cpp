@@ -75,7 +75,8 @@ bool EndsTable(const LineToMatch& line, std::u16string_view text, bool crosses_g
       return true;
     }
   }
-  return text.size() >= 2 && (has_one_of(kContinued) || IsBasicColonChar(text.back()) || has_one_of(kNotes));
+  return text.size() >= 2 &&
+         (has_one_of(kContinued) || (IsBasicColonChar(text.back()) && has_one_of(kNotes)));
 }
 
 Verdict MatchOnePhrase(const LineToMatch& line) {
