@@ -59,6 +59,18 @@ TEST(EditManager, DragsByThePartUnderThePointer) {
   }
 }
 
+// Each of two flat rectangles stands upright after a quarter turn.
+TEST(EditManager, SeveralThingsTurnTogether) {
+  EditSession session("20 20 40 20 re f 100 20 40 20 re f");
+  session.manager().SelectAllOnPage(&session.view);
+  session.Drag({80, 52}, {102, 30});
+  for (const size_t i : {0, 1}) {
+    const CJXQ_FloatRect rect = session.Handle(i).GetObjectRect();
+    EXPECT_NEAR(rect.Width(), 20, 0.1) << i;
+    EXPECT_NEAR(rect.Height(), 40, 0.1) << i;
+  }
+}
+
 TEST(EditManager, EscapeGivesUpADrag) {
   EditSession session(kSquare);
   const std::string untouched = session.Content();

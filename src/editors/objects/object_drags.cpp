@@ -177,7 +177,12 @@ bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJ
                     .degrees = ReportedAngle(total)});
       return true;
     }
-    if (phase == Phase::Release) return TrackRotateAngle(handle, 0, rect, phase, free);
+    if (phase == Phase::Release) {
+      const float turn = rotation_;
+      TrackRotateAngle(handle, 0, rect, phase, free);
+      rotation_ = turn;  // others may be turned with this one
+      return true;
+    }
   }
   ResetDrag(handle);
   rotation_ = 0;

@@ -180,6 +180,7 @@ void TextEditor::DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free
 bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect, Phase phase,
                              bool free) {
   TextHandle* const block = AsTextHandle(handle);
+  if (!block || phase == Phase::Cancel || phase == Phase::Press) rotation_ = 0;
   if (!block || phase == Phase::Cancel) {
     ResetDrag(handle);
     return false;
@@ -200,9 +201,7 @@ bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_Float
     Rotate(handle, rotation_, rect, WithoutFrame(block->GetObjectRect()), /*bind_to_table=*/true,
            /*record=*/true);
   }
-  const float turned_by = rotation_;
-  ResetDrag(handle);
-  rotation_ = turned_by;
+  ResetDrag(handle);  // the angle stays: others may be turned with this one
   return true;
 }
 
