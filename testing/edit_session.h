@@ -15,8 +15,12 @@ namespace test {
 
 class EditSession : public FormSession {
  public:
+  struct File {
+    std::string pdf;
+  };
   explicit EditSession(std::string_view content, std::string_view page_entries = "")
-      : FormSession(Build(content, page_entries)), view(Open(0)) {
+      : EditSession(File{Build(content, page_entries)}) {}
+  explicit EditSession(const File& file) : FormSession(file.pdf), view(Open(0)) {
     sdk().SetEditMode(pdf::EditMode::Content);
     manager().OpenPage(view);
   }

@@ -27,22 +27,26 @@ void CJXQPDF_EditDrawDevice::Notify(const pdf::EditNotifyEvent& event) const {
   environment_.GetHost().HostEditNotify(event);
 }
 
+std::optional<pdf::SelectionFrameRecord> CJXQPDF_EditDrawDevice::MakeSelectionFrame(
+    const CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect, float rotation) const {
+  const auto rotate_grip = page ? RotateGripRect(*page, rect, scale) : std::nullopt;
+  if (!rotate_grip) return {};
+  pdf::SelectionFrameRecord record = {.rect = rect,
+                                      .rotate_grip = *rotate_grip,
+                                      .rotation = rotation,
+                                      .page_index = page->PageViewGetPageIndex(),
+                                      .has_grips = !editors::IsNearZero(view_scale_),
+                                      .line_colour = editors::colour::kOutline,
+                                      .select_colour = editors::colour::kSelect,
+                                      .frame_colour = editors::colour::kFrame};
+  std::ranges::copy(kGripColours, record.colours);
+  return record;
+}
+
 void CJXQPDF_EditDrawDevice::DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale,
                                                 const CJXQ_FloatRect& rect, float rotation) {
-  if (!page) return;
-  const std::optional<CJXQ_FloatRect> rotate_grip = RotateGripRect(*page, rect, scale);
-  if (!rotate_grip) return;
-  Notify({EditNotice::ShowSelection,
-          pdf::SelectionFrameRecord{.rect = rect,
-                                    .rotate_grip = *rotate_grip,
-                                    .rotation = rotation,
-                                    .page_index = page->PageViewGetPageIndex(),
-                                    .has_grips = !editors::IsNearZero(view_scale_),
-                                    .line_colour = editors::colour::kOutline,
-                                    .select_colour = editors::colour::kSelect,
-                                    .frame_colour = editors::colour::kFrame,
-                                    .colours = {kGripColours[0], kGripColours[1], kGripColours[2],
-                                                kGripColours[3], kGripColours[4], kGripColours[5]}}});
+  if (const auto record = MakeSelectionFrame(page, scale, rect, rotation))
+    Notify({EditNotice::ShowSelection, *record});
 }
 
 void CJXQPDF_EditDrawDevice::PostTable(pdf::TableOverlayRecord record, bool is_edited) const {

@@ -2,6 +2,7 @@
 
 // Tells the application which frames, grips and guides to paint over the page. Nothing here paints.
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -28,6 +29,7 @@ inline constexpr uint32_t kHoverFillAlternative = 0x4AFFFFFF;
 inline constexpr uint32_t kSelectedCell = 0x96C8C8C8;
 inline constexpr uint32_t kScannedText = 0xFF0A6CFF;
 inline constexpr uint32_t kScannedTextSelect = 0xFF3B89FF;
+inline constexpr uint32_t kScannedTextLine = 0xFF0063F4;
 }  // namespace colour
 
 pdf::EditFrameRecord MakeFrameRecord(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
@@ -73,6 +75,10 @@ class CJXQPDF_EditDrawDevice {
 
  protected:
   void Notify(const pdf::EditNotifyEvent& event) const;
+  // What DrawSelectionFrame posts. Nothing without a page, or at scale 0.
+  std::optional<pdf::SelectionFrameRecord> MakeSelectionFrame(const CPDFSDK_ViewPage* page, float scale,
+                                                              const CJXQ_FloatRect& rect,
+                                                              float rotation) const;
 
  private:
   CPDFDoc_Environment& environment_;

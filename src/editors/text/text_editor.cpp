@@ -7,6 +7,7 @@
 #include "editors/manager/format_state.h"
 #include "editors/section/controller/text_picking.h"
 #include "editors/section/text_converter.h"
+#include "editors/table/model/table_edit_handle.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_undo.h"
 #include "editors/undo/object_undo.h"
@@ -229,8 +230,16 @@ uint32_t TextEditor::SelectionColour() const {
 }
 
 void TextEditor::DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect,
-                                    float /*rotation*/) {
-  if (page) IJXQPDF_EditorBase::DrawSelectionFrame(page, scale, rect, page->PageViewGetRotationDegrees());
+                                    float rotation) {
+  std::optional<pdf::SelectionFrameRecord> record = MakeSelectionFrame(page, scale, rect, rotation);
+  if (!record) return;
+  record->page_rotation = page->PageViewGetRotationDegrees();
+  if (GetKind() == Kind::ScannedText) {
+    record->line_colour = editors::colour::kScannedTextLine;
+    record->select_colour = editors::colour::kScannedTextSelect;
+    record->frame_colour = editors::colour::kScannedText;
+  }
+  Notify({pdf::EditNotice::ShowSelection, *record});
 }
 
 bool TextEditor::Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Painting* painting,
@@ -278,18 +287,15 @@ bool TextEditor::IsInTableCell(Handle* handle) const {
 }
 
 bool TextEditor::CanEdit(Handle* handle) const {
-  // Text of layers, which may be switched off, stays as it is, unless some of the block belongs to none.
+  // A block whose text belongs to layers that are all switched off can't be seen, and stays as it is.
   const TextHandle* const block = AsTextHandle(handle);
   if (!block) return true;
-  bool has_layer_text = false, has_other_text = false;
+  bool is_on_layer = false, is_shown = false;
   ForEachTextObject(block->GetTextBoxRecord(), [&](const CJXQPDF_TextObject& text) {
-    if (text.content_marks.GetItems().empty()) {
-      has_other_text = true;
-    } else if (text.content_marks.HasMark("OC")) {
-      has_layer_text = true;
-    }
+    is_shown = is_shown || text.IsVisible() || text.content_marks.GetItems().empty();
+    is_on_layer = is_on_layer || text.content_marks.HasMark("OC");
   });
-  return has_other_text || !has_layer_text;
+  return is_shown || !is_on_layer;
 }
 
 bool TextEditor::SelectHandle(Handle* handle, bool notify) {
@@ -605,7 +611,10 @@ CJXQ_FloatRect TextEditor::GetBoundsRect(const Section& section) {
   CPDFSDK_ViewPage* const page = section.GetPageView();
   if (!page || !page->PageViewGetPDFPage()) return {};
   Handle* const handle = GetManager() ? GetManager()->GetRegistry().FindHandle(page, &section) : nullptr;
-  if (handle && IsInTableCell(handle)) return handle->GetOwner()->GetBoundingRect();
+  if (handle && IsInTableCell(handle)) {
+    const TableCellPtr cell = static_cast<CJXQPDF_TableEditHandle&>(*handle->GetOwner()).CellOf(*handle);
+    return cell ? cell->GetRect() : CJXQ_FloatRect();
+  }
   const CJXQ_FloatRect& box = page->PageViewGetPDFPage()->GetBBox();
   return MakeRectCenterRotationMatrix(box, page->PageViewGetRotationDegrees(), /*reverse=*/true)
       .TransformRect(box);

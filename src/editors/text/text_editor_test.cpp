@@ -9,6 +9,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "testing/edit_session.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 
@@ -167,6 +168,9 @@ TEST(TextEditor, MovedResizedTurnedAndDeletedBlocksComeBack) {
     EXPECT_NEAR(block->GetRotation(), 90, 0.01);
     EXPECT_NEAR(block->GetBoundingRect(false).Center().x, moved.Center().x, 0.5);
     EXPECT_NEAR(block->GetBoundingRect(false).Center().y, moved.Center().y, 0.5);
+    for (const Phase phase : {Phase::Press, Phase::Release})  // a click turns nothing
+      editor.TrackRotate(block, moved.Center(), moved, phase, false);
+    EXPECT_NEAR(block->GetRotation(), 90, 0.01);
 
     EXPECT_TRUE(editor.DeleteObject(block, /*whole_block=*/true));
     editor.DeselectHandle(block, false);
@@ -197,6 +201,18 @@ TEST(TextEditor, ABlockDroppedOnAnotherPageLeavesItsOwn) {
   write();
   EXPECT_TRUE(session.HasItsFirstObjects());
   EXPECT_EQ(TextSession::TextOf(session.other_view), u"Elsewhere|");
+}
+
+TEST(TextEditor, TextOfHiddenLayersStaysAsItIs) {
+  test::PdfBuilder pdf;
+  const std::string layer = pdf.Add("<</Type/OCG/Name(Layer)>>");
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("/OC /L BDC BT /F 12 Tf 20 150 Td (Layered) Tj ET EMC",
+              "/Resources<</Font<</F " + font + ">>/Properties<</L " + layer + ">>>>");
+  test::EditSession session(test::EditSession::File{pdf.Build()});
+  EXPECT_TRUE(session.manager().CanEditHandle(&session.Handle(0)));
+  session.page().GetObjectAtIndex(0)->SetVisible(false);  // as the layer would once it is painted
+  EXPECT_FALSE(session.manager().CanEditHandle(&session.Handle(0)));
 }
 
 TEST(TextEditor, BlocksAboveEachOtherMerge) {

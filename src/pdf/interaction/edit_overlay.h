@@ -62,7 +62,8 @@ struct CalloutLineRecord {
 struct SelectionFrameRecord {
   CJXQ_FloatRect rect;
   CJXQ_FloatRect rotate_grip;
-  float rotation = 0;  // degrees
+  float rotation = 0;       // degrees
+  float page_rotation = 0;  // by which the page is shown; told for text only
   int page_index = -1;
   bool has_grips = true;
   // Line, selection and frame colours, then those of the grips as the application names them.
