@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/section/turned_box.h"
 #include "editors/selection/spacing.h"
 #include "editors/text/text_undo.h"
 #include "editors/undo/selection_undo.h"
@@ -363,7 +364,9 @@ void CJXQPDF_MixedEditor::MoveSelectionToPage(CJXQPDF_MixedEditHandle& selection
     Handle* const handle = member.handle.get();
     const int old_layer = handle->layer;
     handle->SetLayer(++layer);
-    if (const HandlePtr copy = member.editor->MoveToPage(handle, handle->track_rect, &target)) {
+    CJXQ_FloatRect place = handle->track_rect;
+    if (handle->IsTextHandle()) place.Inflate(-editors::kFrameMargin.x, -editors::kFrameMargin.y);
+    if (const HandlePtr copy = member.editor->MoveToPage(handle, place, &target)) {
       moved->ToggleMember(copy.get());
     }
     handle->SetLayer(old_layer);

@@ -34,6 +34,7 @@ struct SelectionSession : test::FormSession {
     const std::string font =
         pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
     pdf.AddPage(content, "/Resources<</Font<</F " + font + ">>>>");
+    pdf.AddPage("");
     return pdf.Build();
   }
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
@@ -83,6 +84,25 @@ TEST(SelectionEditor, TellsWhatPathsHaveInCommon) {
   EXPECT_EQ(colours.stroke.colour, 0xFF0000u);
   PathPropertyRecord widths(editors::path_step::kLineWidth);
   EXPECT_FALSE(session.editor().QueryProperties(&session.selection(), widths));
+}
+
+TEST(SelectionEditor, ThingsDroppedOnAnotherPageStandAsBefore) {
+  SelectionSession session("10 10 20 20 re f BT /F 12 Tf 45 120 Td (two) Tj ET");
+  CPDFSDK_ViewPage& other = session.Open(1);
+  session.manager().OpenPage(other);
+  const auto drag = [&](CPDFSDK_ViewPage& view, editors::Phase phase) {
+    session.manager().SetLastPointerPage(&view);
+    session.editor().TrackMove(&view, &session.selection(), {60, 60}, phase, /*snaps=*/false);
+  };
+  drag(session.view, editors::Phase::Press);
+  drag(session.view, editors::Phase::Drag);
+  drag(other, editors::Phase::Release);
+  const auto& moved = session.manager().GetRegistry().GetPageHandles(&other);
+  ASSERT_EQ(moved.size(), 2u);
+  for (size_t i = 0; i < 2; ++i) {
+    EXPECT_NEAR(moved[i]->GetObjectRect().left, session.first_rects[i].left, 0.01);
+    EXPECT_NEAR(moved[i]->GetObjectRect().top, session.first_rects[i].top, 0.01);
+  }
 }
 
 TEST(SelectionEditor, DeletedMembersComeBackTogether) {
