@@ -45,6 +45,32 @@ CJXQ_PointF CornerOf(const Handle& handle) {
   return turn.Transform(CJXQ_PointF{rect.left, rect.top});
 }
 
+// The tables among what is copied; nothing if there is anything else.
+std::vector<const CJXQPDF_TableEditHandle*> OnlyTables(const Handle& handle) {
+  EditHandleRegistry::Handles members;
+  if (handle.IsMixedHandle()) members = static_cast<const CJXQPDF_MixedEditHandle&>(handle).GetMembers();
+  std::vector<const CJXQPDF_TableEditHandle*> tables;
+  if (handle.IsTableHandle()) tables.push_back(static_cast<const CJXQPDF_TableEditHandle*>(&handle));
+  for (const auto& member : members) {
+    if (!member->IsTableHandle()) return {};
+    tables.push_back(static_cast<const CJXQPDF_TableEditHandle*>(member.get()));
+  }
+  return tables;
+}
+
+void TellTablesCopied(pdf::HostEntries& host, const Handle& handle) {
+  CJXQ_FloatRect area;
+  std::set<CJXQPDF_PageObject*> objects;
+  for (const CJXQPDF_TableEditHandle* const table : OnlyTables(handle)) {
+    objects.merge(table->CollectPageObjects());
+    if (!table->HasSelection()) area.UnionNonEmpty(table->GetObjectRect());
+    for (const CJXQ_FloatRect& cell : table->SelectedCellRects()) area.UnionNonEmpty(cell);
+  }
+  if (objects.empty()) return;
+  area.Intersect(handle.GetPDFPage()->GetBBox());
+  host.OnTablesCopied(*handle.page->page, area, objects);
+}
+
 }  // namespace
 
 pdf::HostEntries& EditClipboard::GetHost() const { return manager_.GetEnvironment().GetHost(); }
@@ -93,7 +119,9 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
   out.copies.push_back(std::move(held));
 }
 
-bool EditClipboard::Copy(Handle& handle) {
+bool EditClipboard::Copy(Handle& handle) { return CopyAll(handle, "CopyTable"); }
+
+bool EditClipboard::CopyAll(Handle& handle, std::string_view report) {
   Outgoing out;
   if (handle.IsMixedHandle()) {
     for (const HandlePtr& member : static_cast<CJXQPDF_MixedEditHandle&>(handle).GetMembersByLayer())
@@ -112,20 +140,26 @@ bool EditClipboard::Copy(Handle& handle) {
   editors::WriteClipboard(GetHost(), out.data);
   copies_ = std::move(out.copies);
   sent_ = editors::ReadClipboard(GetHost());
+  TellTablesCopied(GetHost(), handle);
   if (handle.IsTableHandle()) {
     if (IJXQPDF_EditorBase* const tables = manager_.GetEditorOf(&handle))
-      tables->ReportScriptResult("CopyTable", true);
+      tables->ReportScriptResult(report, true);
   }
   return true;
 }
 
 bool EditClipboard::Cut(Handle& handle) {
-  if (!Copy(handle)) return false;
+  if (!CopyAll(handle, "CutTable")) return false;
   // Cells follow their text.
   Handle* const owner = handle.GetOwner();
   const bool is_typed = IsTyped(handle);
   IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(is_typed && owner ? owner : &handle);
-  return editor && editor->DeleteObject(&handle, !is_typed);
+  IJXQPDF_EditorBase* const tables = manager_.GetEditorByKind(Kind::Table);
+  if (!editor || !tables) return false;
+  tables->SetScriptReports(false);  // this is no deletion for those who follow the reports
+  const bool is_deleted = editor->DeleteObject(&handle, !is_typed);
+  tables->SetScriptReports(true);
+  return is_deleted;
 }
 
 // ---- Pasting ----
@@ -242,7 +276,7 @@ bool EditClipboard::PasteIntoTable(Handle& table, HeldCopy& copy) {
 }
 
 EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page,
-                                                  CJXQ_PointF by) {
+                                                  CJXQ_PointF by, std::optional<CJXQ_PointF> table_corner) {
   IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(copy.handle.get());
   if (!editor) return nullptr;
   copy.handle->SetPage(&page);
@@ -260,6 +294,7 @@ EditClipboard::HandlePtr EditClipboard::PasteCopy(const HeldCopy& copy, CPDFSDK_
     return static_cast<CJXQPDF_TextEditor*>(editor)->AddNewBlock(pasted) ? pasted : nullptr;
   }
   if (pasted->IsTableHandle()) {
+    if (table_corner) by = *table_corner - CJXQ_PointF{target.left, target.top};
     target.Translate(by.x, by.y);
     editor->Move(pasted.get(), target, /*bind_to_table=*/false, /*record=*/false);
     const bool placed =
@@ -288,6 +323,14 @@ bool EditClipboard::PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
   for (const HeldCopy& copy : copies_) all.UnionNonEmpty(copy.rect);
   const CJXQ_PointF by{point.x - all.left, point.y - all.top};
   const bool is_turned = !editors::IsNearZero(page.PageViewGetRotationDegrees());
+  // Tables must not hide the one that is being edited.
+  constexpr CJXQ_PointF kBeside{20, -20};
+  std::optional<CJXQ_PointF> table_corner;
+  if (const Handle* const focus = manager_.GetFocusHandle();
+      focus && focus->page == &page && focus->IsTableHandle()) {
+    const CJXQ_FloatRect rect = focus->GetObjectRect();
+    table_corner = CJXQ_PointF{rect.left, rect.top} + kBeside;
+  }
   bool refused = false;
   std::vector<HandlePtr> pasted;
   {
@@ -297,13 +340,16 @@ bool EditClipboard::PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
     for (const HeldCopy& copy : copies_) {
       if (copy.handle->IsTableHandle() && is_turned) {
         refused = true;
-      } else if (HandlePtr handle = PasteCopy(copy, page, by)) {
+      } else if (HandlePtr handle = PasteCopy(copy, page, by, table_corner)) {
         pasted.push_back(std::move(handle));
       }
     }
     SelectPasted(page, pasted);
     mixed->EndUndoGroup(/*reverse_undo=*/false, /*last_item_last=*/false);
   }
+  Handle* const focus = manager_.GetFocusHandle();
+  if (IJXQPDF_EditorBase* const editor = pasted.empty() ? nullptr : manager_.GetEditorOf(focus))
+    editor->ScrollIntoView(focus, focus->GetBoundingRect(), /*notify=*/true);
   if (refused) GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
   return refused || !pasted.empty();
 }

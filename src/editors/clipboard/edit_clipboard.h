@@ -7,6 +7,7 @@
 // Nothing that others have put on the clipboard is opened: pictures come from it whole, or not at all.
 
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -45,12 +46,16 @@ class EditClipboard {
 
   pdf::HostEntries& GetHost() const;
   bool IsOwn(const ClipboardData& data) const { return !copies_.empty() && data == sent_; }
+  // `report`: the name under which a copied table is reported.
+  bool CopyAll(Handle& handle, std::string_view report);
   void CopyOne(Handle& handle, bool whole, Outgoing& out);
   // The table that is being edited on the page, and has no selected cells; null if there is none.
   Handle* GetTargetTable(const CPDFSDK_ViewPage& page) const;
   bool PasteIntoTable(Handle& table, HeldCopy& copy);
   bool PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point);
-  HandlePtr PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page, CJXQ_PointF by);
+  // A table goes to the corner for tables, if there is one.
+  HandlePtr PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page, CJXQ_PointF by,
+                      std::optional<CJXQ_PointF> table_corner);
   bool PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::string_view file);
   // The texts, pictures and tables of a page, one below the other; see page_html_paste.cpp.
   bool PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u16string_view html);

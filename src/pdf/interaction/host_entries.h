@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "graphics/bitmap/fwd.h"
 #include "pdf/interaction/edit_events.h"
 #include "pdf/interaction/spell_checker.h"
+#include "pdf/page/fwd.h"
 
 namespace pdf {
 
@@ -85,6 +87,10 @@ class HostEntries : public EditEvents {
   virtual int GetDrawMode() { return 0; }
   // A picture for copied HTML: a PNG file, written in Base64. Empty if the application writes none.
   virtual std::string GetPngAsBase64(const CJXQ_DIBitmap&) { return {}; }
+  // Tables were copied. Applications may add a picture of them to the clipboard, which has their text and
+  // HTML already: these objects of the page, which last for this call, in this area.
+  virtual void OnTablesCopied(IJXQ_Page&, const CJXQ_FloatRect& /*area*/,
+                              const std::set<CJXQPDF_PageObject*>&) {}
   // For text in a font that was made from a scan; see font_request.h.
   virtual std::optional<SuppliedFont> RequestFont(const FontRequest&);
 };
