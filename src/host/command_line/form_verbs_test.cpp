@@ -147,6 +147,11 @@ TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
 TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string items =
       "<items><text>Red</text><text>Green</text></items><items save='1'><text>r</text><text>g</text></items>";
+  const auto remember = [](const std::string& event) {
+    return "<event activity='" + event +
+           "'><script contentType='application/x-javascript'>this.rawValue = (this.rawValue || '') + ' " +
+           event + "';</script></event>";
+  };
   const test::ScratchFolder folder;
   test::PdfBuilder pdf;
   const std::string packets = pdf.AddStream(
@@ -168,7 +173,9 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
           "<field name='echo' w='99pt' h='12pt'/><field name='page' w='99pt' h='3pt'><event activity='ready' "
           "ref='$layout'><script contentType='application/x-javascript'>this.rawValue = "
           "xfa.layout.page(this) + '/' + "
-          "xfa.layout.pageCount();</script></event></field></subform></template>"
+          "xfa.layout.pageCount();</script></event></field><field name='done' w='99pt' h='3pt'>" +
+          remember("prePrint") + remember("postPrint") + remember("preSave") +
+          "</field></subform></template>"
           "</xdp:xdp>");
   pdf.AddPage("");
   pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
@@ -180,6 +187,7 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
 {"do": "click", "page": 1, "at": [9, 74]}
 {"do": "key", "name": "Tab"}
 {"do": "type", "text": "abc"}
+{"do": "print"}
 )");
   const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
   const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
@@ -192,6 +200,7 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].echo[0]", "value": " a ab abc")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].page[0]", "value": "1/1")"));
   EXPECT_THAT(fields, HasSubstr(R"(.head[0]", "value": "ready")"));
+  EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].done[0]", "value": " prePrint postPrint preSave")"));
 }
 
 // Other programs show what the packets say.

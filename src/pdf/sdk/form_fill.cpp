@@ -36,6 +36,19 @@ void WithForm(const WeakEnvironment& weak, Use use) {
   });
 }
 
+// An XFA form has events of its own for what happens to its document.
+void RunXfaEvent(const CPDFXFA_Document& form, pdf::Trigger trigger) {
+  using pdf::XfaDocumentEvent;
+  constexpr std::pair<pdf::Trigger, XfaDocumentEvent> kEvents[] = {
+      {pdf::Trigger::SaveDocument, XfaDocumentEvent::PreSave},
+      {pdf::Trigger::DocumentSaved, XfaDocumentEvent::PostSave},
+      {pdf::Trigger::PrintDocument, XfaDocumentEvent::PrePrint},
+      {pdf::Trigger::DocumentPrinted, XfaDocumentEvent::PostPrint}};
+  for (const auto& [action, event] : kEvents) {
+    if (action == trigger && form.GetDocView()) form.GetDocView()->RunDocumentEvent(event);
+  }
+}
+
 }  // namespace
 
 void FormFillOpenDocument(const WeakEnvironment& environment) {
@@ -56,6 +69,7 @@ void FormFillRunDocumentAction(const WeakEnvironment& environment, pdf::Trigger 
   WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
     const CJXQPDF_AdditionalActions actions(document.GetPDFDocument().GetRoot()->GetDictFor("AA"));
     document.GetEnvironment().EnvGetActionHandler().DoActionDocument(actions.GetAction(trigger), trigger);
+    if (document.GetXFADocument()) RunXfaEvent(*document.GetXFADocument(), trigger);
     return 0;
   });
 }

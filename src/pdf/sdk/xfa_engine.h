@@ -31,7 +31,7 @@ inline constexpr unsigned kMenuCopy = 8;
 inline constexpr unsigned kMenuSelectAll = 16;
 inline constexpr unsigned kMenuPaste = 32;
 
-enum class XfaDocumentEvent { PreSubmit, PostSubmit };
+enum class XfaDocumentEvent { PreSubmit, PostSubmit, PreSave, PostSave, PrePrint, PostPrint };
 
 enum class ScriptEngineState { Ready, Unavailable, Refused };
 

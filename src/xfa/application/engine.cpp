@@ -137,10 +137,10 @@ std::optional<std::string> FormDocument::SavePacket(std::string_view name) const
 }
 
 void FormDocument::RunDocumentEvent(pdf::XfaDocumentEvent event) {
-  const bool is_before = event == pdf::XfaDocumentEvent::PreSubmit;
+  using enum EventType;
+  constexpr EventType kTypes[] = {kPreSubmit, kPostSubmit, kPreSave, kPostSave, kPrePrint, kPostPrint};
   if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
-    form_->GetEvents().RunEvent(*form, is_before ? EventType::kPreSubmit : EventType::kPostSubmit, true,
-                                nullptr);
+    form_->GetEvents().RunEvent(*form, kTypes[static_cast<size_t>(event)], true, nullptr);
 }
 
 bool FormDocument::HasEmptyRequiredField() {
