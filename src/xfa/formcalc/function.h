@@ -9,6 +9,7 @@
 // Arguments are reduced and converted; if any of them is null, so is the result. A function may take the
 // runtime first. What needs other rules takes FormCalcArguments: see CallWith.
 
+#include <algorithm>
 #include <optional>
 #include <tuple>
 #include <type_traits>
@@ -63,9 +64,8 @@ Value Invoke(FormCalcRuntime& runtime, FormCalcArguments arguments, const FormCa
   using Parameters = typename S::Parameters;
   std::vector<Value> values;
   for (const Value& argument : arguments) values.push_back(runtime.ResolveArgument(argument));
-  for (const Value& value : values) {
-    if (value.IsNull()) return nullptr;
-  }
+  const size_t tested = std::min<size_t>(values.size(), function.null_tested);
+  if (std::ranges::any_of(std::span(values).first(tested), &Value::IsNull)) return nullptr;
   for (size_t i = 0; i < values.size() && i < function.domains.size(); ++i) {
     if (function.domains[i] != Domain::kAny)
       CheckDomain(runtime.ToDoubleValue(values[i]), function.domains[i]);
@@ -99,6 +99,12 @@ constexpr FormCalcFunction Call(std::u16string_view name, std::array<Domain, 5> 
           .most = std::tuple_size_v<Parameters>,
           .domains = domains,
           .name_in_errors = name_in_errors};
+}
+
+// Only the first argument makes the result null; what follows says how to write it.
+constexpr FormCalcFunction WithSettings(FormCalcFunction function) {
+  function.null_tested = 1;
+  return function;
 }
 
 // `Value (*)(FormCalcRuntime&, FormCalcArguments)`, which gets the arguments as they are.

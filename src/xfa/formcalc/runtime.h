@@ -62,6 +62,7 @@ struct FormCalcFunction {
   Value (*call)(FormCalcRuntime&, FormCalcArguments, const FormCalcFunction&);
   int least = 0, most = kAnyNumber;         // arguments
   std::array<Domain, 5> domains = {};       // of numbers
+  int null_tested = kAnyNumber;             // if any of so many arguments is null, so is the result
   std::u16string_view name_in_errors = {};  // if it differs
   int count_error = kMessageArgumentCount;
 };

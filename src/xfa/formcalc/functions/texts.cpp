@@ -115,7 +115,7 @@ Value Str(double number, std::optional<double> given_width, std::optional<double
   std::u16string text = xfa::RoundToText(number, precision == 0 ? 6 : precision);
   const size_t point = std::min(text.find(u'.'), text.size());
   if (static_cast<int64_t>(point) + precision >= width) return Repeat(u'*', width);
-  text.resize(precision == 0 ? point : point + 1 + precision, u'0');
+  if (point < text.size()) text.resize(precision == 0 ? point : point + 1 + precision, u'0');
   const CJXQ_WideString spaces = Repeat(u' ', width - static_cast<int>(text.size()));
   return CJXQ_WideString(spaces + text);
 }
@@ -159,17 +159,17 @@ constexpr xfa::FormCalcFunction kTexts[] = {
     xfa::Call<xfa::EncodeText>(u"Encode"),
     xfa::Call<Left>(u"Left"),
     xfa::Call<Len>(u"Len"),
-    xfa::Call<Lower>(u"Lower"),
+    xfa::WithSettings(xfa::Call<Lower>(u"Lower")),
     xfa::Call<Ltrim>(u"Ltrim"),
     xfa::CallWith<Replace>(u"Replace", 2, 3),
     xfa::Call<Right>(u"Right"),
     xfa::Call<Rtrim>(u"Rtrim"),
     xfa::Call<Space>(u"Space"),
-    xfa::Call<Str>(u"Str"),
+    xfa::WithSettings(xfa::Call<Str>(u"Str")),
     xfa::CallWith<Stuff>(u"Stuff", 3, 4),
     xfa::Call<Substr>(u"Substr"),
     xfa::CallWith<Uuid>(u"Uuid", 0, 1),
-    xfa::Call<Upper>(u"Upper"),
+    xfa::WithSettings(xfa::Call<Upper>(u"Upper")),
     xfa::Call<WordNum>(u"WordNum"),
 };
 

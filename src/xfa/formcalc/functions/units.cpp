@@ -94,7 +94,7 @@ Value UnitValue(CJXQ_WideString measurement, std::optional<CJXQ_WideString> targ
 
 constexpr xfa::FormCalcFunction kUnitFunctions[] = {
     xfa::Call<UnitType>(u"UnitType"),
-    xfa::Call<UnitValue>(u"UnitValue"),
+    xfa::WithSettings(xfa::Call<UnitValue>(u"UnitValue")),
 };
 
 }  // namespace

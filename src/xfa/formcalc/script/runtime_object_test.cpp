@@ -22,7 +22,8 @@ using xfa::Value;
 // A row of fields: each is called by its name, several may share one. Objects are their places in the list.
 struct Form : xfa::FormCalcHost {
   std::vector<std::pair<std::u16string, Value>> fields = {
-      {u"Price", 2}, {u"Amount", 3}, {u"Amount", nullptr}, {u"Amount", 5}, {u"Total", nullptr}, {u"new", 7}};
+      {u"Price", 2},       {u"Amount", 3}, {u"Amount", nullptr}, {u"Amount", 5},
+      {u"Total", nullptr}, {u"new", 7},    {u"Text", u"1"}};
 
   static size_t IndexOf(CXFA_Object& object) { return reinterpret_cast<size_t>(&object) / 64 - 1; }
   static CXFA_Object* Object(size_t index) { return reinterpret_cast<CXFA_Object*>(64 * (index + 1)); }
@@ -138,6 +139,7 @@ TEST(FormCalcScripts, RunInTheScriptEngine) {
       {u"var x = Ref(Price) Price = 9 x", "9"},
       {u"new + 1", "8"},
       {u"var n = 0 for i = 1 upto 10 step 3 do n = n + i endfor n", "22"},
+      {u"var n = 0 for i = Text upto 3 step Text do n = n + i endfor n", "6"},
       {u"var n = 0 foreach a in (Amount[*], 1) do foreach b in (1, 2) do n = n + a * b endfor endfor n",
        "27"},
       {u"var n = 3 while (n) do n = n - 1 endwhile n", "0"},

@@ -325,13 +325,14 @@ void CXFA_FMWhileExpression::EmitJavaScript(JavaScriptText& out, bool wants_valu
 void CXFA_FMForExpression::EmitJavaScript(JavaScriptText& out, bool wants_value) const {
   const std::u16string name = xfa::JavaScriptName(parts_.variable);
   EmitNoValueYet(out, wants_value);
+  // Start and step are made numbers: to text from a field, "+=" would append.
   out.Write(u"{\nvar ", name, u" = null;\nfor (", name, u" = ");
-  out.Call(u"get_fm_value", *parts_.start);
+  out.Call(u"positive_operator", *parts_.start);
   out.Write(u"; ", name, parts_.goes_up ? u" <= " : u" >= ");
   out.Call(u"get_fm_value", *parts_.end);
   out.Write(u"; ", name, parts_.goes_up ? u" += " : u" -= ");
   if (parts_.step) {
-    out.Call(u"get_fm_value", *parts_.step);
+    out.Call(u"positive_operator", *parts_.step);
   } else {
     out.Write(u"1");
   }
