@@ -17,6 +17,12 @@ DateTimeKind KindOf(PictureCategory category) {
                                               : DateTimeKind::kDateTime;
 }
 
+XfaValueType TypeOf(DateTimeKind kind) {
+  return kind == DateTimeKind::kDate   ? XfaValueType::kDate
+         : kind == DateTimeKind::kTime ? XfaValueType::kTime
+                                       : XfaValueType::kDateTime;
+}
+
 // With "T" or a space between them.
 std::optional<std::pair<CJXQ_WideView, CJXQ_WideView>> SplitDateTimeText(CJXQ_WideView text) {
   size_t at = text.find(u'T');
@@ -164,14 +170,12 @@ bool CXFA_CanonicalValue::ParseByPicture(CJXQ_WideView input, CJXQ_WideView pict
     case PictureCategory::kTime:
     case PictureCategory::kDateTime: {
       const DateTimeKind kind = KindOf(category);
-      type_ = kind == DateTimeKind::kDate   ? XfaValueType::kDate
-              : kind == DateTimeKind::kTime ? XfaValueType::kTime
-                                            : XfaValueType::kDateTime;
       if (kind == DateTimeKind::kDate && IsCanonicalDate(input)) {
         value = WriteCanonical(*ParseCanonicalDate(input), kind);
       } else if (const auto time = format.ParseDateTimeValue(input, picture, kind)) {
         value = WriteCanonical(*time, kind);
       }
+      if (value) type_ = TypeOf(kind);
       break;
     }
     case PictureCategory::kNumber:

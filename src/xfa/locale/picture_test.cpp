@@ -140,6 +140,14 @@ TEST_F(Pictures, FormatAndParseDates) {
   }
 }
 
+// A bare picture is one for the value's own type, whatever stood before it.
+TEST_F(Pictures, AreTriedInTurn) {
+  const CXFA_CanonicalValue value(XfaValueType::kDecimal, u"123.5", u"date{M/D/YYYY}|zz9.9", nullptr,
+                                  locales_);
+  EXPECT_TRUE(value.IsValid());
+  EXPECT_EQ(value.GetType(), XfaValueType::kDecimal);
+}
+
 TEST_F(Pictures, MoveTimesBetweenZones) {
   const Zone india("Asia/Kolkata");
   const auto parse = [&](const char16_t* text, const char16_t* picture) {
