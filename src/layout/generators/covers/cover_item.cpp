@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "layout/basics/rect_tests.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_ink.h"
@@ -60,13 +61,6 @@ bool IsCoverCandidate(const CoverItem& item, float text_size) {
     default:
       return false;
   }
-}
-
-bool RectsNear(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  constexpr float kShare = 0.05f, kLeast = 2.5f;
-  if (a.IsEmpty() || b.IsEmpty()) return false;
-  const float dx = std::max(kShare * b.Width(), kLeast), dy = std::max(kShare * b.Height(), kLeast);
-  return b.bottom - a.top <= dy && a.bottom - b.top <= dy && a.left - b.right <= dx && b.left - a.right <= dx;
 }
 
 bool RectOverlapShareExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float share) {

@@ -35,8 +35,6 @@ bool IsCoverCandidate(const CoverItem& item, float text_size);
 
 // ---- Two items
 
-// Boxes that are at most a twentieth of the second one, or 2.5 units, apart.
-bool RectsNear(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b);
 // Whether the boxes fill more than that share of the box around both.
 bool RectOverlapShareExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, float share);
 // Whether two graphics are pieces of one: one lies in the other, or they were drawn one after the other and

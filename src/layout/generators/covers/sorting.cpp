@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "layout/basics/range_algebra.h"
+#include "layout/basics/rect_tests.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/element_factory.h"

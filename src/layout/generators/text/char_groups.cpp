@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "layout/basics/rect_tests.h"
 #include "layout/elements/element_factory.h"
 #include "layout/generators/text/line_merging.h"
 #include "layout/generators/text/row_merging.h"
@@ -10,14 +11,6 @@ namespace layout {
 namespace {
 
 using Group = CJXQDFLR_TextCharDataGroup;
-
-// Touching, or as good as.
-bool NearlyTouches(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  constexpr float kShare = 0.05f, kAlwaysNear = 2.5f;
-  if (a.IsEmpty() || b.IsEmpty()) return false;
-  const float dx = std::max(kShare * b.Width(), kAlwaysNear), dy = std::max(kShare * b.Height(), kAlwaysNear);
-  return !(b.bottom - a.top > dy || a.bottom - b.top > dy || a.left - b.right > dx || b.left - a.right > dx);
-}
 
 bool WerePaintedTogether(const CJXQDFLR_CharData& a, const CJXQDFLR_CharData& b) {
   const int first = a.element->GetPageObjectIndex(), second = b.element->GetPageObjectIndex();
@@ -75,7 +68,7 @@ bool AcceptsOverlapping(const Group& group, const CJXQDFLR_CharData& datum, cons
 
   // A subscript, or the letter behind one: the larger of the two comes first.
   const auto touches = [&](const CJXQDFLR_CharData& other) {
-    return WerePaintedTogether(other, datum) && NearlyTouches(other.box, datum.box);
+    return WerePaintedTogether(other, datum) && RectsNear(other.box, datum.box);
   };
   const auto neighbour = std::ranges::find_if(group.characters, touches);
   if (neighbour == group.characters.end()) return false;

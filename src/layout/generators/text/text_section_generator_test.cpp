@@ -194,6 +194,15 @@ TEST_P(TextSectionTest, GraphicsStandInTheRowOfTheirWordsOrBetweenRows) {
   }
 }
 
+// Limits of a sum come into its line, but not what only lies below it.
+TEST_P(TextSectionTest, ARuleFarBelowASumStaysApart) {
+  TestPage page(400, 400, GetParam());
+  page.Ideographs(u"∑", {.x = 20, .y = 300});
+  page.Text("of all that there is", {.x = 32, .y = 300});
+  page.Box({20, 120, 240, 240.5f});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("∑of all that there is", "*"));
+}
+
 TEST_P(TextSectionTest, DrawingsBesideSeveralLinesStandApart) {
   const auto draw_lines = [](TestPage& page) {
     for (int i = 0; i < 6; ++i) page.Text("Line " + std::to_string(i), {.x = 40, .y = 300.0f - 16 * i});

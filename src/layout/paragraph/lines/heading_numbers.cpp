@@ -72,6 +72,19 @@ bool BeginsLikeTitle(std::u16string_view words) {
          std::ranges::find_if(words, [](char16_t c) { return c == u'.' || c == u'、'; });
 }
 
+// Some programs paint letter by letter: the "a" of "apples" is no article.
+CJXQ_WideString FirstTextOf(std::span<const CJXQDFLR_TextWalkItem> items) {
+  CJXQ_WideString text;
+  for (const CJXQDFLR_TextWalkItem& item : items) {
+    if (item.kind != WalkItemKind::kCharRun) break;
+    const CJXQ_WideString part = AsTextElement(item.element->AsContentElement())->GetAllText();
+    if (!text.empty() && part.size() > 1) break;
+    text += part;
+    if (part.size() > 1) break;
+  }
+  return text;
+}
+
 // Whether a full stop or the like stands among the first characters, and a word beside it.
 bool HasNumberAndWord(std::u16string_view head) {
   constexpr CharSet kSeparators = U".、．", kNeutral = U" %)*,/（）";
@@ -124,12 +137,12 @@ bool StartsWithPercentage(std::u16string_view text) {
 void CJXQDFLR_StatisticLine::DetectHeadingNumberByRuns() {
   constexpr size_t kHead = 10;
   bool begins_segment = true;
-  for (const CJXQDFLR_TextWalkItem& item : textRuns) {
-    if (item.kind != WalkItemKind::kCharRun) {
-      const bool is_narrow = item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kElementGap;
+  for (auto item = textRuns.begin(); item != textRuns.end(); ++item) {
+    if (item->kind != WalkItemKind::kCharRun) {
+      const bool is_narrow = item->kind >= WalkItemKind::kSpace && item->kind <= WalkItemKind::kElementGap;
       begins_segment |= !is_narrow;
     } else if (std::exchange(begins_segment, false) &&
-               !BeginsLikeTitle(AsTextElement(item.element->AsContentElement())->GetAllText())) {
+               !BeginsLikeTitle(FirstTextOf({item, textRuns.end()}))) {
       return;
     }
   }

@@ -161,6 +161,12 @@ TEST(LineLabels, HeadingNumbers) {
     block.Type({c.text});
     EXPECT_EQ(block->lines[0]->hasHeadingNumber, c.is_heading) << c.text;
   }
+  TestBlock by_letter;
+  for (float x = 50; const char letter : std::string_view("apples.")) {
+    by_letter.Type({{&letter, 1}}, {.x = x, .y = 700});
+    x += 6;
+  }
+  EXPECT_FALSE(by_letter->lines[0]->hasHeadingNumber);
   for (const char16_t* text : {u"第三章总则", u"第3章", u"（二）", u"(12)text", u"三、"})
     EXPECT_TRUE(HasMarkedHeadingNumber(text)) << CJXQ_WideString(text).UTF8Encode();
   for (const char16_t* text : {u"3章", u"12)text", u"(a)", u"", u"）", u"(2)a]"})

@@ -48,7 +48,7 @@ bool LooksLikeEquationText(const ElementList& elements) {
     if (!text) continue;
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
-      if (!text->GetCharBBox(i).HasArea()) continue;
+      if (!text->GetCharFontClippedBBox(i).HasArea()) continue;
       const char32_t c = text->GetCharCodePoint(i);
       ++characters;
       operators += kOperators.find(c) != kOperators.npos;

@@ -41,7 +41,7 @@ std::optional<float> GapWithin(const LineEdit& line, const Element& neighbour) {
   for (int i = range.begin; i < range.end; ++i) {
     const char32_t c = text->GetCharCodePoint(i);
     if (c != U'一' && GetUnicodeCharScript(c) == base::Script::Han) return std::nullopt;
-    letters.InsertRange(line.frame.Along(text->GetCharBBox(i).NullIfZero()));
+    letters.InsertRange(line.frame.Along(text->GetCharFontClippedBBox(i)));
   }
   if (letters.IsEmpty()) return std::nullopt;
   return letters.Count() == 1 ? letters.At(0).Length() : letters.ExtremeGap(Extreme::kSmallest);

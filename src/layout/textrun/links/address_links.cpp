@@ -92,10 +92,16 @@ float WidestGapIn(const LineEdit& line, const Element& link) {
 bool IsPathPart(std::u16string_view text) {
   return text.size() > 2 && text.front() == '/' && text.back() == '/';
 }
+// A bracket, a quote or a full stop may follow an address, a dash belongs to the next words.
+bool IsLinkTailChar(char16_t c) {
+  const base::CharClass kind = GetUnicodeCharFlags(c);
+  return base::MajorOf(kind) == base::MajorClass::Punctuation && kind != base::CharClass::Connector &&
+         kind != base::CharClass::Dash;
+}
 bool MayContinue(std::u16string_view text) {
   const auto is_ascii = [](char16_t c) { return c <= 0x7F; };
   return !text.empty() && std::ranges::all_of(text.substr(0, text.size() - 1), is_ascii) &&
-         (is_ascii(text.back()) || base::MajorClassOf(text.back()) == base::MajorClass::Punctuation);
+         (is_ascii(text.back()) || IsLinkTailChar(text.back()));
 }
 
 StructureList FindContinuation(const LineEdit& line, size_t link) {

@@ -176,6 +176,7 @@ void AttachMarks(CJXQDFLR_TextSection& section, LinesForMarks& lines, SectionCon
     list.clear();
   }
   std::erase_if(marks, [](const auto& entry) { return entry.second.empty(); });
+  RunFormulaPass(section);
   lines.Offer(left, MarkKind::kNonText);
   GiveBack(left, content.others);
   content.others.insert(content.others.end(), rulings.begin(), rulings.end());
@@ -222,7 +223,6 @@ void RunDecorationPass(std::vector<CJXQDFLR_TextSection>& sections, SectionConte
       MergeOverlappingLines(new_lines);
       std::ranges::move(new_lines, std::back_inserter(section.lines));
     }
-    RunFormulaPass(section);
   }
 }
 

@@ -1,7 +1,7 @@
 #include "layout/generators/text/marks/formula_lines.h"
 
 #include "base/text/unicode_classes.h"
-#include "layout/elements/text/font_size.h"
+#include "layout/basics/rect_tests.h"
 #include "layout/generators/text/marks/mark.h"
 
 namespace layout {
@@ -69,9 +69,7 @@ bool AcceptsAtBars(const Line& line, const std::vector<CJXQDFLR_FloatRange>& bar
   if (other.GetReadingRanges().IsEmpty()) return true;
   const CJXQDFLR_Rect &own = line.full_box(), &box = other.full_box();
   const Edition edition = other.text().empty() ? Edition::Full : other.text()[0]->GetVersion();
-  const float reach = std::max(2.5f, 0.05f * box.Height());
-  const bool is_beside =
-      kComparesHeights[edition] ? SameRow(own, box, 0.7f) : own.Inflated(reach, reach).Meets(box);
+  const bool is_beside = kComparesHeights[edition] ? SameRow(own, box, 0.7f) : RectsNear(own, box);
   return is_beside && box.Height() <= own.Height() &&
          AllBelong(other, bars, [](const CJXQDFLR_FloatRange& bar, const CJXQDFLR_FloatRange& stretch) {
            return stretch.United(bar).Length() <= 1.5f * bar.Length() &&
@@ -101,18 +99,10 @@ bool AnyAccepts(const Line& line, const Line& other) {
          });
 }
 
-// Seven tenths of its text are no larger.
-float LargeSizeOf(const Line& line) {
-  std::vector<float> sizes = CollectElementFontSizes(line.text());
-  if (sizes.empty()) return kNaN;
-  std::ranges::sort(sizes);
-  return sizes[(sizes.size() - 1) * 7 / 10];
-}
-
 // A line of lowered letters under the line that has the letters they belong to.
 bool IsSubscriptLine(const Line& line, const Line& other) {
   const CJXQDFLR_Rect &box = line.text_box(), &lower = other.text_box();
-  return box.Intersects(lower) && box.top > lower.top && LargeSizeOf(line) > 1.6f * LargeSizeOf(other) &&
+  return box.Intersects(lower) && box.top > lower.top && line.GetTextSize() > 1.6f * other.GetTextSize() &&
          SameRow(box, lower, 0.7f) && box.left < lower.left;
 }
 
@@ -121,6 +111,7 @@ void MergeForwards(std::vector<Line>& lines, bool (*accepts)(const Line&, const 
   for (size_t i = 0; i + 1 < lines.size(); ++i) {
     if (!accepts(lines[i], lines[i + 1])) continue;
     MergeLineInto(lines[i], lines[i + 1]);
+    lines[i].is_large_initial = false;  // it has its text now, and waits for no further line
     lines.erase(lines.begin() + static_cast<ptrdiff_t>(i) + 1);
   }
 }
