@@ -4,6 +4,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/text/line_breaking.h"
 
 namespace {
 
@@ -14,6 +15,12 @@ constexpr bool IsAsciiLetter(char16_t unit) {
 }
 constexpr bool IsAsciiLetterOrDigit(char16_t unit) {
   return IsAsciiLetter(unit) || (unit >= u'0' && unit <= u'9');
+}
+
+// An ideograph is no letter of a longer word.
+bool IsLetter(const CJXQPVT_Word& word) {
+  const base::MajorClass kind = base::MajorClassOf(word.code_point);
+  return (kind == base::MajorClass::Letter || kind == base::MajorClass::Mark) && !IsCJKChar(word.code_point);
 }
 
 // Text of pages may part words by space alone.
@@ -150,19 +157,19 @@ bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
   if (!word && at != line_begin) return false;
 
   Place begin = at, end;
-  if (at != line_begin && IsAsciiLetter(word->character)) {
+  if (at != line_begin && IsLetter(*word)) {
     if (IsFollowedByGap(*word)) end = at;
     while (it.PrevWord()) {
       begin = it.GetAt();
       if (begin == line_begin || !(word = it.GetWord())) break;
-      if (!IsAsciiLetter(word->character) || IsFollowedByGap(*word)) break;
+      if (!IsLetter(*word) || IsFollowedByGap(*word)) break;
     }
   }
   if (end.IsNone()) {
     end = at;
     it.SetAt(at);
     while (end != line_end && it.NextWord()) {
-      if (!(word = it.GetWord()) || !IsAsciiLetter(word->character)) break;
+      if (!(word = it.GetWord()) || !IsLetter(*word)) break;
       end = it.GetAt();
       if (IsFollowedByGap(*word)) break;
     }

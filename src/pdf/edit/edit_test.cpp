@@ -60,6 +60,15 @@ TEST(Edit, KeysMoveThroughWrappedLines) {
   EXPECT_EQ(edit.GetCaretIndex(), 4);
 }
 
+TEST(Edit, ADoubleClickSelectsAWholeWord) {
+  TestEdit edit(200, u"die Größe, слово 中文");
+  for (const auto& [x, word] : {std::pair(32.f, u"Größe"), {72.f, u"слово"}, {91.f, u""}}) {
+    edit.SelectNone();
+    edit.SelectWordAtPoint({x, 95});
+    EXPECT_EQ(edit.GetSelText(), word);
+  }
+}
+
 // Text with the fonts of a document, which grow with it.
 class RichEdit : public CJXQ_Edit {
  public:

@@ -56,11 +56,12 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
   it.SetAt(begin);
-  for (size_t i = 0; i < length && it.NextWord(); ++i) {
+  for (size_t found = 0; found < length && it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word) return 0;
+    if (!word) continue;  // in a narrow box the label goes on in the next line
     width += word->width;
     gap = word->props.extra_advance;
+    ++found;
   }
   if (gap <= 0) return 0;
   text_.DeleteWords({begin, it.GetAt()});

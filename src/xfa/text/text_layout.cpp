@@ -49,15 +49,10 @@ bool CanEndLineBetween(char32_t previous, char32_t current) {
   return !is_punctuation(previous) && !is_punctuation(current) && CanBreakBetween(previous, current);
 }
 
-// The place behind a line's last word is followed by that at the head of the next line, behind the same word.
 template <class Visit>
 void VisitWords(CJXQPDF_VariableText& text, Visit visit) {
-  CJXQPVT_WordPlace before;
   for (CJXQPDF_VariableText_Iterator walk = text.GetIterator(); walk.NextWord();) {
-    const CJXQPVT_WordPlace place = walk.GetAt();
-    const bool is_known = place.section == before.section && place.word == before.word;
-    before = place;
-    if (const std::optional<CJXQPVT_Word> word = walk.GetWord(); word && !is_known) visit(*word);
+    if (const std::optional<CJXQPVT_Word> word = walk.GetWord()) visit(*word);
   }
 }
 

@@ -20,7 +20,8 @@ class CJXQPDF_VariableText_Iterator {
   void SetAt(const CJXQPVT_WordPlace& place) { place_ = place; }
   void SetAtIndex(int index);
 
-  // False at the end, where the place stays.
+  // Steps from gap to gap. The head of each line but the first is a gap of its own, with no word before it,
+  // so GetWord returns nothing there. False at the end, where the place stays.
   bool NextWord();
   bool PrevWord();
   bool NextLine();
