@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::string_view kUsualTimes[] = {"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"};
 constexpr int kMostDecimals = 10, kLastSeparator = 4, kLastNegative = 3, kLastSpecial = 3, kMask = 4;
+constexpr size_t kLongestCurrency = 5;
 
 std::string_view KeyOf(pdf::Trigger trigger) {
   return trigger == pdf::Trigger::KeyStroke ? "K" : trigger == pdf::Trigger::Format ? "F" : "V";
@@ -160,20 +161,20 @@ std::optional<FormatCategory> CVQZ_PDFFormFieldActionKFAttribute::GetCategory() 
 }
 
 bool CVQZ_PDFFormFieldActionKFAttribute::SetNumber(const officecomp::NumberFormat& format) {
-  constexpr size_t kLongestCurrency = 5;
   const auto place = static_cast<int>(format.place);
   if (!AcceptsFormats() || format.currency.size() > kLongestCurrency ||
       !IsWithin(format.decimals, kMostDecimals) || !IsWithin(format.separator_style, kLastSeparator) ||
       !IsWithin(format.negative_style, kLastNegative) || !IsWithin(place, 3)) {
     return false;
   }
-  std::u16string currency = format.currency;
+  // Some readers know only a currency that is escaped as a whole. The blank beside it is not.
+  std::u16string currency = officecomp::EscapeUnicodeText(format.currency);
   if (!currency.empty() && format.place == officecomp::CurrencyPlace::BeforeWithBlank) currency += u' ';
   if (!currency.empty() && format.place == officecomp::CurrencyPlace::BehindWithBlank)
     currency = u' ' + currency;
   ScriptCall call(functions_.number);
   call.Add(format.decimals).Add(format.separator_style).Add(format.negative_style).Add(0);
-  call.Quote(currency).Add(place < 2);
+  call.QuoteEscaped(currency).Add(place < 2);
   return StoreFormat(call.GetText(), /*keeps_range=*/true);
 }
 
@@ -185,11 +186,13 @@ std::optional<officecomp::NumberFormat> CVQZ_PDFFormFieldActionKFAttribute::GetN
   std::optional<std::u16string> currency = call->GetText(4);
   const std::optional<bool> is_before = call->GetFlag(5);
   if (!decimals || !separator || !negative || !currency || !is_before) return std::nullopt;
-  const bool has_blank = *is_before ? currency->ends_with(u' ') : currency->starts_with(u' ');
-  if (currency->starts_with(u' ') && (*is_before || currency->ends_with(u' '))) return std::nullopt;
-  if (!*is_before && currency->ends_with(u' ')) return std::nullopt;
-  std::erase(*currency, u' ');
-  const bool is_apart = has_blank || currency->empty();
+  // A blank may only part it from the number.
+  if (*is_before ? currency->starts_with(u' ') : currency->ends_with(u' ')) return std::nullopt;
+  const size_t size = currency->size();
+  currency->erase(currency->find_last_not_of(u' ') + 1);
+  currency->erase(0, currency->find_first_not_of(u' '));
+  if (currency->size() > kLongestCurrency) return std::nullopt;
+  const bool is_apart = currency->size() < size || currency->empty();
   const int place = (*is_before ? 0 : 2) + (is_apart ? 0 : 1);
   return officecomp::NumberFormat{*decimals, *separator, *negative, *currency,
                                   static_cast<officecomp::CurrencyPlace>(place)};

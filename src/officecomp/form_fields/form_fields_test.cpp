@@ -153,11 +153,13 @@ TEST(FieldActions, FormatsReadBackTheSame) {
        {officecomp::NumberFormat{2, 0, 0, u"€", CurrencyPlace::Before},
         {0, 4, 3, u"kr", CurrencyPlace::BehindWithBlank},
         {10, 1, 2, u"\",)", CurrencyPlace::BeforeWithBlank},
+        {2, 0, 0, u"S. F", CurrencyPlace::BehindWithBlank},
         {1, 1, 1, u"$", CurrencyPlace::Behind}}) {
     ASSERT_TRUE(attribute.actions.format.SetNumber(format));
     EXPECT_EQ(attribute.actions.format.GetNumber(), format);
     EXPECT_EQ(attribute.actions.format.GetCategory(), officecomp::FormatCategory::Number);
   }
+  EXPECT_EQ(attribute.actions.format.GetScript(), uR"(AFNumber_Format(1, 1, 1, 0, "\u0024", false);)");
   for (const std::u16string picture : {u"h:MM:ss tt", u"HH \"o'clock\"); app.alert(1); //"}) {
     ASSERT_TRUE(attribute.actions.format.SetTime(picture));
     EXPECT_EQ(attribute.actions.format.GetTime(), picture);

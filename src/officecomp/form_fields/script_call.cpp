@@ -32,6 +32,16 @@ std::optional<char16_t> ParseHexUnit(std::u16string_view digits) {
 
 }  // namespace
 
+std::u16string EscapeUnicodeText(std::u16string_view text) {
+  std::u16string escaped;
+  for (const char16_t unit : text) {
+    char escape[8];
+    std::snprintf(escape, sizeof escape, "\\u%04x", static_cast<unsigned>(unit));
+    escaped += Widen(escape);
+  }
+  return escaped;
+}
+
 std::u16string_view ScriptCall::FirstFunction(std::u16string_view script) {
   const size_t bracket = script.find(u'(');
   return bracket == std::u16string_view::npos ? std::u16string_view() : script.substr(0, bracket);
@@ -74,17 +84,16 @@ ScriptCall& ScriptCall::Add(bool value) {
 }
 
 ScriptCall& ScriptCall::Quote(std::u16string_view text) {
-  std::u16string quoted = u"\"";
+  std::u16string escaped;
   for (const char16_t unit : text) {
-    if (unit >= u' ' && unit < 0x7F && !IsQuote(unit) && unit != u'\\') {
-      quoted += unit;
-      continue;
-    }
-    char escape[8];
-    std::snprintf(escape, sizeof escape, "\\u%04x", static_cast<unsigned>(unit));
-    quoted += Widen(escape);
+    const bool is_plain = unit >= u' ' && unit < 0x7F && !IsQuote(unit) && unit != u'\\';
+    escaped += is_plain ? std::u16string(1, unit) : EscapeUnicodeText({&unit, 1});
   }
-  arguments_.push_back(quoted + u"\"");
+  return QuoteEscaped(escaped);
+}
+
+ScriptCall& ScriptCall::QuoteEscaped(std::u16string_view text) {
+  arguments_.push_back(u'"' + std::u16string(text) + u'"');
   return *this;
 }
 

@@ -9,6 +9,9 @@
 
 namespace officecomp {
 
+// Each UTF-16 unit as a script may write it: "\u20ac" for the euro sign.
+std::u16string EscapeUnicodeText(std::u16string_view text);
+
 class ScriptCall {
  public:
   // Finds the function's call within a script. Nothing if it is not there, or never ends.
@@ -21,6 +24,7 @@ class ScriptCall {
   ScriptCall& Add(int number);
   ScriptCall& Add(bool value);
   ScriptCall& Quote(std::u16string_view text);  // whatever is in it, it stays a text
+  ScriptCall& QuoteEscaped(std::u16string_view text);
   std::u16string GetText() const;
 
   size_t size() const { return arguments_.size(); }
