@@ -41,7 +41,7 @@ class ElementWriter {
   Content ReadContent(const CJXQPDF_Object* contents) const;
   void CutOut(Content& content, const std::vector<TextRange>& cuts, bool stays_parted);
   pdf::ObjectPtr StreamOf(const std::string& text);
-  // The resources with other names among the "XObject" ones. Answers the names of the forms.
+  // The resources with other names among the "XObject" ones. Returns the names of the forms.
   std::vector<std::string> ChangeResources(CJXQPDF_Dictionary& page, PageEntries& entries,
                                            const std::vector<std::string>& dropped,
                                            const std::vector<PlacedForm>& added);

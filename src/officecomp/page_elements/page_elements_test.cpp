@@ -285,6 +285,25 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   settings.interval = {-1000, -1000};
   ASSERT_TRUE(office.watermarks.ReplacePageElements(settings))
       << "copies on top of each other come to an end";
+
+  settings.tiling = officecomp::Tiling::Rows;
+  settings.vertical = officecomp::Vertical::Bottom;
+  ASSERT_TRUE(office.watermarks.ReplacePageElements(settings));
+  EXPECT_NEAR(office.Show(0).GetObjects().back()->bbox.bottom, settings.style.size / 2, 0.1);
+}
+
+TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(kSquare);
+  Office office(pdf.Build());
+  WatermarkSettings settings = Draft();
+  ASSERT_TRUE(office.watermarks.AddPageElements(settings));
+  const CJXQ_FloatRect plain = office.Show(0).GetObjects().back()->bbox;
+  settings.style.bold = true;
+  ASSERT_TRUE(office.watermarks.ReplacePageElements(settings));
+  const CJXQ_FloatRect bold = office.Show(0).GetObjects().back()->bbox;
+  EXPECT_NEAR(bold.left, plain.left - 1, 0.01);
+  EXPECT_NEAR(bold.bottom, plain.bottom - 1, 0.01);
 }
 
 TEST(PageElements, SettingsTravelAsXml) {

@@ -63,8 +63,11 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
                                      : static_cast<float>(count) * pitch};
   box = look.GetTextMatrix().TransformRect(box);
 
-  pdf::ContentText content;
   const int thickness = style.bold ? std::min(static_cast<int>(style.size * kBoldShare), kThickest) : 0;
+  const float outline = static_cast<float>(thickness) / 2;  // around the letters
+  box.Inflate(outline, outline);
+
+  pdf::ContentText content;
   content.Operator("0 g 0 G 0 i 0 J []0 d 0 j 10 M 0 Tc 0 Tw 100 Tz 0 TL").Integer(thickness).Raw("w ");
   content.Operator(style.bold ? "2 Tr 0 Ts" : "0 Tr 0 Ts");
   if (style.bold) {
@@ -116,7 +119,7 @@ std::vector<CJXQ_Matrix> PlaceRows(const WatermarkForm& form, const PageFrame& p
 
   const float rows_above = static_cast<float>(count - 1) * spacing;
   const auto lines = static_cast<float>(std::ranges::count(settings.text, u'\n') + 1);
-  const float text_height = settings.picture ? 1 : lines * settings.style.size;
+  const float text_height = (settings.picture ? 1 : lines) * settings.style.size;
   const float y[] = {middle.y + across / 2 - size.y / 2 - rows_above, middle.y - rows_above / 2,
                      middle.y - across / 2 + size.y / 2 + text_height / 2};
   const float x[] = {size.x / 2, middle.x, page.width - size.x / 2};
