@@ -14,10 +14,11 @@
 //                                                        then one of the commands in kTableCommands
 //   {"do": "tables", "page": 1}                          prints the cells of the tables
 //   {"do": "picture", "page": 1, "file": "seal.png", "box": [left, bottom, right, top]}
+//   {"do": "find", "page": 1, "text": "zebu"}            prints where it stands; "replace": "gnu" changes it,
+//                                                        "case" and "words": true for whole words
 //   {"do": "format", "size": 14, "bold": true}           the selected text; see kTextFormats
-//   {"do": "arrange", "align": "left"}                   what the mouse has selected; kAlignments, or
-//   "space":
-//                                                        "across" or "down"; "on-page": true
+//   {"do": "arrange", "align": "left"}                   what the mouse has selected; see kAlignments.
+//                                                        "space": "across" or "down"; "on-page": true
 
 #include "host/command_line/page_edit_events.h"
 
@@ -211,6 +212,22 @@ constexpr struct {
      }},
 };
 
+Step ReadFind(EventReader& event) {
+  const int page = event.Page();
+  FindRequest request{
+      .text = event.WideText("text"), .match_case = event.Flag("case"), .whole_words = event.Flag("words")};
+  if (event.Has("replace")) request.replacement = event.WideText("replace");
+  return [=](ScriptedHost& host) {
+    if (request.replacement) ExpectPermission(host);
+    for (const std::vector<CJXQ_FloatRect>& boxes : host.FindText(page, request)) {
+      std::string list;
+      for (const CJXQ_FloatRect& box : boxes) list += (list.empty() ? "" : ", ") + JsonBox(box);
+      std::puts(
+          ("{\"found\": " + JsonString(request.text) + JsonField("boxes", "[" + list + "]") + "}").c_str());
+    }
+  };
+}
+
 Step ReadFormat(EventReader& event) {
   CJXQPDF_SectionTextFormat format;
   for (const auto& [name, bit, read] : kTextFormats) {
@@ -339,7 +356,7 @@ constexpr struct {
   ReadStep read;
 } kPageEditEvents[] = {
     {"edit", ReadEdit},     {"change", ReadChange}, {"picture", ReadPicture},    {"arrange", ReadArrange},
-    {"format", ReadFormat}, {"tables", ReadTables}, {"table", ReadTableCommand},
+    {"format", ReadFormat}, {"tables", ReadTables}, {"table", ReadTableCommand}, {"find", ReadFind},
 };
 
 }  // namespace

@@ -16,8 +16,7 @@
 //                                                        makes texts, and "paths" selects only these
 //   {"do": "rewrite", "page": 1}                         opens every text box and writes it back
 //   {"do": "menu", "choose": "Paste"}                    answers the next menu
-//   {"do": "clipboard", "text": "Zebu"}                  also "html", "rtf" and "png": files with that
-//   content
+//   {"do": "clipboard", "text": "Zebu"}                  also files: "html", "rtf" and "png"
 //   {"do": "clock", "year": 2024, "month": 3, "day": 7}
 //   {"do": "undo"}, {"do": "redo"}                       one step; with "all": true as many as there are
 //   {"do": "close", "page": 1}

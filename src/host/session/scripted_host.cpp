@@ -363,6 +363,14 @@ void ScriptedHost::RewriteText(int page) {
   GetTextTool().Rewrite(OpenPage(page));
 }
 
+std::vector<std::vector<CJXQ_FloatRect>> ScriptedHost::FindText(int page, const FindRequest& request) {
+  const Event event(*this);
+  const UndoStack::Step step(undo_);
+  const int options = (request.match_case ? pdf::find_option::kMatchCase : 0) |
+                      (request.whole_words ? pdf::find_option::kWholeWords : 0);
+  return GetTextTool().Find(OpenPage(page), request.text, options, request.replacement);
+}
+
 Stamps& ScriptedHost::GetStamps() {
   if (!stamps_) stamps_ = std::make_unique<Stamps>(*environment_);
   return *stamps_;

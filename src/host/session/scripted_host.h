@@ -46,6 +46,12 @@ struct HostCall {
   std::vector<pdf::MenuItem> items = {};
 };
 
+struct FindRequest {
+  std::u16string text;
+  bool match_case = false, whole_words = false;
+  std::optional<std::u16string> replacement = {};
+};
+
 // Pages count from 0, points are in their coordinates.
 class ScriptedHost final : public pdf::FormHost {
  public:
@@ -106,6 +112,8 @@ class ScriptedHost final : public pdf::FormHost {
   bool SetTextFormat(const CJXQPDF_SectionTextFormat& format);
   // Opens every text box of a page and writes it back.
   void RewriteText(int page);
+  // See TextTool::Find. All replacements are one step of undo.
+  std::vector<std::vector<CJXQ_FloatRect>> FindText(int page, const FindRequest& request);
 
   // Watermarks and the like.
   Stamps& GetStamps();

@@ -1,5 +1,7 @@
 #include "host/session/text_tool.h"
 
+#include <ranges>
+
 #include "editors/section/controller/change_sections.h"
 #include "editors/section/controller/controller_holder.h"
 #include "pdf/sdk/environment.h"
@@ -49,6 +51,31 @@ void TextTool::Rewrite(CPDFSDK_ViewPage& page) {
   };
   RecordSectionUndo(environment_, std::make_unique<pdf::Change<bool>>(false, true, set_changed));
   controller.ExitEditing(/*keep=*/true);
+}
+
+std::vector<TextTool::Boxes> TextTool::Find(CPDFSDK_ViewPage& page, std::u16string_view text, int options,
+                                            const std::optional<std::u16string>& replacement) {
+  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  controller.ConvertPageTextBoxes(&page);
+  std::vector<Boxes> found;
+  for (CJXQPDF_PageSectionEdit* const section : controller.GetSections(&page)) {
+    if (section->IsDeleted()) continue;
+    const std::vector<pdf::TextMatch> matches = section->FindAll(text, options);
+    for (const pdf::TextMatch& match : matches) {
+      Boxes& boxes = found.emplace_back(match.rects);
+      for (CJXQ_FloatRect& box : boxes) box = section->GetTurnedBox().ToPage().TransformRect(box);
+    }
+    if (!replacement || matches.empty()) continue;
+    controller.RemoveGeneratedObjects(&page, section);
+    section->GetEdit().BeginGroupUndo();
+    // The last one first: the places of the others still hold then.
+    for (const pdf::TextMatch& match : std::views::reverse(matches))
+      section->ReplaceMatch(match.begin, match.end, *replacement);
+    section->GetEdit().EndGroupUndo();
+  }
+  controller.ExitEditing(/*keep=*/true);
+  controller.ReleaseSections(&page);
+  return found;
 }
 
 void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times) {

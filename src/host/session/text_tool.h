@@ -3,6 +3,10 @@
 // The application's tool for the text of pages: a click puts the caret into the text that was recognised
 // there.
 
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "editors/section/controller/section_controller.h"
 
 class SectionEditCtrlHolder;
@@ -18,6 +22,12 @@ class TextTool {
 
   // Opens every text box of a page and writes it back, as if its text had been changed. That can be undone.
   void Rewrite(CPDFSDK_ViewPage& page);
+
+  // The places of a text on a page, a box for each line that it stands on. `options` are those of
+  // pdf::find_option. With a replacement, it now stands there instead; each changed block is an undo item.
+  using Boxes = std::vector<CJXQ_FloatRect>;
+  std::vector<Boxes> Find(CPDFSDK_ViewPage& page, std::u16string_view text, int options,
+                          const std::optional<std::u16string>& replacement);
 
   void Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times);
   void Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags);

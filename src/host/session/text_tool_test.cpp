@@ -21,6 +21,24 @@ struct ShownGlyph {
   CJXQ_PointF at;
 };
 
+// From top to bottom, blanks left out.
+std::vector<ShownGlyph> GlyphsOf(const CJXQPDF_Page& page) {
+  std::vector<ShownGlyph> glyphs;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    for (int i = 0; text && i < text->CountItems(); ++i) {
+      const pdf::TextItemInfo item = text->GetItemInfo(i);
+      if (item.code == pdf::kKerningCode) continue;
+      const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(item.code);
+      if (letter != u" ") glyphs.push_back({letter[0], text->GetTextMatrix().Transform(item.origin)});
+    }
+  }
+  std::ranges::stable_sort(glyphs, [](const ShownGlyph& a, const ShownGlyph& b) {
+    return std::abs(a.at.y - b.at.y) > 1 ? a.at.y > b.at.y : a.at.x < b.at.x;
+  });
+  return glyphs;
+}
+
 // What a page shows when it is opened anew.
 class ReopenedPage {
  public:
@@ -29,23 +47,7 @@ class ReopenedPage {
     page.ParseContent();
   }
 
-  // From top to bottom, blanks left out.
-  std::vector<ShownGlyph> Glyphs() const {
-    std::vector<ShownGlyph> glyphs;
-    for (const auto& object : page.GetObjects()) {
-      const CJXQPDF_TextObject* const text = object->AsText();
-      for (int i = 0; text && i < text->CountItems(); ++i) {
-        const pdf::TextItemInfo item = text->GetItemInfo(i);
-        if (item.code == pdf::kKerningCode) continue;
-        const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(item.code);
-        if (letter != u" ") glyphs.push_back({letter[0], text->GetTextMatrix().Transform(item.origin)});
-      }
-    }
-    std::ranges::stable_sort(glyphs, [](const ShownGlyph& a, const ShownGlyph& b) {
-      return std::abs(a.at.y - b.at.y) > 1 ? a.at.y > b.at.y : a.at.x < b.at.x;
-    });
-    return glyphs;
-  }
+  std::vector<ShownGlyph> Glyphs() const { return GlyphsOf(page); }
   std::u16string Text() const {
     std::u16string text;
     for (const ShownGlyph& glyph : Glyphs()) text += glyph.letter;
@@ -186,6 +188,39 @@ TEST(TextTool, RewrittenTextKeepsItsPlaces) {
       EXPECT_LT(std::hypot(after[i].at.x - before[i].at.x, after[i].at.y - before[i].at.y), 0.05f);
     }
   }
+}
+
+TEST(TextTool, FindsText) {
+  test::TestDocument document(
+      PageOfText(std::string(kTwoLines) + " BT /F 12 Tf 0 1 -1 0 300 200 Tm (Uphill) Tj ET").bytes);
+  const std::string before = ContentOf(*document);
+  {
+    host::ScriptedHost host(*document);
+    const auto found = host.FindText(0, {.text = u"the zebus"});
+    ASSERT_EQ(found.size(), 1u);
+    ASSERT_EQ(found[0].size(), 2u) << "on two lines";
+    EXPECT_NEAR(found[0][1].left, 50, 1);
+    const auto turned = host.FindText(0, {.text = u"Uphill"});
+    ASSERT_EQ(turned.size(), 1u);
+    EXPECT_NEAR(turned[0][0].bottom, 200, 1);
+    EXPECT_GT(turned[0][0].Height(), 2 * turned[0][0].Width());
+    EXPECT_TRUE(host.FindText(0, {.text = u"UPHILL", .match_case = true}).empty());
+    EXPECT_TRUE(host.FindText(0, {.text = u"hill", .whole_words = true}).empty());
+  }
+  EXPECT_EQ(ContentOf(*document), before);
+}
+
+TEST(TextTool, ReplacesTextInOneStep) {
+  const std::string content = std::string(kTwoLines) + " BT /F 12 Tf 50 100 Td (The end) Tj ET";
+  test::TestDocument document(PageOfText(content).bytes);
+  {
+    host::ScriptedHost host(*document);
+    EXPECT_EQ(host.FindText(0, {.text = u"far ", .replacement = u""}).size(), 1u);
+    EXPECT_EQ(host.FindText(0, {.text = u"the", .replacement = u"some"}).size(), 4u);
+    EXPECT_EQ(host.FindText(0, {.text = u"some", .replacement = u"few"}).size(), 4u);
+    EXPECT_TRUE(host.Undo());
+  }
+  EXPECT_EQ(ReopenedPage(*document).Text(), u"Oversomehillsandawaysomezebusgrazeinsomesunallday.someend");
 }
 
 TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
