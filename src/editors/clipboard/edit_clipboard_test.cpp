@@ -13,15 +13,15 @@
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
-#include "testing/form_session.h"
+#include "testing/clipboard_session.h"
 #include "testing/pdf_builder.h"
 #include "testing/picture_files.h"
 
 namespace {
 
-struct ContentSession : test::FormSession {
+struct ContentSession : test::ClipboardSession {
   explicit ContentSession(int rotate = 0)
-      : test::FormSession(Build(rotate)), first(Open(0)), second(Open(1)) {
+      : test::ClipboardSession(Build(rotate)), first(Open(0)), second(Open(1)) {
     sdk().SetEditMode(pdf::EditMode::Content);
     manager().OpenPage(first);
     manager().OpenPage(second);
@@ -40,17 +40,6 @@ struct ContentSession : test::FormSession {
   }
 
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
-  std::u16string GetClipboardText() override { return text; }
-  std::string GetClipboardFormat(std::string_view name) override {
-    const auto found = formats.find(std::string(name));
-    return found == formats.end() ? std::string() : found->second;
-  }
-  bool SetClipboardData(std::u16string_view new_text,
-                        const std::map<std::string, std::string>& data) override {
-    text = new_text;
-    formats = data;
-    return true;
-  }
   void HostNotifyUnsupported(pdf::UnsupportedEdit) override { ++refusals; }
   void SetForeign(std::u16string_view plain, const std::string& html = {}) {
     text = plain;
@@ -93,8 +82,6 @@ struct ContentSession : test::FormSession {
   }
 
   host::UndoStack undo;
-  std::u16string text;
-  std::map<std::string, std::string> formats;
   int refusals = 0;
   CPDFSDK_ViewPage &first, &second;
 };

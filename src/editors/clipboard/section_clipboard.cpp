@@ -207,6 +207,18 @@ bool SectionClipboard::FinishPaste(Page& page, const std::vector<Section*>& past
   return true;
 }
 
+SectionClipboard::Section* SectionClipboard::MakeSection(Page& page, CJXQ_PointF point,
+                                                         const CJXQ_FloatRect& rect, float angle,
+                                                         bool is_plain) {
+  CPDFSDK_Annot* const annot =
+      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, is_plain);
+  Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+  if (!section) return nullptr;
+  section->SetAngle(angle);
+  section->SetPlateRect(rect, /*refresh=*/false);
+  return section;
+}
+
 bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
   const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   if (!pdf_page) return false;
@@ -254,12 +266,8 @@ bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
       properties.ending_index = static_cast<int>(content.paragraphs.size());
       controller_.SetNewSectionProps(properties, record.intent);
     }
-    CPDFSDK_Annot* const annot =
-        controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/false);
-    Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+    Section* const section = MakeSection(page, point, rect, angle, /*is_plain=*/false);
     if (section) {
-      section->SetAngle(angle);
-      section->SetPlateRect(rect, /*refresh=*/false);
       complete = section->SetRichText(content.words, content.paragraphs, content.lines);
       if (!complete) controller_.RemoveSectionEdit(&page, section);
     }
@@ -302,12 +310,8 @@ bool SectionClipboard::PasteTextAsSection(Page& page, CJXQ_PointF point, std::u1
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, turned);
   const float right = std::max(turn.TransformRect(box).right - kMargin, start.x + kSize);
   const CJXQ_FloatRect rect{start.x, right, start.y - kSize, start.y};
-  CPDFSDK_Annot* const annot =
-      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/true);
-  Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+  Section* const section = MakeSection(page, point, rect, turned, /*is_plain=*/true);
   if (!section) return false;
-  section->SetAngle(turned);
-  section->SetPlateRect(rect, /*refresh=*/false);
   CPWL_FontMap& fonts = controller_.GetFontMap();
   CJXQPVT_WordProps props;
   props.font_size = kSize;
@@ -334,12 +338,8 @@ bool SectionClipboard::PasteAnnotXml(Page& page, CJXQ_PointF point, std::string_
       MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned, /*reverse=*/true).Transform(point);
   rect.Translate(corner.x, corner.y);
   controller_.SetNewSectionProps(note->properties, note->intent);
-  CPDFSDK_Annot* const annot =
-      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, /*is_plain=*/true);
-  Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
+  Section* const section = MakeSection(page, point, rect, turned, /*is_plain=*/true);
   if (!section) return false;
-  section->SetAngle(turned);
-  section->SetPlateRect(rect, /*refresh=*/false);
   if (!section->SetRichText(note->content.words, note->content.paragraphs, note->content.lines)) {
     controller_.RemoveSectionEdit(&page, section);
     return false;

@@ -60,6 +60,8 @@ class SectionClipboard {
  private:
   bool Copy(Page& page, bool cuts);
   SectionClipRecord RecordOf(Section& section, bool selected_only) const;
+  // An empty one, with the note that it belongs to if the page makes notes of what is pasted.
+  Section* MakeSection(Page& page, CJXQ_PointF point, const CJXQ_FloatRect& rect, float angle, bool is_plain);
   // Undone in one step; the last one gets the focus if it is to have it.
   bool FinishPaste(Page& page, const std::vector<Section*>& pasted, bool takes_focus);
 

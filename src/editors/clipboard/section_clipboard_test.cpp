@@ -13,7 +13,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/text_box_merge.h"
-#include "testing/form_session.h"
+#include "testing/clipboard_session.h"
 #include "testing/pdf_builder.h"
 
 namespace {
@@ -21,9 +21,9 @@ namespace {
 using Section = CJXQPDF_PageSectionEdit;
 
 // Two pages with the same two texts; the second one is shown turned.
-struct ClipboardSession : test::FormSession {
-  explicit ClipboardSession(int rotate = 0)
-      : test::FormSession(Build(rotate)),
+struct SectionSession : test::ClipboardSession {
+  explicit SectionSession(int rotate = 0)
+      : test::ClipboardSession(Build(rotate)),
         first(Open(0)),
         second(Open(1)),
         holder(*environment),
@@ -48,18 +48,6 @@ struct ClipboardSession : test::FormSession {
   }
 
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
-  std::u16string GetClipboardText() override { return text; }
-  std::string GetClipboardFormat(std::string_view name) override {
-    const auto found = formats.find(std::string(name));
-    return found == formats.end() ? std::string() : found->second;
-  }
-  bool SetClipboardData(std::u16string_view new_text,
-                        const std::map<std::string, std::string>& data) override {
-    if (!takes_clipboard) return false;
-    text = new_text;
-    formats = data;
-    return true;
-  }
   SectionClipboard& clipboard() { return controller.GetClipboard(); }
   static std::u16string TextOf(Section& section) {
     section.SelectAll();
@@ -73,9 +61,6 @@ struct ClipboardSession : test::FormSession {
     return shown;
   }
 
-  std::u16string text;
-  std::map<std::string, std::string> formats;
-  bool takes_clipboard = true;
   host::UndoStack undo;
   CPDFSDK_ViewPage &first, &second;
   SectionEditCtrlHolder holder;
@@ -85,7 +70,7 @@ struct ClipboardSession : test::FormSession {
 TEST(SectionClipboard, SectionsKeepTheirPlacesToEachOtherOnTurnedPages) {
   for (const int rotate : {0, 90, 180, 270}) {
     SCOPED_TRACE(rotate);
-    ClipboardSession session(rotate);
+    SectionSession session(rotate);
     session.controller.MarkAllOnPage(&session.first, true);
     ASSERT_TRUE(session.clipboard().CopySections(session.first));
     EXPECT_TRUE(session.clipboard().ClipboardMatchesText(session.text));
@@ -97,8 +82,8 @@ TEST(SectionClipboard, SectionsKeepTheirPlacesToEachOtherOnTurnedPages) {
     const std::vector<Section*> from = session.controller.GetSections(&session.first),
                                 pasted = session.controller.GetSections(&session.second);
     ASSERT_EQ(pasted.size(), 2u);
-    EXPECT_EQ(ClipboardSession::TextOf(*pasted[0]), u"Upper text");
-    EXPECT_EQ(ClipboardSession::TextOf(*pasted[1]), u"Lower");
+    EXPECT_EQ(SectionSession::TextOf(*pasted[0]), u"Upper text");
+    EXPECT_EQ(SectionSession::TextOf(*pasted[1]), u"Lower");
     // As the page is shown, which turns clockwise.
     const auto corner = [](const Section& section) {
       const CJXQ_PointF upper_left{section.GetRect().left, section.GetRect().top};
@@ -115,27 +100,27 @@ TEST(SectionClipboard, SectionsKeepTheirPlacesToEachOtherOnTurnedPages) {
     EXPECT_NEAR(pasted[0]->GetAngle(), rotate, 0.01);
 
     ASSERT_TRUE(session.undo.Undo());
-    EXPECT_TRUE(ClipboardSession::Shown(pasted).empty());
+    EXPECT_TRUE(SectionSession::Shown(pasted).empty());
   }
 }
 
 TEST(SectionClipboard, NothingIsCutThatTheClipboardHasNotTaken) {
-  ClipboardSession session;
+  SectionSession session;
   const std::vector<Section*> sections = session.controller.GetSections(&session.first);
   session.controller.MarkAllOnPage(&session.first, true);
   session.takes_clipboard = false;
   EXPECT_FALSE(session.clipboard().CutSections(session.first));
-  EXPECT_EQ(ClipboardSession::Shown(sections).size(), 2u);
+  EXPECT_EQ(SectionSession::Shown(sections).size(), 2u);
   session.takes_clipboard = true;
   EXPECT_TRUE(session.clipboard().CutSections(session.first));
-  EXPECT_TRUE(ClipboardSession::Shown(sections).empty());
+  EXPECT_TRUE(SectionSession::Shown(sections).empty());
   EXPECT_EQ(session.text, u"Upper textLower");
   session.undo.Undo();
-  EXPECT_EQ(ClipboardSession::Shown(sections).size(), 2u);
+  EXPECT_EQ(SectionSession::Shown(sections).size(), 2u);
 }
 
 TEST(SectionClipboard, TextGoesThroughTheClipboardWithItsLooks) {
-  ClipboardSession session;
+  SectionSession session;
   const std::vector<Section*> sections = session.controller.GetSections(&session.first);
   Section &upper = *sections[0], &lower = *sections[1];
   session.controller.SetFocusEdit(&session.first, &lower);
@@ -158,11 +143,11 @@ TEST(SectionClipboard, TextGoesThroughTheClipboardWithItsLooks) {
     EXPECT_EQ(words.back().props.fill_color, 0xFFFF0000);
     EXPECT_NEAR(words.back().props.font_size, 18, 0.1);
   }
-  EXPECT_EQ(ClipboardSession::TextOf(upper), u"Upper textLowerLower");
+  EXPECT_EQ(SectionSession::TextOf(upper), u"Upper textLowerLower");
 }
 
 TEST(SectionClipboard, EmptyLinesStayInHtml) {
-  ClipboardSession session;
+  SectionSession session;
   Section& section = *session.controller.GetSections(&session.first)[0];
   section.SetFlag(editors::section_flag::kBoxSelected, false);
   section.SelectAll();
@@ -176,11 +161,11 @@ TEST(SectionClipboard, EmptyLinesStayInHtml) {
 }
 
 TEST(SectionClipboard, PlainTextBecomesASection) {
-  ClipboardSession session;
+  SectionSession session;
   ASSERT_TRUE(session.clipboard().PasteTextAsSection(session.second, {100, 300}, u"new"));
   Section* const section = session.controller.GetFocusEdit();
   ASSERT_TRUE(section);
-  EXPECT_EQ(ClipboardSession::TextOf(*section), u"new");
+  EXPECT_EQ(SectionSession::TextOf(*section), u"new");
   EXPECT_NEAR(section->GetRect().left, 100, 0.01);
   EXPECT_NEAR(section->GetRect().top, 300, 0.01);
 }

@@ -83,7 +83,7 @@ LineBox MeasureLine(const CJXQPDF_PageSectionEdit& section, const Words& words) 
 }
 
 // The words keep their places on the page by what they have beyond their natural advance, and by their height
-// against the middle of the line. Answers where the line begins and ends.
+// against the middle of the line. Returns where the line begins and ends.
 LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words& words) {
   constexpr float kOffTheBaseline = 1e-6f;  // 0 would be the line's baseline
   CJXQPVT_Word* before = nullptr;

@@ -143,8 +143,10 @@ void Section::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
   if (!GetPDFPage()) return;
   const pdf::EditMode mode = page_view_->GetSDKDocument().GetEditMode();
   if (mode == pdf::EditMode::Annotations) edit_.SelectNone();
+  const bool takes_text = mode == pdf::EditMode::Sections || mode == pdf::EditMode::Content;
   DrawText(device, page_to_device, turn,
-           mode != pdf::EditMode::Content ? std::optional(selection_colour) : std::nullopt, clip, draw_caret);
+           mode != pdf::EditMode::Content ? std::optional(selection_colour) : std::nullopt, clip,
+           draw_caret && takes_text);
 }
 
 void Section::DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,

@@ -148,7 +148,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool OnLButtonTripleClk(CJXQ_PointF point, pdf::EventFlags keys);
   void OnMouseMove(CJXQ_PointF point, pdf::EventFlags keys, bool is_dragging_box, bool is_button_down);
 
-  // ---- Typing; see section_input.cpp. All answer whether anything was done. ----
+  // ---- Typing; see section_input.cpp. All return whether anything was done. ----
   bool OnChar(char32_t character, const CJXQPDF_SectionTextFormat& style);
   bool InsertText(std::u16string_view text);
   bool InsertTextWithFont(std::u16string_view font_name, std::u16string_view text);
@@ -242,7 +242,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
   std::vector<CJXQPDF_PageObject*> GetSourceObjects() const;
-  // overlaps.
+  // Where its new objects go: with 0 to the place of the old ones, with -1 right below the topmost text that
+  // it overlaps, with -2 below the next one. See also editors::kBottomPosition.
   int GetObjectPosition() const { return object_position_; }
   void SetObjectPosition(int position, bool initial);
   bool IsPositionChanged() const { return position_changed_; }

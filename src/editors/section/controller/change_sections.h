@@ -16,7 +16,7 @@
 namespace editors {
 
 // Sections that have been closed meanwhile are passed over. Where the page had drawn a section, it does so
-// again afterwards. Answers those that were changed, in the given order.
+// again afterwards. Returns those that were changed, in the given order.
 std::vector<CJXQPDF_PageSectionEdit*> ChangeSections(
     CJXQPDF_PageSectionEditCtrl& controller, std::span<const SectionId> sections,
     base::FunctionRef<void(CJXQPDF_PageSectionEdit&)> change);

@@ -2,9 +2,9 @@
 
 // The way in for everybody outside: makes the section controller when it is first needed.
 //
-//   environment.SetPageEditor(pdf::PageEditorKind::Sections,
-//   std::make_unique<SectionEditCtrlHolder>(environment)); holder.GetOrCreateCtrl().OnLButtonDown(page,
-//   flags, point);
+//   auto holder = std::make_unique<SectionEditCtrlHolder>(environment);
+//   holder->GetOrCreateCtrl().OnLButtonDown(page, flags, point);
+//   environment.SetPageEditor(pdf::PageEditorKind::Sections, std::move(holder));
 
 #include <memory>
 

@@ -41,10 +41,10 @@ struct SnapAxis {
   float offset = 0;    // how far the pointer has come since
   float distance = 0;  // how far the frame jumped
 
-  // Answers by how much the frame moves. It comes loose, to where the pointer is, once that has left the
+  // Returns by how much the frame moves. It comes loose, to where the pointer is, once that has left the
   // guide.
   float Follow(float move, float reach, bool& came_loose);
-  // Answers the jump.
+  // Returns the jump.
   float Hold(float new_distance) {
     held = true;
     distance = new_distance;

@@ -4,7 +4,7 @@
 // were recognised there and the sections that are open; one section has the focus, or several are marked. It
 // takes the events of the mouse and the keyboard, and writes changed text back into the page.
 //
-// Points and rectangles are on the page, if not said otherwise. Events and commands answer whether they were
+// Points and rectangles are on the page, if not said otherwise. Events and commands return whether they were
 // used; for a null page view they do nothing. Notes typed on the page have a controller of their own, which
 // derives from this one.
 //
@@ -12,11 +12,14 @@
 //   opening_sections.cpp      from a text box or an empty place to an open section
 //   sections_on_page.cpp      on and off the page, closing, writing back
 //   marked_sections.cpp       several sections at once
-//   section_frames.cpp        frames, handles, focus                          section_keys.cpp      the
-//   keyboard pointer_input.cpp         the mouse                                       section_commands.cpp
-//   menus section_drag.cpp          moving, resizing, turning                       focused_text.cpp caret
-//   and selection snap_guides.cpp           where moved sections stick                      section_undo.cpp
-//   undo items
+//   section_frames.cpp        frames, handles, focus
+//   pointer_input.cpp         the mouse
+//   section_drag.cpp          moving, resizing, turning
+//   snap_guides.cpp           where moved sections stick
+//   section_keys.cpp          the keyboard
+//   section_commands.cpp      what keys and menus do
+//   focused_text.cpp          caret and selection
+//   section_undo.cpp          undo items
 
 #include <array>
 #include <map>
@@ -273,7 +276,7 @@ class CJXQPDF_PageSectionEditCtrl {
   bool UpdateSelectionRect(Page* page);
   std::vector<Section*> CollectMarkedSections(Page* page) const;
 
-  // ---- Guides; marked_sections.cpp ----
+  // ---- Guides; snap_guides.cpp ----
   // Whether one of the six lines of BuildGuideLines meets an edge or middle of another box.
   bool IsGuideAligned(Page* page, const pdf::EditGuideLine& guide, int index);
   // Moves the rectangle of the focused section, and shows what it lines up with.
@@ -337,7 +340,11 @@ class CJXQPDF_PageSectionEditCtrl {
   bool FinishRotate(Page* page);
   enum class DragEnd { Move, Resize };
   bool RecordDrag(Page* page, DragEnd end);
-  void SnapMovedRect(Page* page, Point by, Rect& rect);  // in the section's axes; snap_guides.cpp
+  void SnapMovedRect(Page* page, Point by, Rect& rect);  // in the section's axes
+  // Of all text on the page that is not being moved.
+  std::vector<Rect> FramesAroundFocus(const Page& page);
+  // Shows which of the frame's guides meet other frames; none hides the guides.
+  void ShowMetGuides(Page& page, const Rect& frame);
   void ReportDragOutline(Page* page);
 
   // ---- Keys and menus; section_keys.cpp, section_commands.cpp ----

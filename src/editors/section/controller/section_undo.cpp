@@ -228,7 +228,7 @@ bool CSectionRotateUndoAction::Undo() {
 // ---- Notes ----
 
 bool CSectionAddUndoAction::Apply(bool added) const {
-  Section* const section = controller_.FindSection(section_);
+  Section* const section = controller_.FindSection(sections_.front());
   if (!section) return false;
   CPDFSDK_FormFillDoc& document = section->GetPageView()->GetSDKDocument();
   if (added) {

@@ -21,36 +21,42 @@ struct SectionPlate {
 
 }  // namespace editors
 
+// A change of whole sections that is either done or not.
+class SectionChangeUndoAction : public IJXQPDF_EditUndoRedo {
+ public:
+  bool Undo() final { return Apply(/*done=*/false); }
+  bool Redo() final { return Apply(/*done=*/true); }
+
+ protected:
+  SectionChangeUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
+      : controller_(controller), sections_(std::move(sections)) {}
+  virtual bool Apply(bool done) const = 0;
+
+  CJXQPDF_PageSectionEditCtrl& controller_;
+  const editors::SectionIds sections_;
+};
+
 // Deleted sections stay in memory, out of sight.
-class CSectionDeleteUndoAction final : public IJXQPDF_EditUndoRedo {
+class CSectionDeleteUndoAction final : public SectionChangeUndoAction {
  public:
   // `as_group`: they were marked together, and are again when they come back.
   CSectionDeleteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections,
                            bool as_group)
-      : controller_(controller), sections_(std::move(sections)), as_group_(as_group) {}
-  bool Undo() override { return Apply(/*deleted=*/false); }
-  bool Redo() override { return Apply(/*deleted=*/true); }
+      : SectionChangeUndoAction(controller, std::move(sections)), as_group_(as_group) {}
 
  private:
-  bool Apply(bool deleted) const;
+  bool Apply(bool deleted) const override;
 
-  CJXQPDF_PageSectionEditCtrl& controller_;
-  const editors::SectionIds sections_;
   const bool as_group_;
 };
 
-class CSectionPasteUndoAction final : public IJXQPDF_EditUndoRedo {
+class CSectionPasteUndoAction final : public SectionChangeUndoAction {
  public:
   CSectionPasteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
-      : controller_(controller), sections_(std::move(sections)) {}
-  bool Undo() override { return Apply(/*pasted=*/false); }
-  bool Redo() override { return Apply(/*pasted=*/true); }
+      : SectionChangeUndoAction(controller, std::move(sections)) {}
 
  private:
-  bool Apply(bool pasted) const;
-
-  CJXQPDF_PageSectionEditCtrl& controller_;
-  const editors::SectionIds sections_;
+  bool Apply(bool pasted) const override;
 };
 
 // One step of a section's edit engine, which has done it already.
@@ -117,33 +123,24 @@ class CSectionRotateUndoAction final : public IJXQPDF_EditUndoRedo {
 };
 
 // A note was added with a tool that the document leaves afterwards.
-class CSectionAddUndoAction final : public IJXQPDF_EditUndoRedo {
+class CSectionAddUndoAction final : public SectionChangeUndoAction {
  public:
   CSectionAddUndoAction(CJXQPDF_PageSectionEditCtrl& controller, const CJXQPDF_PageSectionEdit& section,
                         int tool)
-      : controller_(controller), section_(section.GetId()), tool_(tool) {}
-  bool Undo() override { return Apply(/*added=*/false); }
-  bool Redo() override { return Apply(/*added=*/true); }
+      : SectionChangeUndoAction(controller, {section.GetId()}), tool_(tool) {}
 
  private:
-  bool Apply(bool added) const;
+  bool Apply(bool added) const override;
 
-  CJXQPDF_PageSectionEditCtrl& controller_;
-  const editors::SectionId section_;
   const int tool_;
 };
 
 // Several notes, without marking them.
-class CFreeTextBatchDeleteUndoAction final : public IJXQPDF_EditUndoRedo {
+class CFreeTextBatchDeleteUndoAction final : public SectionChangeUndoAction {
  public:
   CFreeTextBatchDeleteUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
-      : controller_(controller), sections_(std::move(sections)) {}
-  bool Undo() override { return Apply(/*deleted=*/false); }
-  bool Redo() override { return Apply(/*deleted=*/true); }
+      : SectionChangeUndoAction(controller, std::move(sections)) {}
 
  private:
-  bool Apply(bool deleted) const;
-
-  CJXQPDF_PageSectionEditCtrl& controller_;
-  const editors::SectionIds sections_;
+  bool Apply(bool deleted) const override;
 };

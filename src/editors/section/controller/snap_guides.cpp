@@ -1,5 +1,8 @@
 // Where a moved section sticks, and the outlines of what is dragged, which the application paints.
 
+#include <algorithm>
+#include <cmath>
+
 #include "editors/section/controller/drag_geometry.h"
 #include "editors/section/controller/section_controller.h"
 #include "pdf/annot/annotation_entries.h"
@@ -12,6 +15,56 @@ using Controller = CJXQPDF_PageSectionEditCtrl;
 using editors::kFrameMargin;
 using editors::TurnedBox;
 namespace section_flag = editors::section_flag;
+
+std::vector<pdf::EditGuideLine> BuildGuideLines(const CJXQ_FloatRect& rect) {
+  if (rect.IsEmpty()) return {};
+  const CJXQ_PointF middle = rect.Center();
+  std::vector<pdf::EditGuideLine> lines;
+  for (const float x : {rect.left, rect.right, middle.x}) lines.push_back({{x, rect.top}, {x, rect.bottom}});
+  for (const float y : {rect.top, rect.bottom, middle.y}) lines.push_back({{rect.left, y}, {rect.right, y}});
+  return lines;
+}
+
+std::vector<CJXQ_FloatRect> Controller::FramesAroundFocus(const Page& page) {
+  std::vector<Rect> frames;
+  for (const editors::PageItem& item : ItemsOf(&page)) {
+    const bool counts = item.section ? !item.section->IsDeleted() && item.section != focus_ &&
+                                           !item.section->HasFlag(section_flag::kEmpty)
+                                     : !item.box->lines.empty() && !item.box->lines[0].objects.empty();
+    if (counts) frames.push_back(item.Turned(*page.PageViewGetPDFPage()).OnPage(kFrameMargin));
+  }
+  return frames;
+}
+
+bool Controller::IsGuideAligned(Page* page, const pdf::EditGuideLine& guide, int index) {
+  constexpr float kSameLinePixels = 0.8f;
+  constexpr int kVerticalLines = 3;
+  if (!page || !page->PageViewGetPDFPage()) return false;
+  const float tolerance = kSameLinePixels / editors::ViewScale(*page);
+  const bool is_vertical = index < kVerticalLines;
+  const float at = is_vertical ? guide.from.x : guide.from.y;
+  return std::ranges::any_of(FramesAroundFocus(*page), [&](const Rect& frame) {
+    return std::ranges::any_of(is_vertical ? editors::LinesAcross(frame) : editors::LinesUp(frame),
+                               [&](float edge) { return std::abs(at - edge) < tolerance; });
+  });
+}
+
+void Controller::ShowMetGuides(Page& page, const Rect& frame) {
+  std::vector<pdf::EditGuideLine> met;
+  const std::vector<pdf::EditGuideLine> guides = BuildGuideLines(frame);
+  for (size_t i = 0; i < guides.size(); ++i) {
+    if (!IsGuideAligned(&page, guides[i], static_cast<int>(i))) continue;
+    met.push_back(guides[i]);
+    met.back().page_index = page.PageViewGetPageIndex();
+  }
+  environment_.GetHost().HostEditNotify({.code = pdf::EditNotice::ShowGuides, .payload = std::move(met)});
+}
+
+void Controller::ReportSnapGuides(Page* page, float dx, float dy, Rect& rect) {
+  if (!page || !focus_ || !moving_ || !page->PageViewGetPDFPage()) return;
+  rect.Translate(dx, dy);
+  ShowMetGuides(*page, TurnedBox(rect, focus_->GetAngle(), *page->PageViewGetPDFPage()).OnPage(kFrameMargin));
+}
 
 void Controller::SnapMovedRect(Page* page, Point by, Rect& rect) {
   const CJXQPDF_Page* pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
@@ -30,12 +83,7 @@ void Controller::SnapMovedRect(Page* page, Point by, Rect& rect) {
       {snaps_[0].Follow(on_page.x, reach, came_loose[0]), snaps_[1].Follow(on_page.y, reach, came_loose[1])});
 
   std::vector<float> across, up;
-  for (const editors::PageItem& item : ItemsOf(page)) {
-    const bool counts = item.section ? !item.section->IsDeleted() && item.section != focus_ &&
-                                           !item.section->HasFlag(section_flag::kEmpty)
-                                     : !item.box->lines.empty() && !item.box->lines[0].objects.empty();
-    if (!counts) continue;
-    const Rect other = item.Turned(*pdf_page).OnPage(kFrameMargin);
+  for (const Rect& other : FramesAroundFocus(*page)) {
     for (const float line : editors::LinesAcross(other)) across.push_back(line);
     for (const float line : editors::LinesUp(other)) up.push_back(line);
   }
@@ -47,14 +95,7 @@ void Controller::SnapMovedRect(Page* page, Point by, Rect& rect) {
   };
   move({jump(0, editors::LinesAcross(moved), across), jump(1, editors::LinesUp(moved), up)});
 
-  std::vector<pdf::EditGuideLine> shown;
-  const std::vector<pdf::EditGuideLine> guides = BuildGuideLines(frame());
-  for (size_t i = 0; i < guides.size(); ++i) {
-    if (!IsGuideAligned(page, guides[i], static_cast<int>(i))) continue;
-    shown.push_back(guides[i]);
-    shown.back().page_index = page->PageViewGetPageIndex();
-  }
-  environment_.GetHost().HostEditNotify({pdf::EditNotice::ShowGuides, std::move(shown)});
+  ShowMetGuides(*page, frame());
 }
 
 void Controller::ReportDragOutline(Page* page) {

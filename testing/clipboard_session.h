@@ -1,0 +1,31 @@
+#pragma once
+
+// Somebody who fills in a document and has a clipboard, for tests.
+
+#include "testing/form_session.h"
+
+namespace test {
+
+class ClipboardSession : public FormSession {
+ public:
+  using FormSession::FormSession;
+
+  std::u16string GetClipboardText() override { return text; }
+  std::string GetClipboardFormat(std::string_view name) override {
+    const auto found = formats.find(std::string(name));
+    return found == formats.end() ? std::string() : found->second;
+  }
+  bool SetClipboardData(std::u16string_view new_text,
+                        const std::map<std::string, std::string>& data) override {
+    if (!takes_clipboard) return false;
+    text = new_text;
+    formats = data;
+    return true;
+  }
+
+  std::u16string text;
+  std::map<std::string, std::string> formats;
+  bool takes_clipboard = true;
+};
+
+}  // namespace test
