@@ -72,7 +72,17 @@ class TableSession : public EditSession {
     }
   }
 
+  void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
+  void OnTablesCopied(IJXQ_Page&, const CJXQ_FloatRect& area, const std::set<CJXQPDF_PageObject*>&) override {
+    copied_area = area;
+  }
+  void OnScriptReport(const std::map<std::string, std::string>& report) override {
+    reports.push_back(report.at("funcname"));
+  }
+
   CJXQPDF_TableEditor& editor;
+  CJXQ_FloatRect repainted, copied_area;
+  std::vector<std::string> reports;  // the names of commands
 
  private:
   static std::string BoxAround(const Texts& texts) {

@@ -131,15 +131,13 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
     if (handle.IsRemoved()) continue;
     IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
     if (!editor || !owner_.CanEditHandle(&handle)) continue;
+    // In an empty cell the pointer meets the table.
+    if (handle.GetOwner() && handle.IsTextHandle() && handle.IsEmpty()) continue;
     const bool is_inside = editor->HitTestObject(&handle, point);
     const bool is_framed =
         editor->HitMoveArea(&handle, point) ||
         (!is_inside && editor->IsControlPointMode() && editor->HitControlPoint(&handle, point));
-    if (is_framed) {
-      if (handle.GetOwner() && handle.IsTextHandle() && handle.IsEmpty())
-        continue;  // an empty cell: its table
-      return &handle;
-    }
+    if (is_framed) return &handle;
     if (is_inside) inside.Offer(handle, box);
   }
   return inside.best;

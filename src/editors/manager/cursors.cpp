@@ -2,6 +2,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/page_hit.h"
+#include "editors/table/table_controls.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
@@ -70,6 +71,14 @@ std::optional<int> CJXQPDF_EditManager::CursorFor(CPDFSDK_ViewPage& page, Handle
       return cursor::kControlPoint;
     case DragKind::None:
       break;
+  }
+  const bool selects_lines = band_ == editors::Band::Rows || band_ == editors::Band::Columns;
+  if (selects_lines && handle.IsTableHandle()) {
+    IJXQPDF_EditorBase* const tables = GetEditorOf(&handle);
+    if (tables && tables->HitTestObject(&handle, point)) return cursor::kArrow;
+    const auto& table = static_cast<const CJXQPDF_TableEditHandle&>(handle);
+    if (editors::TableControls(table, ViewScale()).has_markers()) return cursor::kInsertLine;
+    return band_ == editors::Band::Rows ? cursor::kRow : cursor::kColumn;
   }
   const bool is_focus = &handle == GetFocusHandle();
   const editors::PageHit hit = editors::HitOn(*this, &handle, point);

@@ -414,9 +414,13 @@ bool CJXQPDF_EditManager::CancelTracking() {
   SetCursor(0);
   if (clip_editing_) EndClipEditing();
   PostTrackingEnded();
+  DropBand();
+  return true;
+}
+
+void CJXQPDF_EditManager::DropBand() {
   band_ = editors::Band::None;
   band_rect_ = {};
-  return true;
 }
 
 // ---- Showing ----
@@ -506,7 +510,7 @@ void CJXQPDF_EditManager::ShowFrames(CPDFSDK_ViewPage& page) {
       }
       continue;
     }
-    if (are_paths_picked && !handle->IsPathHandle()) continue;
+    if (are_paths_picked) continue;
     CJXQ_Matrix turn;
     if (handle->IsTextHandle()) {
       if (handle->IsEmpty() || !editor->ShowsFrame(handle.get())) continue;
@@ -523,7 +527,7 @@ void CJXQPDF_EditManager::ShowFrames(CPDFSDK_ViewPage& page) {
     } else if (is_lit) {
       add(is_scanned ? editors::colour::kScannedTextSelect : editors::colour::kSelect,
           is_scanned ? 2.0f : 1.0f);
-    } else if (handle->IsTextHandle() && frame_mode_ != editors::FrameMode::HoveredOnly) {
+    } else if (frame_mode_ != editors::FrameMode::HoveredOnly) {
       add(is_scanned ? editors::colour::kScannedText : editors::colour::kFrame, 1);
     }
   }

@@ -152,6 +152,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // ---- Showing ----
   void RefreshPageFrames(CPDFSDK_ViewPage* page);
   bool CancelTracking();
+  // The pointer draws no selection rectangle after all: what it drew was a shape.
+  void DropBand();
 
   // ---- Input. Points are in page coordinates; all answer whether the event was used. ----
   bool OnPointerMove(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point);

@@ -295,8 +295,11 @@ bool CJXQPDF_EditManager::PressHandle(CPDFSDK_ViewPage& page, Handle& handle, pd
   registry_.DiscardNewTextHandles(&page);
   IJXQPDF_EditorBase* const editor = GetEditorOf(&handle);
   if (!editor || !CanEditHandle(&handle)) return true;
-  const NoRefresh no_refresh(*this);
-  if (!editor->SelectHandle(&handle, true)) {
+  const bool is_selected = [&] {
+    const NoRefresh no_refresh(*this);
+    return editor->SelectHandle(&handle, true);
+  }();
+  if (!is_selected) {
     FinishTracking(&page, point, flags);
     SetFocusHandle(nullptr);
     return false;
@@ -308,8 +311,10 @@ bool CJXQPDF_EditManager::PressHandle(CPDFSDK_ViewPage& page, Handle& handle, pd
   editor->SetCaretVisible(&handle, true);
   if (!primary) return true;
   if (!started.started && handle.IsTableHandle()) {
-    was_tool_changed_ = ToolOf(page) == editors::tool::kText;
+    const bool was_text_tool = ToolOf(page) == editors::tool::kText;
     page.GetSDKDocument().SetEditTool(editors::tool::kText);
+    // The user has not chosen the tool: it ends with the next press outside of the table.
+    was_tool_changed_ = was_text_tool;
     editor->PlaceCaretInTable(&handle, point);
   }
   if (TableOf(&handle)) BeginBand(point);
@@ -333,6 +338,8 @@ void CJXQPDF_EditManager::Track(CPDFSDK_ViewPage& page, CJXQ_PointF point, pdf::
       editor->TrackRotate(focus, point, focus->GetBoundingRect(), phase, /*free=*/false);
       break;
     case DragKind::Resize:
+      // Points of another page say nothing about the size.
+      if (phase == Phase::Drag && &page != focus->page) break;
       editor->TrackResize(focus, point, drag_index_, phase, phase == Phase::Drag && IsShiftHeld(flags));
       break;
     case DragKind::ControlPoint:
@@ -472,7 +479,9 @@ bool CJXQPDF_EditManager::OnSecondaryDown(CPDFSDK_ViewPage* page, pdf::EventFlag
       return true;  // a menu for the selection
     if (!is_here || !keep->IsTableHandle()) DropFocus(keep->page, /*keep_hover=*/false);
   }
-  Handle* const under = HitHandleForTool(*page, point);
+  // The menu over a table is the table's, whatever lies in its cells.
+  Handle* const table = registry_.HitTestTables(page, point);
+  Handle* const under = table ? table : registry_.HitTest(page, point);
   if (IsPointerBlocked(*page, under, point)) return true;
   if (!under) {
     DropFocus(page, /*keep_hover=*/false);
@@ -513,6 +522,8 @@ bool CJXQPDF_EditManager::OnRotateByAngle(CPDFSDK_ViewPage* page, float degrees,
   IJXQPDF_EditorBase* const editor = GetEditorOf(focus);
   if (!editor || !MayModify()) return false;
   const CJXQ_FloatRect rect = focus->GetBoundingRect();
+  if (active && drag_ != DragKind::Rotate) editor->TrackRotate(focus, {}, rect, Phase::Press, /*free=*/false);
+  drag_ = active ? DragKind::Rotate : DragKind::None;
   editor->TrackRotateAngle(focus, degrees, rect, active ? Phase::Drag : Phase::Release, /*free=*/false);
   if (!active) {
     PostTrackingEnded();

@@ -99,7 +99,6 @@ void CJXQPDF_EditManager::EndBand(CPDFSDK_ViewPage* page) {
     Handle* const focus = GetFocusHandle();
     if (IJXQPDF_EditorBase* const editor = GetEditorOf(focus)) editor->FinishTableSelection(focus);
   }
-  band_ = Band::None;
-  band_rect_ = {};
+  DropBand();
   PostNotice(pdf::EditNotice::HideOutlines);
 }

@@ -135,6 +135,7 @@ bool CJXQPDF_ClipPathEditor::ExecuteCommand(Handle* handle, const editors::EditC
       ReplaceClip(editors::Shape::Ellipse, params->shape);
     }
   }
+  if (GetManager()) GetManager()->DropBand();
   bool succeeded = true;
   if (has(step::kShowGuides)) {
     succeeded = active_ && is_valid;

@@ -72,6 +72,7 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
     if (!(record->mask & bit)) continue;
     inserted = InsertShape(shape, *record, page);
     handle = inserted.get();
+    if (GetManager()) GetManager()->DropBand();
     break;
   }
   return handle && handle->IsValid() && editors::RunCommand(*this, handle, command, kSteps);

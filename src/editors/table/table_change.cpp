@@ -43,9 +43,16 @@ TableChange::~TableChange() {
 void TableChange::Close() {
   table_->is_changing = false;
   editor_.EndNoRefresh();
-  if (record_) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
   CJXQ_FloatRect area = table_->GetObjectRect();
   area.UnionNonEmpty(old_rect_);
+  if (record_) {
+    const std::vector<CJXQ_FloatRect> cells = table_->SelectedCellRects();
+    editor_.RecordUndo(table_->page,
+                       std::make_unique<CJXQPDF_TableRefreshRedoUndo>(
+                           editor_, *table_, area, cells.empty() ? table_->GetObjectRect() : cells.front()),
+                       table_->kind);
+    editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/true);
+  }
   editor_.InvalidateArea(table_->page, area);
 }
 

@@ -41,7 +41,7 @@ bool InsertNewTable(const Target& on) {
   if (!pdf_page || record.row_count == 0 || record.column_count == 0) return false;
   const float scale = on.editor.ViewScale();
   const float margin = std::min(editors::IsNearZero(scale) ? kMargin : kMargin / scale, kWidestMargin);
-  const float room = pdf_page->GetPageWidth() - record.position.x - margin - 1;
+  const float room = pdf_page->GetBBox().right - record.position.x - margin - 1;
   const float width = std::max(room / static_cast<float>(record.column_count), kLeastWidth);
   return on.editor.InsertTable(on.page, record.position, record.row_count, record.column_count, width,
                                kRowHeight);

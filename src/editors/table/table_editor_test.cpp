@@ -216,6 +216,50 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
   }
 }
 
+TEST(TableEditor, WhatIsTakenBackIsShown) {
+  for (const bool is_typed : {false, true}) {
+    SCOPED_TRACE(is_typed);
+    TableSession session(TableSession::Drawn::Here, kTable);
+    session.Select(1, 1, 1, 1);
+    const TableCellPtr cell = session.table().CellAt(1, 1);
+    if (is_typed) {
+      session.editor.PlaceCaretInTable(&session.table(), cell->GetRect().Center());
+      session.manager().OnText(&session.view, u"s");
+    } else {
+      TableCommandRecord record(command::kBackground);
+      record.background = 0xFF;
+      ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    }
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    session.repainted = {};
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_TRUE(session.repainted.ContainsRect(cell->GetRect()));
+    const CJXQPDF_EditHandle* const focus = session.manager().GetFocusHandle();
+    EXPECT_EQ(focus, is_typed ? cell->GetContents()[0].get() : &session.table());
+  }
+}
+
+TEST(TableEditor, ThePointerFindsTheTableFirst) {
+  TableSession session(TableSession::Drawn::Here, kTable);
+  session.manager().SetFocusHandle(nullptr);
+  const size_t count = session.manager().GetRegistry().GetPageHandles(&session.view).size();
+  session.Click({110, 135});  // in a cell, beside its text
+  EXPECT_TRUE(session.manager().GetFocusHandle());
+  session.Click({300, 400});  // on the bare page, where no text begins
+  EXPECT_FALSE(session.manager().GetFocusHandle());
+  EXPECT_EQ(session.manager().GetRegistry().GetPageHandles(&session.view).size(), count);
+  session.view.OnRButtonDown({87, 128}, 0);  // on text
+  EXPECT_EQ(session.manager().GetFocusHandle(), &session.table());
+}
+
+TEST(TableEditor, ACutTableIsNotReportedAsDeleted) {
+  TableSession session(TableSession::Drawn::Here, kTable);
+  session.editor.SelectHandle(&session.table(), true);
+  ASSERT_TRUE(session.manager().GetClipboard().Cut(session.table()));
+  EXPECT_EQ(session.reports, std::vector<std::string>{"CutTable"});
+  EXPECT_EQ(session.copied_area, session.table().GetObjectRect());
+}
+
 TEST(TableEditor, NothingIsTakenBackOnceThePageWasClosed) {
   TableSession session(TableSession::Drawn::Here, kTable);
   session.Select(0, 0, 2, 2);

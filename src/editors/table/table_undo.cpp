@@ -4,6 +4,9 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/form_host.h"
+#include "pdf/sdk/page_view.h"
 
 namespace editors {
 namespace {
@@ -73,7 +76,6 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
   auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
   TableUndoItem::Apply(handle, [&] {
     const editors::NoRefresh no_refresh(editor());
-    const CJXQ_FloatRect old_rect = table.GetObjectRect();
     for (const auto& content : gone) {
       if (const auto present = content.lock()) editor().SetContentShown(*present, false);
     }
@@ -81,12 +83,23 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
     for (const auto& content : back) {
       if (const auto present = content.lock()) editor().SetContentShown(*present, true);
     }
-    CJXQ_FloatRect area = table.GetObjectRect();
-    area.UnionNonEmpty(old_rect);
     editor().MarkDirty(table.page, editors::Kind::Path);
-    editor().InvalidateArea(table.page, area);
   });
-  if (!IsGrouped()) editors::NotifyHostPageChanged(table.page);
+}
+
+void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
+  {
+    const editors::EditScope scope(*editor().GetManager());
+    {
+      const editors::NoRefresh no_refresh(editor());
+      const bool keeps_focus = editors::KeepsFocus(table.page);
+      if (!keeps_focus) editor().DeselectHandle(&table, true);
+      editor().NotifyChanged(keeps_focus ? &table : nullptr);
+    }
+    editor().GetEnvironment().GetHost().HostShowRect(table.page->PageViewGetPageIndex(), shown_);
+    editor().InvalidateArea(table.page, changed_);
+  }
+  editors::NotifyHostPageChanged(table.page);
 }
 
 void CJXQPDF_TableSelectRedoUndo::Select(CJXQPDF_EditHandle& handle,

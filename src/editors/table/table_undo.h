@@ -53,6 +53,22 @@ class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
   const States states_;
 };
 
+// The end of a step, after those of the cells and their contents: only the last item may repaint.
+class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
+ public:
+  // `changed` is repainted, `shown` brought into view.
+  CJXQPDF_TableRefreshRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table,
+                               const CJXQ_FloatRect& changed, const CJXQ_FloatRect& shown)
+      : TableUndoItem(editor, table), changed_(changed), shown_(shown) {}
+
+ private:
+  void RestoreBefore(CJXQPDF_EditHandle& table) override { Show(table); }
+  void ApplyAfter(CJXQPDF_EditHandle& table) override { Show(table); }
+  void Show(CJXQPDF_EditHandle& table) const;
+
+  const CJXQ_FloatRect changed_, shown_;
+};
+
 // Other cells are selected, and nothing else has changed.
 class CJXQPDF_TableSelectRedoUndo final : public TableUndoItem {
  public:

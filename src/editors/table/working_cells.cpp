@@ -92,7 +92,7 @@ std::optional<CJXQPDF_SectionTextFormat> CJXQPDF_TableEditor::GetSelectionTextSt
     }
   }
   if (cells.empty()) return {};
-  return CJXQPDF_SectionTextFormat();
+  return table.page->GetSDKDocument().GetTextStyleFor();  // as text would be typed there
 }
 
 bool CJXQPDF_TableEditor::QueryProperties(Handle* handle, editors::EditProperties& wanted) {
