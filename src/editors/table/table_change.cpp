@@ -45,14 +45,14 @@ void TableChange::Close() {
   editor_.EndNoRefresh();
   CJXQ_FloatRect area = table_->GetObjectRect();
   area.UnionNonEmpty(old_rect_);
-  if (record_) {
+  if (record_ && is_done_) {
     const std::vector<CJXQ_FloatRect> cells = table_->SelectedCellRects();
     editor_.RecordUndo(table_->page,
                        std::make_unique<CJXQPDF_TableRefreshRedoUndo>(
                            editor_, *table_, area, cells.empty() ? table_->GetObjectRect() : cells.front()),
                        table_->kind);
-    editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/true);
   }
+  if (record_) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
   editor_.InvalidateArea(table_->page, area);
 }
 

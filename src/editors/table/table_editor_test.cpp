@@ -239,6 +239,22 @@ TEST(TableEditor, WhatIsTakenBackIsShown) {
   }
 }
 
+TEST(TableEditor, ARowKeepsTheCaretWhenItsHeightIsTakenBack) {
+  TableSession session(TableSession::Drawn::Here, kTable);
+  const TableCellPtr cell = session.table().CellAt(1, 1);
+  session.editor.PlaceCaretInTable(&session.table(), cell->GetRect().Center());
+  CJXQPDF_EditHandle* const text = session.manager().GetFocusHandle();
+  ASSERT_TRUE(text && text->IsTextHandle());
+  TableCommandRecord record(command::kRowHeight);
+  record.row_height = session.table().CellAt(1, 1)->GetRect().Height();
+  session.editor.ExecuteCommand(&session.table(), record, &session.view);
+  EXPECT_FALSE(session.undo.Undo());  // it was as high before
+  record.row_height = 40;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_EQ(session.manager().GetFocusHandle(), text);
+}
+
 TEST(TableEditor, ThePointerFindsTheTableFirst) {
   TableSession session(TableSession::Drawn::Here, kTable);
   session.manager().SetFocusHandle(nullptr);

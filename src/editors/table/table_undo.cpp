@@ -88,13 +88,17 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
 }
 
 void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
+  const auto text = text_.lock();
+  const bool has_text = text && text->GetOwner() == &table && !text->IsRemoved();
   {
     const editors::EditScope scope(*editor().GetManager());
     {
       const editors::NoRefresh no_refresh(editor());
       const bool keeps_focus = editors::KeepsFocus(table.page);
       if (!keeps_focus) editor().DeselectHandle(&table, true);
-      editor().NotifyChanged(keeps_focus ? &table : nullptr);
+      editor().NotifyChanged(!keeps_focus ? nullptr : has_text ? text.get() : &table);
+      IJXQPDF_EditorBase* const text_editor = editor().GetManager()->GetEditorOf(text.get());
+      if (keeps_focus && has_text && text_editor) text_editor->SetEditing(text.get(), true);
     }
     editor().GetEnvironment().GetHost().HostShowRect(table.page->PageViewGetPageIndex(), shown_);
     editor().InvalidateArea(table.page, changed_);

@@ -53,13 +53,17 @@ class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
   const States states_;
 };
 
-// The end of a step, after those of the cells and their contents: only the last item may repaint.
+// The end of a step, after those of the cells and their contents: only the last item may repaint. The caret
+// stays in the text of a cell where it was.
 class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
  public:
   // `changed` is repainted, `shown` brought into view.
   CJXQPDF_TableRefreshRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table,
                                const CJXQ_FloatRect& changed, const CJXQ_FloatRect& shown)
-      : TableUndoItem(editor, table), changed_(changed), shown_(shown) {}
+      : TableUndoItem(editor, table), changed_(changed), shown_(shown) {
+    if (CJXQPDF_EditHandle* const focus = editor.GetFocusHandle(); focus && focus->GetOwner() == &table)
+      text_ = focus->weak_from_this();
+  }
 
  private:
   void RestoreBefore(CJXQPDF_EditHandle& table) override { Show(table); }
@@ -67,6 +71,7 @@ class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
   void Show(CJXQPDF_EditHandle& table) const;
 
   const CJXQ_FloatRect changed_, shown_;
+  std::weak_ptr<CJXQPDF_EditHandle> text_;
 };
 
 // Other cells are selected, and nothing else has changed.

@@ -12,7 +12,6 @@
 #include "editors/table/table_editor.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_editor.h"
-#include "editors/undo/selection_undo.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
@@ -35,8 +34,8 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     const editors::NoRefresh no_refresh(*this);
     BeginUndoGroup();
     // A text that nothing was typed into yet is no part of the table that could be undone.
-    const bool is_new = text->Has(flag::kNewText);
-    if (is_new) RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
+    if (text->Has(flag::kNewText))
+      RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
     FitTextBox(*text, /*record=*/true);
     const float old_bottom = text->GetObjectRect(false).bottom;
     change();
@@ -48,9 +47,8 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
         may_widen && over > 0)
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, /*record=*/true);
     area.UnionNonEmpty(table->GetObjectRect());
-    // The caret goes back to the text, which is not there yet before the first character.
     RecordUndo(table->page,
-               std::make_unique<CJXQPDF_EditFocusChangeRedoUndo>(*this, is_new ? table : text, text, area),
+               std::make_unique<CJXQPDF_TableRefreshRedoUndo>(*this, *table, area, cell->GetRect()),
                table->kind);
     EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/true);
   }

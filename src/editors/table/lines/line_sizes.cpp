@@ -52,20 +52,22 @@ bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
   const std::optional<SizeTarget> target = FindSizeTarget(table, axis);
   if (!target) return false;
   if (!target->table) return true;
+  if (!editor_.SelectHandle(target->table, true)) return false;
   const TableAxis along(*target->table, axis);
-  TableChange change(editor_, target->table);
-  if (!change) return false;
   std::map<int, float> changes;
   for (const int line : target->lines) {
     changes[line] = std::max(size - ShownLine::At(along, line).SizeIn(along),
                              -GetShrinkLimit(*target->table, axis, line));
   }
-  if (!ChangeSizes(along, changes, /*record=*/true)) return !target->is_text;
+  if (target->is_text) return ChangeSizes(along, std::move(changes), /*record=*/true);
+  TableChange change(editor_, target->table);
+  if (!change) return false;
+  ChangeSizes(along, std::move(changes), /*record=*/true);
   return change.Done();
 }
 
 bool TableOperationContext::Distribute(Table* table, Axis axis) {
-  if (!CJXQPDF_TableEditor::AsTableHandle(table)) return false;
+  if (!CJXQPDF_TableEditor::AsTableHandle(table) || !editor_.SelectHandle(table, true)) return false;
   const TableAxis along(*table, axis);
   const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
   std::map<int, float> changes;  // at first the sizes
@@ -88,6 +90,6 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   for (auto& [line, size] : changes) size = wanted - size;
   TableChange change(editor_, table);
   if (!change) return false;
-  ChangeSizes(along, changes, /*record=*/true);
+  ChangeSizes(along, std::move(changes), /*record=*/true);
   return change.Done();
 }

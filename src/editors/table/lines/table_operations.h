@@ -83,8 +83,8 @@ class TableOperationContext {
   // `overflow`: how far something reaches below the row, as a negative number.
   void GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow);
   bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, bool record);
-  // By which the far edge of each of these lines moves.
-  bool ChangeSizes(const TableAxis& along, const std::map<int, float>& changes, bool record);
+  // By which the far edge of each of these lines moves. False if all stay as they are.
+  bool ChangeSizes(const TableAxis& along, std::map<int, float> changes, bool record);
   float GetShrinkLimit(const Table& table, base::Axis axis, int line) const {
     return axis == base::Axis::X ? GetColumnShrinkLimit(table, line) : GetRowShrinkLimit(table, line);
   }

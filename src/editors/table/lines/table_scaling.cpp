@@ -45,18 +45,16 @@ std::vector<ShownLine> ShownLines(const TableAxis& along) {
 
 }  // namespace
 
-bool TableOperationContext::ChangeSizes(const TableAxis& along, const std::map<int, float>& changes,
-                                        bool record) {
+bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, float> changes, bool record) {
+  std::erase_if(changes, [](const auto& change) { return IsNearZero(change.second); });
+  if (changes.empty()) return false;
   Table& table = along.table();
   TableChange change(editor_, &table, record);
   if (!change) return false;
   const editors::CellFollower contents(table);
-  bool has_changed = false;
   std::set<int> low_rows;  // that may be too low for their contents now
   for (const auto& [line, by] : changes) {
-    if (IsNearZero(by)) continue;
     editors::MoveGridEdge(along, ShownLine::At(along, line).end - 1, /*is_near=*/false, by);
-    has_changed = true;
     if (by > 0) continue;
     if (!along.IsColumns()) {
       low_rows.insert(line);
@@ -64,7 +62,6 @@ bool TableOperationContext::ChangeSizes(const TableAxis& along, const std::map<i
       for (const ShownLine& row : ShownLines(along.Across())) low_rows.insert(row.first);
     }
   }
-  if (!has_changed) return false;
   change.Refresh();
   contents.Follow(editor_, record);
   for (const int row : low_rows) GrowRowToContent(table, row, record);
