@@ -268,6 +268,19 @@ TEST(TableEditor, ThePointerFindsTheTableFirst) {
   EXPECT_EQ(session.manager().GetFocusHandle(), &session.table());
 }
 
+// Tops that were computed differ by rounding.
+TEST(TableEditor, ContentsOfOneLineStandFromLeftToRight) {
+  TableSession session(TableSession::Drawn::Here,
+                       std::string(kTable) + " 250 20 20 20.00005 re f 220 20 20 20 re f");
+  CJXQPDF_TableDataCell cell;
+  for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view)) {
+    if (handle->IsPathHandle() && handle->GetObjectRect().left > 200) cell.AddContent(*handle);
+  }
+  cell.SortContentObjects();
+  ASSERT_EQ(cell.GetContents().size(), 2u);
+  EXPECT_NEAR(cell.GetContents()[0]->GetObjectRect().left, 220, 0.1);
+}
+
 TEST(TableEditor, ACutTableIsNotReportedAsDeleted) {
   TableSession session(TableSession::Drawn::Here, kTable);
   session.editor.SelectHandle(&session.table(), true);

@@ -1,6 +1,7 @@
 #include "editors/table/model/table_cell.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "editors/handles/edit_handle.h"
 
@@ -104,9 +105,14 @@ void CJXQPDF_TableDataCell::SortContentObjects() {
   for (const auto& content : contents) {
     if (const auto handle = content.lock()) entries.push_back({content, handle->GetObjectRect(false)});
   }
-  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
-    return a.rect.top != b.rect.top ? a.rect.top > b.rect.top : a.rect.left < b.rect.left;
-  });
+  std::ranges::stable_sort(entries, std::greater(), [](const Entry& entry) { return entry.rect.top; });
+  for (auto line = entries.begin(); line != entries.end();) {
+    constexpr float kSameTop = 0.0001f;
+    const auto end = std::find_if(
+        line, entries.end(), [&](const Entry& entry) { return line->rect.top - entry.rect.top >= kSameTop; });
+    std::stable_sort(line, end, [](const Entry& a, const Entry& b) { return a.rect.left < b.rect.left; });
+    line = end;
+  }
   contents.clear();
   for (Entry& entry : entries) contents.push_back(std::move(entry.handle));
 }
