@@ -106,4 +106,23 @@ TEST(PropertyViews, ReadColoursAsWritten) {
   for (const Case& c : cases) EXPECT_EQ(xfa::ParseColor(c.text), c.color) << c.text.UTF8Encode();
 }
 
+TEST(PropertyViews, TellHowManySubformsThereMayBe) {
+  struct Case {
+    std::string occur;
+    int min, max, initial;
+  };
+  const Case cases[] = {{"", 1, 1, 1},        {"min='3'", 3, 3, 3},
+                        {"min='0'", 0, 1, 0}, {"min='2' max='-1' initial='4'", 2, -1, 4},
+                        {"max='5'", 1, 5, 1}, {"min='-2' initial='0'", 1, 1, 1}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.occur);
+    test::TestForm form("<subform name='f'><occur " + c.occur + "/></subform>");
+    const CXFA_OccurData occurs(form.Template({u"f"})->FindChildByElement(XfaElement::kOccur));
+    const xfa::OccurLimits limits = occurs.GetOccurLimits();
+    EXPECT_EQ((std::array{limits.min, limits.max, limits.initial}), (std::array{c.min, c.max, c.initial}));
+    EXPECT_EQ(occurs.GetOccurMin(), c.min);
+    EXPECT_EQ(occurs.GetOccurMax(), c.max);
+  }
+}
+
 }  // namespace

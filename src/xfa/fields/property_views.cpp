@@ -114,7 +114,7 @@ int CXFA_OccurData::GetOccurMin() const {
 
 int CXFA_OccurData::GetOccurMax() const {
   if (!node_) return 1;
-  return node_->ReadIntegerValue(XfaAttribute::kMax).value_or(GetOccurMin());
+  return node_->ReadIntegerValue(XfaAttribute::kMax, false).value_or(std::max(GetOccurMin(), 1));
 }
 
 xfa::OccurLimits CXFA_OccurData::GetOccurLimits() const {

@@ -193,7 +193,7 @@ void CXFA_Node::ShiftInstance(int to, int from) {
 void CXFA_Node::SetInstanceCount(int count) {
   const CXFA_Node* occurs = FindChildByElement(XfaElement::kOccur);
   const int min = occurs ? occurs->GetIntegerOrZero(XfaAttribute::kMin) : 1;
-  const int max = occurs ? occurs->GetIntegerOrZero(XfaAttribute::kMax) : 1;
+  const int max = occurs ? occurs->ReadIntegerValue(XfaAttribute::kMax, false).value_or(std::max(min, 1)) : 1;
   if (count < min) ThrowScriptError(xfa::kMessageOccurrenceViolated, {u"min"});
   const std::vector<CXFA_Node*> instances = CollectInstances();
   const int old_count = static_cast<int>(instances.size());

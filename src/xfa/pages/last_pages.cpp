@@ -78,12 +78,8 @@ unsigned PrintRelevance(const CXFA_Node& node, unsigned parent_bits) {
 }  // namespace
 
 void CXFA_PageManager::FinishLastPages() {
-  const XfaEnum relation = root_page_set_->GetEnumOrUnknown(XfaAttribute::kRelation);
-  if (relation != XfaEnum::kSimplexPaginated && relation != XfaEnum::kDuplexPaginated) {
-    choice_.FillUpMinima();
-    TakeSteps();
-    return;
-  }
+  choice_.FillUpMinima();
+  TakeSteps();
   std::vector<CXFA_ContainerLayoutItem*> page_sets = root_items_;
   for (size_t i = 0; i < page_sets.size(); ++i) {
     FinishPaginated(*page_sets[i]);
@@ -99,26 +95,26 @@ void CXFA_PageManager::FinishPaginated(CXFA_ContainerLayoutItem& page_set) {
   std::erase_if(pages, [](const auto* item) { return !item->GetFormNode().Is(kPageArea); });
   if (pages.empty()) return;
   CXFA_ContainerLayoutItem& last = *pages.back();
-  CXFA_Node* const closing = choice_.FindClosingPage(page_set.GetFormNode(), pages.size() == 1);
-  if (!closing || closing == &last.GetFormNode()) return;
+  const xfa::ClosingPage closing = choice_.FindClosingPage(page_set.GetFormNode(), pages.size() == 1);
+  if (!closing.page_area || closing.page_area == &last.GetFormNode()) return;
 
-  const bool is_last = closing->GetEnumOrUnknown(XfaAttribute::kPagePosition) == XfaEnum::kLast;
+  const bool may_follow = closing.may_follow && &last == pages_[pages_used_ - 1].get();
   const bool is_first_page =
       last.GetFormNode().GetEnumOrUnknown(XfaAttribute::kPagePosition) == XfaEnum::kFirst;
   const std::vector<CXFA_ContainerLayoutItem*> areas = ContainersIn(last);
   std::vector<CXFA_Node*> new_areas;
-  for (CXFA_Node& child : closing->Children()) {
+  for (CXFA_Node& child : closing.page_area->Children()) {
     if (child.Is(kContentArea)) new_areas.push_back(&child);
   }
-  bool fits = !(is_last && is_first_page) && areas.size() <= new_areas.size();
+  bool fits = closing.may_replace && !(may_follow && is_first_page) && areas.size() <= new_areas.size();
   for (size_t i = 0; i < areas.size() && fits; ++i) {
     fits = HeightOfContent(*areas[i]) <= new_areas[i]->GetPointsOrZero(XfaAttribute::kH) + xfa::kTolerance;
   }
   if (!fits) {
-    if (is_last) page_set.AppendChild(TakePage(*closing));
+    if (may_follow) page_set.AppendChild(TakePage(*closing.page_area));
     return;
   }
-  last.SetFormNode(*closing);
+  last.SetFormNode(*closing.page_area);
   for (size_t i = 0; i < areas.size(); ++i) areas[i]->SetFormNode(*new_areas[i]);
 }
 

@@ -20,6 +20,10 @@ bool AllowsMore(const CXFA_Node& node, int count) {
   return max < 0 || count < max;
 }
 
+bool IsPaginated(XfaEnum relation) {
+  return relation == XfaEnum::kSimplexPaginated || relation == XfaEnum::kDuplexPaginated;
+}
+
 CXFA_Node* FirstContentArea(const CXFA_Node& page_area) { return page_area.FindChildByElement(kContentArea); }
 
 }  // namespace
@@ -27,9 +31,7 @@ CXFA_Node* FirstContentArea(const CXFA_Node& page_area) { return page_area.FindC
 PageChoice::PageChoice(CXFA_Node& root_page_set, XfaEnum relation)
     : root_(&root_page_set), relation_(relation) {}
 
-bool PageChoice::IsOrdered() const {
-  return relation_ != XfaEnum::kSimplexPaginated && relation_ != XfaEnum::kDuplexPaginated;
-}
+bool PageChoice::IsOrdered() const { return !IsPaginated(relation_); }
 
 int PageChoice::CountOf(const CXFA_Node& page_set) const {
   const auto found = set_counts_.find(&page_set);
@@ -130,13 +132,15 @@ bool PageChoice::SearchPaginated(CXFA_Node& page_set, const CXFA_Node* after, Ta
       const XfaEnum next_side = page_count_ % 2 == 0 ? XfaEnum::kOdd : XfaEnum::kEven;
       if (side != XfaEnum::kAny && side != next_side) continue;
     }
+    const XfaEnum own_position = child->GetEnumOrUnknown(XfaAttribute::kPagePosition);
     if (!FirstContentArea(*child)) {
-      if (!target.page) continue;
+      const bool is_cover = position == XfaEnum::kFirst && own_position == position;
+      if (!target.page && !is_cover) continue;
       AddPage(*child, nullptr, false);
       target.page = nullptr;
+      if (is_cover) return SearchPaginated(page_set, nullptr, target, XfaEnum::kRest);
       continue;
     }
-    const XfaEnum own_position = child->GetEnumOrUnknown(XfaAttribute::kPagePosition);
     const bool is_for_rest = position == XfaEnum::kRest && own_position == XfaEnum::kAny && child != first;
     if (own_position == position || is_for_rest) return Select(*child, target, false);
     if (own_position == XfaEnum::kAny && !fallback) fallback = child;
@@ -177,19 +181,26 @@ void PageChoice::FillUpMinima() {
   }
 }
 
-CXFA_Node* PageChoice::FindClosingPage(CXFA_Node& page_set, bool is_only_page) const {
-  const auto find = [&](XfaEnum position) -> CXFA_Node* {
+ClosingPage PageChoice::FindClosingPage(CXFA_Node& page_set, bool is_only_page) const {
+  const XfaEnum own_relation = page_set.GetEnumOrUnknown(XfaAttribute::kRelation);
+  const XfaEnum relation = IsPaginated(own_relation) ? own_relation : relation_;
+  if (!IsPaginated(relation)) return {};
+  const XfaEnum last_side = page_count_ % 2 == 1 ? XfaEnum::kOdd : XfaEnum::kEven;
+  ClosingPage behind;
+  for (const XfaEnum position : {XfaEnum::kOnly, XfaEnum::kLast}) {
+    const bool is_last = position == XfaEnum::kLast;
+    if (!is_last && !is_only_page) continue;
     for (CXFA_Node& child : page_set.Children()) {
       if (!child.Is(kPageArea) || child.GetEnumOrUnknown(XfaAttribute::kPagePosition) != position) continue;
-      const XfaEnum side = child.GetEnumOrUnknown(XfaAttribute::kOddOrEven);
-      // The last page is there already; this one would take its place.
-      const XfaEnum last_side = page_count_ % 2 == 1 ? XfaEnum::kOdd : XfaEnum::kEven;
-      if (relation_ != XfaEnum::kDuplexPaginated || side == XfaEnum::kAny || side == last_side) return &child;
+      const XfaEnum side = relation == XfaEnum::kDuplexPaginated
+                               ? child.GetEnumOrUnknown(XfaAttribute::kOddOrEven)
+                               : XfaEnum::kAny;
+      if (side == XfaEnum::kAny || side == last_side)
+        return {.page_area = &child, .may_replace = true, .may_follow = is_last && side != last_side};
+      if (is_last && !behind.page_area) behind = {.page_area = &child, .may_follow = true};
     }
-    return nullptr;
-  };
-  CXFA_Node* const only = is_only_page ? find(XfaEnum::kOnly) : nullptr;
-  return only ? only : find(XfaEnum::kLast);
+  }
+  return behind;
 }
 
 }  // namespace xfa

@@ -17,6 +17,12 @@ struct PageStep {
   bool starts_page_set = false;
 };
 
+// Ends a paginated set: in the place of the last page, or behind it.
+struct ClosingPage {
+  CXFA_Node* page_area = nullptr;
+  bool may_replace = false, may_follow = false;
+};
+
 class PageChoice {
  public:
   PageChoice() = default;
@@ -28,8 +34,8 @@ class PageChoice {
   // Pages that must exist although nothing is left to put on them.
   void FillUpMinima();
 
-  // The page that ends a paginated set, with one page or more. Null if it has none of its own.
-  CXFA_Node* FindClosingPage(CXFA_Node& page_set, bool is_only_page) const;
+  // Without a page when the set has none of its own for its end.
+  ClosingPage FindClosingPage(CXFA_Node& page_set, bool is_only_page) const;
 
   std::vector<PageStep> TakeSteps() { return std::exchange(steps_, {}); }
   const std::vector<PageStep>& GetSteps() const { return steps_; }

@@ -177,6 +177,22 @@ TEST(FormPages, PageSetsChooseTheirPages) {
        "<pageSet relation='duplexPaginated'>" + page("O", "oddOrEven='odd'") + page("E", "oddOrEven='even'") +
            "</pageSet>",
        u"OEO"},
+      {"a cover without content",
+       "<pageSet relation='simplexPaginated'>" + page("R", "pagePosition='rest'") +
+           "<pageArea name='C' pagePosition='first'/></pageSet>",
+       u"CRRR"},
+      {"a back cover, on the back of the last sheet",
+       "<pageSet relation='duplexPaginated'>" + page("A", "pagePosition='any'") +
+           page("B", "pagePosition='last' oddOrEven='even'") + "</pageSet>",
+       u"AAAB"},
+      {"an end for the front of a sheet",
+       "<pageSet relation='duplexPaginated'>" + page("A", "pagePosition='any'") +
+           page("F", "pagePosition='last' oddOrEven='odd'") + "</pageSet>",
+       u"AAF"},
+      {"a set within another, with pages of its own for its end",
+       "<pageSet><pageSet relation='simplexPaginated'>" + page("R", "pagePosition='rest'") +
+           page("L", "pagePosition='last'") + "</pageSet></pageSet>",
+       u"RRL"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
