@@ -3,22 +3,9 @@
 #include <benchmark/benchmark.h>
 
 #include "pdf/edit/edit.h"
+#include "testing/typewriter_fonts.h"
 
 namespace {
-
-struct SameWidth : IJXQPDF_VariableText_Provider {
-  int GetCharWidth(int, char32_t, uint32_t) override { return 500; }
-  pdf::GlyphBox GetCharBBox(int, char32_t, uint32_t) override { return {}; }
-  int GetFontAscent(int) override { return 800; }
-  int GetFontDescent(int) override { return -200; }
-  int GetFaceAscender(int) override { return 800; }
-  int GetFaceDescender(int) override { return -200; }
-  int GetWordFontIndex(char32_t, pdf::FontCharset, int) override { return 0; }
-  int GetDefaultFontIndex() override { return 0; }
-  bool IsLatinWord(char32_t) override { return true; }
-  bool HasNoUnicodeMap(int) override { return false; }
-  bool IsCharSupported(int, char32_t, uint32_t) override { return true; }
-};
 
 std::u16string LongText(int length, int paragraph, std::u16string_view word) {
   std::u16string text;
@@ -41,7 +28,7 @@ void PrepareEdit(CJXQ_Edit& edit, IJXQPDF_VariableText_Provider& fonts, bool ric
 }
 
 void Keystroke(benchmark::State& state, std::u16string_view word, int paragraph, bool rich) {
-  SameWidth fonts;
+  test::TypewriterFonts fonts;
   CJXQ_Edit edit;
   PrepareEdit(edit, fonts, rich);
   edit.SetText(LongText(100'000, paragraph, word));
@@ -55,7 +42,7 @@ BENCHMARK_CAPTURE(Keystroke, hebrew, u"שלום 12 ", 1'000'000, true)->Unit(ben
 
 // As a list box has one for each of its options.
 void SmallTexts(benchmark::State& state) {
-  SameWidth fonts;
+  test::TypewriterFonts fonts;
   for (auto _ : state) {
     std::vector<std::unique_ptr<CJXQ_Edit>> edits;
     for (int i = 0; i < 20'000; ++i) {
@@ -72,7 +59,7 @@ BENCHMARK(SmallTexts)->Unit(benchmark::kMillisecond);
 void Paste(benchmark::State& state) {
   const std::u16string text = LongText(100'000, 1000, u"some words ");
   for (auto _ : state) {
-    SameWidth fonts;
+    test::TypewriterFonts fonts;
     CJXQ_Edit edit;
     PrepareEdit(edit, fonts, true);
     edit.InsertText(text);

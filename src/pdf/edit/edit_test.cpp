@@ -9,23 +9,9 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "services/engine_context.h"
 #include "testing/test_document.h"
+#include "testing/typewriter_fonts.h"
 
 namespace {
-
-// Characters are half an em wide, lines an em high.
-struct PlainFonts : IJXQPDF_VariableText_Provider {
-  int GetCharWidth(int, char32_t, uint32_t) override { return 500; }
-  pdf::GlyphBox GetCharBBox(int, char32_t, uint32_t) override { return {}; }
-  int GetFontAscent(int) override { return 800; }
-  int GetFontDescent(int) override { return -200; }
-  int GetFaceAscender(int) override { return 800; }
-  int GetFaceDescender(int) override { return -200; }
-  int GetWordFontIndex(char32_t, pdf::FontCharset, int) override { return 0; }
-  int GetDefaultFontIndex() override { return 0; }
-  bool IsLatinWord(char32_t) override { return true; }
-  bool HasNoUnicodeMap(int) override { return false; }
-  bool IsCharSupported(int, char32_t, uint32_t) override { return true; }
-};
 
 // Ten units high, so that a letter takes five.
 struct TestEdit : CJXQ_Edit {
@@ -42,7 +28,7 @@ struct TestEdit : CJXQ_Edit {
   }
   std::u16string Text() const { return std::u16string(std::u16string_view(GetText())); }
 
-  PlainFonts fonts;
+  test::TypewriterFonts fonts;
 };
 
 TEST(Edit, KeysMoveThroughWrappedLines) {

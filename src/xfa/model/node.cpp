@@ -55,10 +55,6 @@ CXFA_Node* FindSibling(CXFA_Node* node, auto matches) {
   return node;
 }
 
-}  // namespace
-
-namespace {
-
 uint64_t ElementBit(XfaElement element) { return uint64_t{1} << (static_cast<unsigned>(element) % 64); }
 
 }  // namespace

@@ -4,26 +4,12 @@
 
 #include <cmath>
 
+#include "testing/typewriter_fonts.h"
+
 namespace {
 
 using Place = CJXQPVT_WordPlace;
 using pdf::TextAlignment;
-
-// Letters are half an em wide and all else a whole one. Lines are an em high, a fifth of it below the
-// baseline.
-struct TypewriterFonts : IJXQPDF_VariableText_Provider {
-  int GetCharWidth(int, char32_t c, uint32_t) override { return c < 0x3000 ? 500 : 1000; }
-  pdf::GlyphBox GetCharBBox(int, char32_t, uint32_t) override { return {}; }
-  int GetFontAscent(int) override { return 800; }
-  int GetFontDescent(int) override { return -200; }
-  int GetFaceAscender(int) override { return 800; }
-  int GetFaceDescender(int) override { return -200; }
-  int GetWordFontIndex(char32_t c, pdf::FontCharset, int) override { return c < 0x3000 ? 0 : 1; }
-  int GetDefaultFontIndex() override { return 0; }
-  bool IsLatinWord(char32_t) override { return true; }
-  bool HasNoUnicodeMap(int) override { return false; }
-  bool IsCharSupported(int, char32_t, uint32_t) override { return true; }
-};
 
 // Ten units high, so a letter takes five.
 struct TypewriterText : CJXQPDF_VariableText {
@@ -64,7 +50,7 @@ struct TypewriterText : CJXQPDF_VariableText {
     return it.GetWord().value();
   }
 
-  TypewriterFonts fonts;
+  test::TypewriterFonts fonts;
 };
 
 TEST(VariableText, LinesEndBetweenWords) {
@@ -262,7 +248,7 @@ TEST(VariableText, TypingIntoALongTextIsFast) {
   std::u16string long_text;
   for (int i = 0; i < 100'000; ++i) long_text += i % 500 == 499 ? u'\n' : i % 7 == 6 ? u' ' : u'a';
   text.Set(long_text);
-  struct Counting : TypewriterFonts {
+  struct Counting : test::TypewriterFonts {
     int GetCharWidth(int, char32_t, uint32_t) override { return ++asked, 500; }
     int asked = 0;
   } fonts;
