@@ -120,6 +120,7 @@ const RtfReader::Word RtfReader::kWords[] = {
     {"par", false, [](RtfReader& r, int, bool) { r.Append(kBreak); }},
     {"line", false, [](RtfReader& r, int, bool) { r.Append(kBreak); }},
     {"page", false, [](RtfReader& r, int, bool) { r.Append(kBreak); }},
+    {"sect", false, [](RtfReader& r, int, bool) { r.Append(kBreak); }},
     {"row", false, [](RtfReader& r, int, bool) { r.Append(kBreak); }},
     {"cell", false, [](RtfReader& r, int, bool) { r.Append(u" "); }},
     {"listtext", false, [](RtfReader& r, int, bool) { r.swallows_tab_ = true; }},
@@ -164,6 +165,7 @@ const RtfReader::Word* RtfReader::FindWord(std::string_view name) {
   if (std::ranges::find(kUnderlines, name) != std::end(kUnderlines)) return &kUnderline;
   if (name == "chcbpat") name = "highlight";  // the ground of characters; "cbpat" is that of paragraphs
   if (name == "nestcell") name = "cell";
+  if (name == "pntext") name = "listtext";  // as older programs write it
   const Word* const word = std::ranges::find(kWords, name, &Word::name);
   return word == std::end(kWords) ? nullptr : word;
 }

@@ -43,6 +43,7 @@ TEST(RtfImport, ReadsWordsAndTheirLook) {
       {"{\\rtf1{\\*\\anything x}{\\pict\\bin3 }}}y}{\\info{\\title t}}z}", "[z]"},
       {"{\\rtf1{\\field{\\*\\fldinst HYPERLINK \"u\"}{\\fldrslt\\ul link}}.}", "[u:link][.]"},
       {"{\\rtf1{\\listtext 1.\\tab}one\\tab two}", "[1.one    two]"},
+      {"{\\rtf1{\\pntext 1.\\tab}one\\sect two}", "[1.one\r\ntwo]"},
       {"{\\rtf1\\ul a\\ulnone b{\\super 2}{\\sub 3}\\strike c}", "[u:a][b][^:2][_:3][s:c]"},
       {"\\u99999999999999999999 a}}}{{{", nullptr},
   };
