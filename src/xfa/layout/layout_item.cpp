@@ -4,20 +4,13 @@
 #include "xfa/pages/layout_processor.h"
 
 void CXFA_LayoutItem::DetachChild(CXFA_LayoutItem& child) {
-  if (child.parent_ != this) return;
-  (child.previous_ ? child.previous_->next_ : first_child_) = child.next_;
-  (child.next_ ? child.next_->previous_ : last_child_) = child.previous_;
-  child.parent_ = child.previous_ = child.next_ = nullptr;
+  if (child.parent_ == this) Unlink(child);
 }
 
 void CXFA_LayoutItem::LinkBefore(CXFA_LayoutItem& child, CXFA_LayoutItem* before) {
   if (&child == before) return;
   if (child.parent_) child.parent_->DetachChild(child);
-  child.parent_ = this;
-  child.next_ = before;
-  child.previous_ = before ? before->previous_ : last_child_;
-  (child.previous_ ? child.previous_->next_ : first_child_) = &child;
-  (before ? before->previous_ : last_child_) = &child;
+  Link(child, before);
 }
 
 void CXFA_LayoutItem::AppendChild(CXFA_LayoutItem& child) { LinkBefore(child, nullptr); }

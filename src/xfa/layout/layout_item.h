@@ -5,6 +5,7 @@
 #include "base/geometry.h"
 #include "xfa/fwd.h"
 #include "xfa/model/host.h"
+#include "xfa/xml/tree_links.h"
 
 namespace xfa {
 
@@ -27,7 +28,7 @@ class IXFA_LayoutPage {
   virtual CXFA_Node& GetPageAreaNode() const = 0;
 };
 
-class CXFA_LayoutItem {
+class CXFA_LayoutItem : public xfa::TreeLinks<CXFA_LayoutItem> {
  public:
   explicit CXFA_LayoutItem(CXFA_Node& node) : node_(&node) {}
   CXFA_LayoutItem(const CXFA_LayoutItem&) = delete;
@@ -39,9 +40,6 @@ class CXFA_LayoutItem {
 
   CXFA_Node& GetFormNode() const { return *node_; }
   void SetFormNode(CXFA_Node& node) { node_ = &node; }
-  CXFA_LayoutItem* GetParent() const { return parent_; }
-  CXFA_LayoutItem* GetFirstChild() const { return first_child_; }
-  CXFA_LayoutItem* GetNextSibling() const { return next_; }
 
   // Each takes the child from where it was.
   void AppendChild(CXFA_LayoutItem& child);
@@ -55,11 +53,6 @@ class CXFA_LayoutItem {
   void LinkBefore(CXFA_LayoutItem& child, CXFA_LayoutItem* before);
 
   CXFA_Node* node_;
-  CXFA_LayoutItem* parent_ = nullptr;
-  CXFA_LayoutItem* first_child_ = nullptr;
-  CXFA_LayoutItem* last_child_ = nullptr;
-  CXFA_LayoutItem* previous_ = nullptr;
-  CXFA_LayoutItem* next_ = nullptr;
 };
 
 // A page set, page area or content area; its form node is the template's.

@@ -34,20 +34,6 @@ CXFA_Node* CXFA_Node::GetRelativeOfType(XfaRelative which, XfaObjectType type) c
   return node;
 }
 
-CXFA_Node* CXFA_Node::GetNextInOrder(const CXFA_Node& root, bool enter) const {
-  if (enter && first_child_) return first_child_;
-  for (const CXFA_Node* node = this; node && node != &root; node = node->parent_) {
-    if (node->next_) return node->next_;
-  }
-  return nullptr;
-}
-
-bool CXFA_Node::IsAtOrBelow(const CXFA_Node& ancestor) const {
-  const CXFA_Node* node = this;
-  while (node && node != &ancestor) node = node->parent_;
-  return node;
-}
-
 namespace {
 
 CXFA_Node* FindSibling(CXFA_Node* node, auto matches) {
@@ -170,12 +156,8 @@ void CXFA_Node::LinkBefore(CXFA_Node& node, CXFA_Node* before) {
   for (CXFA_Node* ancestor = this; ancestor && ancestor->height_ <= height; ancestor = ancestor->parent_) {
     ancestor->height_ = ++height;
   }
-  node.parent_ = this;
   child_elements_ |= ElementBit(node.GetElementId());
-  node.next_ = before;
-  node.previous_ = before ? before->previous_ : last_child_;
-  (node.previous_ ? node.previous_->next_ : first_child_) = &node;
-  (before ? before->previous_ : last_child_) = &node;
+  Link(node, before);
   node.flags_ &= ~kNodeDetached;
   GetDocument().CountTreeEdit();
   GetDocument().GetFormNotify()->OnChildAdded(*this, node);
@@ -205,9 +187,7 @@ bool CXFA_Node::InsertChildBefore(CXFA_Node& node, CXFA_Node* before) {
 
 bool CXFA_Node::UnlinkChild(CXFA_Node& node, bool notify) {
   if (node.parent_ != this) return false;
-  (node.previous_ ? node.previous_->next_ : first_child_) = node.next_;
-  (node.next_ ? node.next_->previous_ : last_child_) = node.previous_;
-  node.parent_ = node.previous_ = node.next_ = nullptr;
+  Unlink(node);
   GetDocument().CountTreeEdit();
   if (notify) GetDocument().GetFormNotify()->OnChildRemoved(*this, node);
   node.flags_ |= kNodeDetached;

@@ -12,6 +12,7 @@
 #include "base/wide_string.h"
 #include "xfa/fwd.h"
 #include "xfa/model/schema.h"
+#include "xfa/xml/tree_links.h"
 
 // Everything that scripts can hold.
 class CXFA_Object {
@@ -63,7 +64,7 @@ struct XfaWrite {
   bool sync_data = false;  // also to the bound data, and to other fields bound to it
 };
 
-class CXFA_Node final : public CXFA_Object {
+class CXFA_Node final : public CXFA_Object, public xfa::TreeLinks<CXFA_Node> {
  public:
   // Only documents make nodes: XfaDocument::CreateNode.
   CXFA_Node(XfaDocument& document, const XfaElementInfo& element, XfaPackets packet);
@@ -77,15 +78,6 @@ class CXFA_Node final : public CXFA_Object {
   CXFA_Node* GetRelative(XfaRelative which) const;
   // Passes over nodes of other types; kParent goes on to further ancestors.
   CXFA_Node* GetRelativeOfType(XfaRelative which, XfaObjectType type) const;
-  CXFA_Node* GetParent() const { return parent_; }
-  CXFA_Node* GetFirstChild() const { return first_child_; }
-  CXFA_Node* GetLastChild() const { return last_child_; }
-  CXFA_Node* GetNextSibling() const { return next_; }
-  CXFA_Node* GetPreviousSibling() const { return previous_; }
-  // The next one in document order at or below `root`, null at the end. Without `enter`, this node's own
-  // children are passed over.
-  CXFA_Node* GetNextInOrder(const CXFA_Node& root, bool enter = true) const;
-  bool IsAtOrBelow(const CXFA_Node& ancestor) const;
 
   template <CXFA_Node* (*kNext)(const CXFA_Node&, const CXFA_Node&)>
   class Range;
@@ -247,11 +239,6 @@ class CXFA_Node final : public CXFA_Object {
   void WriteLinesToData(CJXQ_WideView value, XfaWrite how);
   std::vector<CXFA_Node*> CollectInstances() const;
 
-  CXFA_Node* parent_ = nullptr;
-  CXFA_Node* first_child_ = nullptr;
-  CXFA_Node* last_child_ = nullptr;
-  CXFA_Node* previous_ = nullptr;
-  CXFA_Node* next_ = nullptr;
   CXFA_Node* template_ = nullptr;
   CFDE_XMLNode* xml_ = nullptr;
   CXFA_FieldData* field_data_ = nullptr;

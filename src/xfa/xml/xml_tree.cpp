@@ -26,14 +26,6 @@ CFDE_XMLElement* ElementFrom(CFDE_XMLNode* node) {
 CFDE_XMLElement* CFDE_XMLNode::GetFirstElement() const { return ElementFrom(first_child_); }
 CFDE_XMLElement* CFDE_XMLNode::GetNextElement() const { return ElementFrom(next_); }
 
-CFDE_XMLNode* CFDE_XMLNode::GetNextInOrder(const CFDE_XMLNode& root) const {
-  if (first_child_) return first_child_;
-  for (const CFDE_XMLNode* node = this; node && node != &root; node = node->parent_) {
-    if (node->next_) return node->next_;
-  }
-  return nullptr;
-}
-
 int CFDE_XMLNode::CountChildNodes() const {
   int count = 0;
   for (const CFDE_XMLNode* child = first_child_; child; child = child->next_) ++count;
@@ -86,12 +78,6 @@ CFDE_XMLNode* CFDE_XMLNode::GetPath(CJXQ_WideView path, bool qualified) {
   return nullptr;
 }
 
-bool CFDE_XMLNode::IsAtOrBelow(const CFDE_XMLNode& ancestor) const {
-  const CFDE_XMLNode* node = this;
-  while (node && node != &ancestor) node = node->parent_;
-  return node;
-}
-
 void CFDE_XMLNode::InsertChildNode(CFDE_XMLNode& node, int index) {
   if (IsAtOrBelow(node)) return;
   if (node.parent_) node.parent_->RemoveChildNode(node);
@@ -101,18 +87,11 @@ void CFDE_XMLNode::InsertChildNode(CFDE_XMLNode& node, int index) {
 void CFDE_XMLNode::InsertBefore(CFDE_XMLNode& node, CFDE_XMLNode* before) {
   if (before == &node || (before && before->parent_ != this) || IsAtOrBelow(node)) return;
   if (node.parent_) node.parent_->RemoveChildNode(node);
-  node.parent_ = this;
-  node.next_ = before;
-  node.previous_ = before ? before->previous_ : last_child_;
-  (node.previous_ ? node.previous_->next_ : first_child_) = &node;
-  (before ? before->previous_ : last_child_) = &node;
+  Link(node, before);
 }
 
 void CFDE_XMLNode::RemoveChildNode(CFDE_XMLNode& node) {
-  if (node.parent_ != this) return;
-  (node.previous_ ? node.previous_->next_ : first_child_) = node.next_;
-  (node.next_ ? node.next_->previous_ : last_child_) = node.previous_;
-  node.parent_ = node.previous_ = node.next_ = nullptr;
+  if (node.parent_ == this) Unlink(node);
 }
 
 void CFDE_XMLNode::DeleteChildren() {

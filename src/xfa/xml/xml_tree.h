@@ -10,6 +10,7 @@
 #include "base/pause.h"
 #include "base/wide_string.h"
 #include "xfa/xml/text_stream.h"
+#include "xfa/xml/tree_links.h"
 #include "xfa/xml/xml_parser.h"
 
 class CFDE_XMLDoc;
@@ -17,7 +18,7 @@ class CFDE_XMLElement;
 class CFDE_XMLInstruction;
 class CFDE_XMLText;
 
-class CFDE_XMLNode {
+class CFDE_XMLNode : public xfa::TreeLinks<CFDE_XMLNode> {
  public:
   enum class Type { kRoot, kInstruction, kElement, kText, kCData };
 
@@ -33,22 +34,14 @@ class CFDE_XMLNode {
   CFDE_XMLText* AsText();  // also CDATA
   CFDE_XMLInstruction* AsInstruction();
 
-  CFDE_XMLNode* GetParent() const { return parent_; }
-  CFDE_XMLNode* GetFirstChild() const { return first_child_; }
-  CFDE_XMLNode* GetLastChild() const { return last_child_; }
-  CFDE_XMLNode* GetPreviousSibling() const { return previous_; }
-  CFDE_XMLNode* GetNextSibling() const { return next_; }
-  CFDE_XMLElement* GetFirstElement() const;                      // among the children
-  CFDE_XMLElement* GetNextElement() const;                       // among the siblings
-  CFDE_XMLNode* GetNextInOrder(const CFDE_XMLNode& root) const;  // null behind the last node below `root`
+  CFDE_XMLElement* GetFirstElement() const;  // among the children
+  CFDE_XMLElement* GetNextElement() const;   // among the siblings
   int CountChildNodes() const;
   CFDE_XMLNode* GetChildNode(int index) const;
   int GetChildNodeIndex(const CFDE_XMLNode& child) const;  // -1 if it is no child
   int GetNodeLevel() const;                                // the number of ancestors
   // "a/b", "/a", "../a". Names count with their prefixes if `qualified`.
   CFDE_XMLNode* GetPath(CJXQ_WideView path, bool qualified = true);
-
-  bool IsAtOrBelow(const CFDE_XMLNode& ancestor) const;
 
   // Each takes the node from where it was, and does nothing if this one lies in it. An index beyond the end,
   // or negative, appends.
@@ -62,11 +55,6 @@ class CFDE_XMLNode {
 
  private:
   CFDE_XMLDoc& document_;
-  CFDE_XMLNode* parent_ = nullptr;
-  CFDE_XMLNode* first_child_ = nullptr;
-  CFDE_XMLNode* last_child_ = nullptr;
-  CFDE_XMLNode* previous_ = nullptr;
-  CFDE_XMLNode* next_ = nullptr;
   const Type type_;
 };
 
