@@ -346,7 +346,7 @@ bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume)
   if (consume) {
     block = {};
   } else {
-    section.SetSourceSection(block);
+    section.OpenFrom(block);
   }
   return true;
 }

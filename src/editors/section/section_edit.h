@@ -228,7 +228,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Their layout, from which the section was made, or which its text has on the page now.
   TextBoxBlock& GetSourceSection() { return source_section_; }
   void SetSourceSection(TextBoxBlock section);  // destroys the generated objects
-  void ResetSourceSection() { source_section_ = {}; }
+  // The text box that it is made from: its layout while the section's own objects show it.
+  void OpenFrom(TextBoxBlock box) { SetSourceSection(opened_from_ = std::move(box)); }
+  void RestoreSourceSection() { SetSourceSection(opened_from_); }
   // The objects that have drawn the text come off the page.
   void AddReplacedObjects(std::span<CJXQPDF_PageObject* const> objects);
   std::span<const std::unique_ptr<CJXQPDF_PageObject>> GetReplacedObjects() const {
@@ -327,7 +329,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool position_changed_ = false;
 
   editors::ObjectLoan loan_;
-  TextBoxBlock source_section_;
+  TextBoxBlock source_section_, opened_from_;
 
   bool composing_ = false;
   int composition_begin_ = 0, composition_end_ = 0;

@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <random>
 
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/stream_reader.h"
@@ -221,6 +224,128 @@ TEST(TextTool, ReplacesTextInOneStep) {
     EXPECT_TRUE(host.Undo());
   }
   EXPECT_EQ(ReopenedPage(*document).Text(), u"Oversomehillsandawaysomezebusgrazeinsomesunallday.someend");
+}
+
+template <class... Parts>
+std::string Text(const Parts&... parts) {
+  return (testing::Message() << ... << parts).GetString();
+}
+
+struct RandomEdit {
+  std::string name;
+  std::function<void(ScriptedHost&)> run;
+};
+
+RandomEdit MakeRandomEdit(std::mt19937& random) {
+  const auto pick = [&](size_t count) { return random() % static_cast<unsigned>(count); };
+  const auto place = [&] {
+    constexpr CJXQ_PointF kPlaces[] = {{60, 503},  {150, 503}, {230, 489}, {47, 495},  {55, 403},
+                                       {118, 404}, {297, 205}, {312, 230}, {303, 197}, {60, 303},
+                                       {70, 290},  {47, 285},  {200, 100}, {350, 550}};
+    const CJXQ_PointF at = kPlaces[pick(std::size(kPlaces))];
+    return CJXQ_PointF{at.x + static_cast<float>(pick(9)) - 4, at.y + static_cast<float>(pick(5)) - 2};
+  };
+  const auto name_of = [](CJXQ_PointF at) { return Text(" ", at.x, ",", at.y); };
+  switch (pick(9)) {
+    case 0: {
+      const CJXQ_PointF at = place();
+      const int times = 1 + static_cast<int>(pick(2));
+      return {"click" + name_of(at) + (times > 1 ? " twice" : ""),
+              [=](ScriptedHost& host) { host.Click(0, at, 0, times); }};
+    }
+    case 1:
+    case 2: {
+      const CJXQ_PointF from = place(), to = place();
+      return {"drag" + name_of(from) + name_of(to), [=](ScriptedHost& host) { host.Drag(0, from, to); }};
+    }
+    case 3:
+      return {"type", [](ScriptedHost& host) { host.Type(u"Zebu "); }};
+    case 4: {
+      constexpr int kKeys[] = {pdf::key::kBackSpace, pdf::key::kDelete, pdf::key::kLeft, pdf::key::kRight,
+                               pdf::key::kUp,        pdf::key::kDown,   pdf::key::kHome, pdf::key::kEnd,
+                               pdf::key::kEnter,     pdf::key::kEscape};
+      const int key = kKeys[pick(std::size(kKeys))];
+      const pdf::EventFlags flags = pick(3) == 0 ? pdf::kShiftKey : 0;
+      return {Text("key ", flags ? "shift " : "", key), [=](ScriptedHost& host) { host.Press(key, flags); }};
+    }
+    case 5: {
+      const char key = "ACXV"[pick(4)];
+      return {Text("key ctrl ", key), [=](ScriptedHost& host) { host.Press(key, pdf::kCtrlKey); }};
+    }
+    case 6: {
+      const CJXQPDF_SectionTextFormat formats[] = {
+          {.mask = pdf::text_format::kFontSize, .font_size = 8.0f + pick(9)},
+          {.mask = pdf::text_format::kAlignment, .alignment = static_cast<int>(pick(4))},
+          {.mask = pdf::text_format::kBold, .bold = true}};
+      const CJXQPDF_SectionTextFormat format = formats[pick(3)];
+      return {Text("format ", format.mask, " ", format.font_size, " ", format.alignment),
+              [=](ScriptedHost& host) { host.SetTextFormat(format); }};
+    }
+    case 7:
+      if (pick(2)) return {"undo", [](ScriptedHost& host) { host.Undo(); }};
+      return {"redo", [](ScriptedHost& host) { host.Redo(); }};
+    default:
+      return {"commit", [](ScriptedHost& host) { host.Commit(); }};
+  }
+}
+
+// Does them all, takes them back, does them again and takes them back. Returns what differs, if anything
+// does.
+std::string FaultOf(const std::vector<RandomEdit>& edits) {
+  const std::string content =
+      std::string(kTwoLines) +
+      " 1 1 0 rg 50 396 60 12 re f 0 g BT /F 12 Tf 50 400 Td (Marked words) Tj /F 7 Tf 5 Ts (2) Tj ET"
+      " BT /F 14 Tf 0 1 -1 0 300 200 Tm (Uphill) Tj 0 -16 Td (and down) Tj ET"
+      " BT /F 9 Tf 50 300 Td [(No)-400(blanks)] TJ 0 -11 Td (but lines) Tj ET";
+  const test::TestDocument document(PageOfText(content).bytes);
+  const std::string before = ContentOf(*document);
+  {
+    ScriptedHost host(*document);
+    const auto glyphs = [&] {
+      host.Commit();
+      return GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage());
+    };
+    host.ChooseTextTool();
+    for (const RandomEdit& edit : edits) edit.run(host);
+    while (host.Redo()) continue;
+    const std::vector<ShownGlyph> edited = glyphs();
+    while (host.Undo()) continue;
+    while (host.Redo()) continue;
+    const std::vector<ShownGlyph> again = glyphs();
+    if (again.size() != edited.size())
+      return Text(again.size(), " letters instead of ", edited.size(), " when done again");
+    for (size_t i = 0; i < edited.size(); ++i) {
+      const CJXQ_PointF at = again[i].at, wanted = edited[i].at;
+      if (again[i].letter != edited[i].letter || std::hypot(at.x - wanted.x, at.y - wanted.y) > 0.1f)
+        return Text("letter ", i, " at ", at.x, " ", at.y, " instead of ", wanted.x, " ", wanted.y,
+                    " when done again");
+    }
+    while (host.Undo()) continue;
+    host.Commit();
+  }
+  const std::string after = ContentOf(*document);
+  return after == before ? "" : "not taken back: " + after;
+}
+
+TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
+  // RANDOM_TEXTS=1000 looks for rarer faults.
+  const char* const wanted = std::getenv("RANDOM_TEXTS");
+  const unsigned texts = wanted ? std::strtoul(wanted, nullptr, 10) : 20;
+  for (unsigned seed = 1; seed <= texts; ++seed) {
+    std::mt19937 random(seed);
+    std::vector<RandomEdit> edits;
+    for (int i = 0; i < 40; ++i) edits.push_back(MakeRandomEdit(random));
+    if (FaultOf(edits).empty()) continue;
+    // Only those that the fault needs are of interest.
+    for (size_t i = edits.size(); i-- > 0;) {
+      std::vector<RandomEdit> fewer = edits;
+      fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
+      if (!FaultOf(fewer).empty()) edits = std::move(fewer);
+    }
+    std::string list;
+    for (const RandomEdit& edit : edits) list += edit.name + "; ";
+    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(edits);
+  }
 }
 
 TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {

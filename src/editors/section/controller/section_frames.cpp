@@ -293,7 +293,10 @@ bool Controller::SetFocusEdit(Page* page, Section* section) {
     RepaintPageArea(old->GetPageView(), rect, old->GetAngle());
   }
   focus_ = section;
-  if (section) section->SetFocus(true);
+  if (section) {
+    RemoveGeneratedObjects(page, section);
+    section->SetFocus(true);
+  }
   current_page_ = page;
   if (page && page->PageViewGetPDFPage()) environment_.GetHost().SetCurrentPage(page->page);
   return true;

@@ -17,7 +17,8 @@ namespace section_flag = editors::section_flag;
 namespace {
 
 bool HasChanged(const CJXQPDF_PageSectionEdit& section) {
-  return section.IsModified() || section.IsPositionChanged();
+  const bool was_never_there = section.IsDeleted() && section.GetReplacedObjects().empty();
+  return !was_never_there && (section.IsModified() || section.IsPositionChanged());
 }
 
 // The place of a text that the rectangle overlaps, looking from `index` down.
@@ -91,6 +92,7 @@ bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
     FillTextObjects(*section);
     section->GetLoan().ShowStandIns(*page->PageViewGetPDFPage());
   } else {
+    section->RestoreSourceSection();
     section->GetLoan().ShowBorrowed();
   }
   section->SetFlag(section_flag::kShownByPage, true);
@@ -106,6 +108,7 @@ void Controller::CloseSection(Page& page, std::unique_ptr<Section> section) {
   }
   CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
   if (!HasChanged(*section)) {
+    section->RestoreSourceSection();
     section->ReleaseReplacedObjects();
   } else if (section->IsDeleted()) {
     section->SetSourceSection({});
