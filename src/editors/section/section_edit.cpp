@@ -407,6 +407,7 @@ void Section::OnReplaceRange(const Place& begin, const Place& end) {
 }
 
 void Section::OnAddUndo(IJXQ_Edit_UndoItem& /*item*/) {
+  ++undo_steps_;
   if (observer_) {
     observer_->RecordUndo(*this);
   } else if (environment_ && controller_) {

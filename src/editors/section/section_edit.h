@@ -318,6 +318,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   uint32_t flags_ = 0;
   bool has_focus_ = false;
   bool modified_ = false;
+  int undo_steps_ = 0;  // that were recorded
   struct Opening {
     CJXQ_FloatRect plate;
     float angle;

@@ -193,8 +193,9 @@ bool Section::ApplyTextFormat(const Format& wanted, bool record_undo) {
   const bool has_text = edit_.GetTotalWords() > 0;
   if (edit_.IsSelected() || (has_text && has(bits::kIndent | bits::kFirstLine)) ||
       has(bits::kLineSpacing | bits::kAlignment)) {
+    const int steps = undo_steps_;
     edit_.SetTextFormat(format, vertical_font);
-    NotifyChanged();
+    if (!record_undo || undo_steps_ != steps) NotifyChanged();  // it may have looked like that before
   }
   if (has(bits::kWholeText) && has(bits::kFont)) {
     for (const CJXQPVT_Word& word : selected) {

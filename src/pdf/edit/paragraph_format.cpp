@@ -181,5 +181,6 @@ void CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment) {
     box.right = anchor <= width ? 2 * anchor : box.right;
     box.left = anchor <= width ? kLeftMargin : anchor - width;
   }
-  SetPlateRect(box, /*paint=*/true);
+  const CJXQ_FloatRect content = GetContentRect();  // does not move
+  if (box != GetPlateRect()) MoveText(GetPlateRect(), box, content, content, undo_enabled_);
 }

@@ -11,7 +11,9 @@ namespace section_flag = editors::section_flag;
 
 std::vector<Controller::Section*> Controller::CollectMarkedSections(Page* page) const {
   std::vector<Section*> marked = GetSections(page);
-  std::erase_if(marked, [](const Section* section) { return !section->HasFlag(section_flag::kMarked); });
+  std::erase_if(marked, [](const Section* section) {
+    return !section->HasFlag(section_flag::kMarked) || section->IsDeleted();
+  });
   return marked;
 }
 
@@ -54,8 +56,7 @@ bool Controller::UpdateSelectionRect(Page* page) {
   if (!page || !FindSections(page)) return false;
   selection_rect_ = {};
   for (const Section* const section : CollectMarkedSections(page)) {
-    if (!section->IsDeleted() && !section->GetRect().IsEmpty())
-      selection_rect_.UnionNonEmpty(section->GetTurnedBox().OnPage());
+    if (!section->GetRect().IsEmpty()) selection_rect_.UnionNonEmpty(section->GetTurnedBox().OnPage());
   }
   RepaintPageArea(page, {}, 0);
   return true;
