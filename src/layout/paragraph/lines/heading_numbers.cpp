@@ -72,15 +72,16 @@ bool BeginsLikeTitle(std::u16string_view words) {
          std::ranges::find_if(words, [](char16_t c) { return c == u'.' || c == u'、'; });
 }
 
-// Some programs paint letter by letter: the "a" of "apples" is no article.
+// The first text, with the letters behind it where a program paints letter by letter: the "a" of "apples" is
+// no article.
 CJXQ_WideString FirstTextOf(std::span<const CJXQDFLR_TextWalkItem> items) {
   CJXQ_WideString text;
   for (const CJXQDFLR_TextWalkItem& item : items) {
     if (item.kind != WalkItemKind::kCharRun) break;
     const CJXQ_WideString part = AsTextElement(item.element->AsContentElement())->GetAllText();
-    if (!text.empty() && part.size() > 1) break;
-    text += part;
-    if (part.size() > 1) break;
+    const bool is_letter = part.size() == 1 && base::MajorClassOf(part[0]) == base::MajorClass::Letter;
+    if (text.empty() || is_letter) text += part;
+    if (!is_letter) break;
   }
   return text;
 }
