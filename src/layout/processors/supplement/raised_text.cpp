@@ -1,3 +1,4 @@
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/char_tables.h"
@@ -234,14 +235,18 @@ struct ScriptMeasures {
   float reference_height;  // NaN without a reference
 };
 
-// Its height across the line; of a lone numeral, that of the character alone.
+// Its height across the line; of a lone numeral, that of the character alone. A sign such as "=" is as high
+// as its font: it is flat in any size.
 float HeightOf(const Element& span, BlockOrientation orientation) {
-  if (Content(span).size() == 1) {
-    const CJXQDFLR_TextElement* text = AsTextElement(Content(span)[0]);
-    if (text && text->GetCharCount() == 1 && IsScriptNumber(text->GetText()))
-      return orientation.GetBlockRange(text->GetCharFontClippedBBox(text->GetCharIntRange().begin)).Length();
-  }
-  return orientation.GetBlockRange(BoxOf(span)).Length();
+  const float height = orientation.GetBlockRange(BoxOf(span)).Length();
+  const CJXQDFLR_TextElement* text = Content(span).size() == 1 ? AsTextElement(Content(span)[0]) : nullptr;
+  if (!text || text->GetCharCount() != 1) return height;
+  const int character = text->GetCharIntRange().begin;
+  if (IsScriptNumber(text->GetText()))
+    return orientation.GetBlockRange(text->GetCharFontClippedBBox(character)).Length();
+  return GetUnicodeCharFlags(text->GetCharCodePoint(character)) == base::CharClass::MathSymbol
+             ? std::max(height, GetElementFontSize(*text).value_or(0))
+             : height;
 }
 
 bool IsSuperscript(const Element& span, const ScriptMeasures& m) {
