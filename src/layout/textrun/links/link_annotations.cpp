@@ -57,7 +57,8 @@ Element& MakeLink(LineEdit& line, StructureList annotations, StructureList parts
   return link;
 }
 
-// Adds to a link that has children; a leaf first gets a span for what it holds.
+// Adds to a link that has children; a leaf first gets a span for what it holds. The annotations come first,
+// then all else as it is read.
 void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, const StructureList& parts) {
   StructureList members = annotations;
   if (link.IsLeaf()) {
@@ -68,6 +69,9 @@ void AddToLink(LineEdit& line, Element& link, const StructureList& annotations, 
     members.insert(members.end(), own.begin(), own.end());
   }
   members.insert(members.end(), parts.begin(), parts.end());
+  SortElementsByOrientation(members, line.frame, kLineStart);
+  std::ranges::stable_partition(members,
+                                [](const Element* part) { return part->Is(StructureType::kAnnotation); });
   link.GetContents().SetChildren2(std::move(members), ContentsKind::kDecorated, link.GetOrientation());
   link.SetRect({});
   Drop(line.children, parts);
@@ -166,7 +170,7 @@ bool LinkWhatLooksLikeIt(LineEdit& line, FindText* find) {
     const StructureList found = find(line, BoxOf(*mark, line.frame));
     if (found.empty()) continue;
     ClaimAnnotation(*mark);
-    MakeLink(line, {mark}, found);
+    MakeLink(line, {mark}, {found.size() > 1 ? &line.Fuse(found) : found.front()});
     any = true;
   }
   return any;

@@ -66,6 +66,80 @@ TEST(LinkOrganizer, PrintedAddressesBecomeLinksOfTheirCharacters) {
   }
 }
 
+// The spans of each link, a "#" for a figure.
+void DescribeAnnotatedLinks(const CJXQDFLR_StructureElement& element, std::string& text) {
+  if (!element.Is(StructureType::kLink)) {
+    for (const CJXQDFLR_StructureElement* child : Children(element)) DescribeAnnotatedLinks(*child, text);
+    return;
+  }
+  text += "<";
+  for (const CJXQDFLR_StructureElement* part : Children(element)) {
+    if (part->Is(StructureType::kAnnotation)) continue;
+    if (text.back() != '<') text += "|";
+    text += part->Is(StructureType::kSpan) ? TextOf(*part).UTF8Encode() : "#";
+  }
+  text += ">";
+}
+
+TEST(LinkOrganizer, AnnotationsTakeTheTextThatTheyCover) {
+  struct Word {
+    int column;
+    std::string_view text;
+    uint32_t colour = 0;
+    std::string_view font = "Courier";
+  };
+  constexpr uint32_t kBlue = 0x0000FF;
+  const struct {
+    const char* what;
+    std::vector<Word> words;
+    std::vector<std::array<int, 2>> annotations;  // from which column to which
+    bool is_underlined;
+    const char* links;
+  } cases[] = {
+      {"a blue word", {{0, "read"}, {5, "this", kBlue}, {10, "page"}}, {{5, 9}}, false, "<this>"},
+      {"several, set differently",
+       {{0, "read"}, {5, "this", kBlue}, {10, "page", kBlue, "Courier-Bold"}},
+       {{5, 14}},
+       false,
+       "<thispage>"},
+      {"with a short word before it",
+       {{0, "a"}, {2, "nearlyallofwhatitcovers", kBlue}, {28, "is"}},
+       {{0, 25}},
+       false,
+       "<a|nearlyallofwhatitcovers>"},
+      {"underlined words",
+       {{0, "read"}, {5, "this"}, {10, "page"}, {15, "now"}},
+       {{5, 14}},
+       true,
+       "<thispage>"},
+      {"black words", {{0, "read"}, {5, "this"}, {10, "page"}}, {{5, 9}}, false, "<this>"},
+      {"two side by side", {{0, "this", kBlue}, {5, "page", kBlue}}, {{0, 4}, {5, 9}}, false, "<this|page>"},
+      {"nothing", {{0, "read"}}, {{20, 24}}, false, ""},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) {
+      const auto place = [](int column) { return 20 + 6 * column; };
+      test::TestPage page(300, 200, edition);
+      for (const Word& word : c.words) {
+        page.Text(word.text, {.x = static_cast<float>(place(word.column)),
+                              .y = 100,
+                              .font = word.font,
+                              .colour = word.colour});
+      }
+      page.page_entries = "/Annots[";
+      for (const auto& [first, end] : c.annotations) {
+        page.page_entries += "<</Subtype/Link/Border[0 0 0]/Dest[0/Fit]/Rect[" +
+                             std::to_string(place(first)) + " 97 " + std::to_string(place(end)) + " 108]>>";
+        if (c.is_underlined) page.Box({place(first) + 0.0f, place(end) + 0.0f, 98, 98.5f});
+      }
+      page.page_entries += "]";
+      std::string links;
+      DescribeAnnotatedLinks(*page.Recognize().root, links);
+      EXPECT_EQ(links, c.links) << c.what << (edition == Edition::Lite ? ", lite" : "");
+    }
+  }
+}
+
 TEST(LinkOrganizer, AnAddressGoesOnInTheNextLine) {
   for (const bool is_indented : {false, true}) {
     TestLine lines;
