@@ -142,19 +142,24 @@ std::optional<int> WrapsUpTo(const Element& line) {
 
 bool LinkPrintedAddresses(LineEdit& line) {
   bool any = false;
+  const PageDirection direction = TextDirection(line.element);
+  const auto link = [&](const StructureList& spans) {
+    ElementList content;
+    for (const Element* span : spans)
+      content.insert(content.end(), Content(*span).begin(), Content(*span).end());
+    const auto addresses = FindWebAddresses(content, direction);
+    if (addresses && !addresses->empty()) {
+      MakeAddressLinks(line, spans, *addresses);
+      any = true;
+    }
+    return addresses.has_value();
+  };
   const StructureList children = line.children;
   for (size_t i = 0; i < children.size(); ++i) {
     StructureList run;
-    ElementList content;
-    for (; i < children.size() && IsTextSpan(*children[i]); ++i) {
-      run.push_back(children[i]);
-      content.insert(content.end(), Content(*children[i]).begin(), Content(*children[i]).end());
-    }
-    if (run.empty()) continue;
-    const std::vector<CJXQDFLR_IntRange> addresses = FindWebAddresses(content, TextDirection(line.element));
-    if (addresses.empty()) continue;
-    MakeAddressLinks(line, run, addresses);
-    any = true;
+    for (; i < children.size() && IsTextSpan(*children[i]); ++i) run.push_back(children[i]);
+    if (run.empty() || link(run)) continue;
+    for (Element* span : run) link({span});
   }
   if (any) DemoteSectionNumberLinks(line);
   return any;

@@ -140,6 +140,15 @@ TEST(LinkOrganizer, AnnotationsTakeTheTextThatTheyCover) {
   }
 }
 
+TEST(LinkOrganizer, ANumberInAnotherSpanHidesNoAddress) {
+  TestLine line;
+  line.page().Text("4.1.2.10", {.x = 10, .y = 50});
+  line.page().Text("see example.com", {.x = 70, .y = 50});
+  const ElementList elements = line.page().Elements();
+  line.SetRuns({{elements[0]}, {elements[1]}});
+  EXPECT_EQ(AfterLinks(line), "<4.1.2.10>|see|<example.com>");
+}
+
 TEST(LinkOrganizer, AnAddressGoesOnInTheNextLine) {
   for (const bool is_indented : {false, true}) {
     TestLine lines;

@@ -1,7 +1,6 @@
 #include "layout/textrun/links/web_addresses.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "layout/basics/range_list.h"
 #include "layout/elements/text/span_text.h"
@@ -244,19 +243,19 @@ bool IsIPv4Address(Text text) {
 bool IsUrlPunctuation(char16_t c) { return Text(u"#$%&-./:=?@_{|}\u2010\uFF0E\uFF1A").find(c) != Text::npos; }
 bool HasUrlPunctuation(Text text) { return std::ranges::any_of(text, IsUrlPunctuation); }
 
-std::vector<CJXQDFLR_IntRange> FindWebAddresses(ElementSpan texts, PageDirection direction) {
+std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction) {
+  std::vector<CJXQDFLR_IntRange> found, numbers;
   const SpanText text(texts);
   const bool may_hold_any = MayHoldWebAddress(text.text);
-  if (!may_hold_any && std::ranges::count(text.text, u'.') < 3) return {};
+  if (!may_hold_any && std::ranges::count(text.text, u'.') < 3) return found;
   const VisibleBreaks breaks(text, texts, direction);
-  std::vector<CJXQDFLR_IntRange> found, numbers;
   if (may_hold_any) found = AddressReader(text.text, breaks).Read();
   int begin = 0;
   for (const CJXQDFLR_IntRange& address : found) {
     CollectIPv4Addresses(text.text, breaks, begin, address.begin, numbers);
     begin = address.end;
   }
-  if (!numbers.empty()) return {};
+  if (!numbers.empty()) return std::nullopt;
   CollectIPv4Addresses(text.text, breaks, begin, static_cast<int>(text.text.size()), found);
   return found;
 }

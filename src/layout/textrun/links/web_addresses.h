@@ -3,6 +3,7 @@
 // Web addresses in the text of a line. Between elements the text has no blanks: the page shows where a word
 // ends.
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -26,9 +27,9 @@ bool HasUrlPunctuation(std::u16string_view text);
 
 // ---- On the page. `direction` is that of the line; ranges count the units of the elements' joined text.
 
-// In order. None when a dotted IPv4 address stands before a web address: then its numbers are those of
+// In order. Null when a dotted IPv4 address stands before a web address: its numbers may be those of
 // something else.
-std::vector<CJXQDFLR_IntRange> FindWebAddresses(ElementSpan texts, PageDirection direction);
+std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction);
 // How far an address goes on that began in the line before; 0 when it does not.
 int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction);
 
