@@ -30,9 +30,13 @@ void SetParts(CJXQDFLR_StructureElement& child, ElementParts parts);
 
 CJXQDFLR_StructureElement& NewActualText(const LineEdit& line, ElementList graphics, ElementParts parts);
 
-// Whether `inner` sticks out of `outer` by no more than `slack` of its own length, or 2.5 units, at each end.
-bool FitsInto(CJXQDFLR_FloatRange inner, CJXQDFLR_FloatRange outer, float slack = 0.1f);
-bool FitsInto(const CJXQDFLR_Rect& inner, const CJXQDFLR_Rect& outer, float slack = 0.1f);
+// Whether `inner` lies within `outer`, but for that share of its own length, or 2.5 units, at each end.
+inline bool FitsInto(CJXQDFLR_FloatRange inner, CJXQDFLR_FloatRange outer) {
+  return FloatRangesOverlapByRatio(outer, inner, 0.9f);
+}
+inline bool FitsInto(const CJXQDFLR_Rect& inner, const CJXQDFLR_Rect& outer, float slack = 0.1f) {
+  return outer.NearlyContains(inner, 1 - slack);
+}
 
 // ---- text_overlap.cpp: graphics that belong to text which is there already
 

@@ -140,19 +140,6 @@ Element& NewActualText(const LineEdit& line, ElementList graphics, ElementParts 
   return text;
 }
 
-bool FitsInto(CJXQDFLR_FloatRange inner, CJXQDFLR_FloatRange outer, float slack) {
-  constexpr float kLeastMargin = 2.5f;
-  if (outer.Contains(inner)) return true;
-  const CJXQDFLR_FloatRange common = inner.Intersection(outer);
-  const float margin = std::max(kLeastMargin, slack * inner.Length());
-  return common.HasLength() && common.lo - inner.lo <= margin && inner.hi - common.hi <= margin;
-}
-
-bool FitsInto(const CJXQDFLR_Rect& inner, const CJXQDFLR_Rect& outer, float slack) {
-  return FitsInto(inner.Horizontal(), outer.Horizontal(), slack) &&
-         FitsInto(inner.Vertical(), outer.Vertical(), slack);
-}
-
 void SplitActualTextPerPart(LineEdit& line) {
   std::vector<CJXQDFLR_FloatRange> others;
   for (const Element* child : line.children) {
