@@ -1,7 +1,6 @@
 #pragma once
 
-// How each kind of element is drawn into a thumbnail. Where they answer, false means that the element has no
-// place in the sketch.
+// How each kind of element is drawn into a thumbnail.
 
 #include "base/function_ref.h"
 #include "layout/elements/layers/thumbnail_sketch.h"
@@ -38,6 +37,7 @@ void DrawPathParts(const CJXQDFLR_PathElement& path, float tolerance, ThumbnailS
 
 // ---- The close look. `place` is that of the whole element.
 
+// False when a typed corner sticks out of the sketch.
 bool DrawOriginText(const CJXQDFLR_TextElement& text, const GridPlace& place,
                     const CJXQDFLR_ThumbnailOptions& options, ThumbnailSketch& sketch);
 void DrawOriginPath(const CJXQDFLR_PathElement& path, const GridPlace& place,

@@ -139,7 +139,7 @@ StructureList FindRunBelow(const LineEdit& line, const CJXQDFLR_Rect& annotation
   return found;
 }
 
-// ---- The ways to find the text of an annotation, each with what it answers for all of them
+// ---- Three ways to find the text of an annotation. Each returns the children to be linked.
 
 StructureList FindColouredSpan(const LineEdit& line, const CJXQDFLR_Rect& annotation) {
   for (Element* child : line.children) {

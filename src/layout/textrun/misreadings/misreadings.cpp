@@ -111,30 +111,30 @@ void CorrectWords(CheckedLine& line, Candidates candidates, Correction correct) 
 
 // The nearest character on one side that tells what the word is made of.
 template <class Kind>
-struct Witness {
+struct Signal {
   int index = -1;
-  Kind kind{};  // without a witness, of the last character that was looked at
+  Kind kind{};  // without a signal, of the last character that was looked at
 
   explicit operator bool() const { return index >= 0; }
 };
 
 template <class Kind>
-struct Witnesses {
-  std::vector<Witness<Kind>> before, after;  // by the index in the word
+struct Signals {
+  std::vector<Signal<Kind>> before, after;  // by the index in the word
 };
 
 // The search passes over doubtful characters, and ends at one of the kind 0.
 template <class Kind, class KindOfChar>
-Witnesses<Kind> FindWitnesses(const CheckedLine& line, CJXQDFLR_IntRange word, CharSet doubtful,
-                              KindOfChar kind_of) {
+Signals<Kind> FindSignals(const CheckedLine& line, CJXQDFLR_IntRange word, CharSet doubtful,
+                          KindOfChar kind_of) {
   const int length = word.Length();
-  Witnesses<Kind> found{std::vector<Witness<Kind>>(length), std::vector<Witness<Kind>>(length)};
-  const auto look = [&](std::vector<Witness<Kind>>& witnesses, int neighbour, int first) {
+  Signals<Kind> found{std::vector<Signal<Kind>>(length), std::vector<Signal<Kind>>(length)};
+  const auto look = [&](std::vector<Signal<Kind>>& signals, int neighbour, int first) {
     const char16_t c = line.characters[word.begin + neighbour].character;
     const Kind kind = kind_of(c);
-    if (kind == Kind{}) return Witness<Kind>{};
-    if (!doubtful.Contains(c)) return Witness<Kind>{word.begin + neighbour, kind};
-    return neighbour == first ? Witness<Kind>{-1, kind} : witnesses[neighbour];
+    if (kind == Kind{}) return Signal<Kind>{};
+    if (!doubtful.Contains(c)) return Signal<Kind>{word.begin + neighbour, kind};
+    return neighbour == first ? Signal<Kind>{-1, kind} : signals[neighbour];
   };
   for (int i = 1; i < length; ++i) found.before[i] = look(found.before, i - 1, 0);
   for (int i = length - 2; i >= 0; --i) found.after[i] = look(found.after, i + 1, length - 1);
@@ -156,11 +156,11 @@ void FixDigitLetterConfusions(CheckedLine& line) {
   const bool is_full = line.edition == Edition::Full;
   for (const CJXQDFLR_IntRange word : line.words) {
     if (!HasCandidate(line, word, kDoubtful[line.edition])) continue;
-    const auto witnesses = FindWitnesses<CharKind>(line, word, kDoubtful[line.edition], KindOf);
+    const auto signals = FindSignals<CharKind>(line, word, kDoubtful[line.edition], KindOf);
     CorrectWord(line, word, kDoubtful[line.edition], [&](const CharPlace& place) {
       char16_t c = place.Get().character;
-      const Witness before = witnesses.before[place.index - word.begin];
-      const Witness after = witnesses.after[place.index - word.begin];
+      const Signal before = signals.before[place.index - word.begin];
+      const Signal after = signals.after[place.index - word.begin];
       if (c == '0' && place.IsFirstInWord() && after && after.kind == kLatin) c = 'o';
       if (c == '0' && place.IsLastInWord() && before && before.kind == kLatin) c = 'o';
       if (before && after && before.kind == after.kind) {
@@ -208,11 +208,11 @@ void FixLetterCase(CheckedLine& line) {
 
   for (const CJXQDFLR_IntRange word : line.words) {
     if (!HasCandidate(line, word, candidates)) continue;
-    const auto witnesses = FindWitnesses<LetterCase>(line, word, candidates, case_of);
+    const auto signals = FindSignals<LetterCase>(line, word, candidates, case_of);
     CorrectWord(line, word, candidates, [&](const CharPlace& place) {
       const char16_t c = place.Get().character;
-      const Witness before = witnesses.before[place.index - word.begin];
-      const Witness after = witnesses.after[place.index - word.begin];
+      const Signal before = signals.before[place.index - word.begin];
+      const Signal after = signals.after[place.index - word.begin];
       if (place.IsFirstInWord()) {
         const char16_t last = place.Before();
         if (last == '?' || last == '!' || case_of(last) == kUpper) return SetLetterCase(c, kUpper);
