@@ -140,6 +140,20 @@ TEST(LinkOrganizer, AnnotationsTakeTheTextThatTheyCover) {
   }
 }
 
+TEST(LinkOrganizer, AnnotationsTakePicturesToo) {
+  for (const auto& [end, expected] : {std::pair(73, "<#>"), std::pair(100, "<#|for>")}) {
+    test::TestPage page(300, 200);
+    page.Text("go to", {.x = 20, .y = 100});
+    page.Image({60, 72, 98, 108}, 0xFF0000);
+    page.Text("for more", {.x = 80, .y = 100});
+    page.page_entries =
+        "/Annots[<</Subtype/Link/Border[0 0 0]/Dest[0/Fit]/Rect[59 97 " + std::to_string(end) + " 109]>>]";
+    std::string links;
+    DescribeAnnotatedLinks(*page.Recognize().root, links);
+    EXPECT_EQ(links, expected);
+  }
+}
+
 TEST(LinkOrganizer, ANumberInAnotherSpanHidesNoAddress) {
   TestLine line;
   line.page().Text("4.1.2.10", {.x = 10, .y = 50});
