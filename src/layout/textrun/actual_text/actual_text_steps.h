@@ -30,7 +30,8 @@ void SetParts(CJXQDFLR_StructureElement& child, ElementParts parts);
 
 CJXQDFLR_StructureElement& NewActualText(const LineEdit& line, ElementList graphics, ElementParts parts);
 
-// Whether `inner` lies within `outer`, but for a tenth (or `slack`) of its own length, or 2.5 units, at each end.
+// Whether `inner` lies within `outer`, but for a tenth (or `slack`) of its own length, or 2.5 units, at each
+// end.
 inline bool FitsInto(CJXQDFLR_FloatRange inner, CJXQDFLR_FloatRange outer) {
   return FloatRangesOverlapByRatio(outer, inner, 0.9f);
 }
