@@ -38,7 +38,7 @@ class IJXQ_Locale {
   virtual CJXQ_WideString GetEraName(bool ad) const = 0;
   virtual std::optional<CJXQ_WideString> GetDatePattern(xfa::DateTimeStyle style) const = 0;
   virtual std::optional<CJXQ_WideString> GetTimePattern(xfa::DateTimeStyle style) const = 0;
-  virtual std::optional<CJXQ_WideString> GetNumberPattern(xfa::NumberStyle style) const = 0;
+  virtual CJXQ_WideString GetNumberPattern(xfa::NumberStyle style) const = 0;
   xfa::ZoneOffset GetTimeZone() const;  // the system's, for every locale
 };
 

@@ -6,22 +6,9 @@
 
 namespace {
 
-CJXQ_WideString FindNamed(CXFA_Node& locale, XfaElement group, CJXQ_WideView name) {
-  CXFA_Node* const parent = locale.FindChildByElement(group);
-  if (!parent) return {};
-  for (CXFA_Node& entry : parent->Children()) {
-    if (entry.GetAttributeText(XfaAttribute::kName) == name) return entry.GetContentText();
-  }
-  return {};
-}
-
-CJXQ_WideString CalendarNameOf(CXFA_Node& locale, XfaElement group, int index, bool abbreviated) {
-  CXFA_Node* const calendar = locale.FindChildByElement(XfaElement::kCalendarSymbols);
-  CXFA_Node* names = calendar ? calendar->FindChildByElement(group) : nullptr;
-  while (names && names->ReadBooleanValue(XfaAttribute::kAbbr).value_or(false) != abbreviated)
-    names = names->FindNextSiblingByElement(group);
-  CXFA_Node* const name = names ? names->GetChildAt(index) : nullptr;
-  return name ? name->GetContentText() : CJXQ_WideString();
+CXFA_Node* FindChildCalled(const CXFA_Node& parent, std::string_view name) {
+  const XfaElementInfo* const element = XfaFindElementInfoByName(CJXQ_WideString::FromLatin1(name));
+  return element ? parent.FindChildByElement(element->id) : nullptr;
 }
 
 }  // namespace
@@ -29,35 +16,29 @@ CJXQ_WideString CalendarNameOf(CXFA_Node& locale, XfaElement group, int index, b
 CJXQ_WideString CXFA_NodeLocale::GetName() const {
   return node_.ReadTextValue(XfaAttribute::kName).value_or(CJXQ_WideString());
 }
-std::optional<CJXQ_WideString> CXFA_NodeLocale::GetNumberSymbol(xfa::NumberSymbol symbol) const {
-  return FindNamed(node_,
-                   IsCurrencySymbol(symbol) ? XfaElement::kCurrencySymbols : XfaElement::kNumberSymbols,
-                   xfa::NameOfSymbol(symbol));
-}
+
 std::optional<CJXQ_WideString> CXFA_NodeLocale::GetDateTimeSymbols() const {
   CXFA_Node* const symbols = node_.FindChildByElement(XfaElement::kDateTimeSymbols);
   return symbols ? symbols->GetContentText() : CJXQ_WideString();
 }
-CJXQ_WideString CXFA_NodeLocale::GetMonthName(int index, bool abbreviated) const {
-  return CalendarNameOf(node_, XfaElement::kMonthNames, index, abbreviated);
+
+std::optional<CJXQ_WideString> CXFA_NodeLocale::FindEntry(std::string_view element,
+                                                          CJXQ_WideView name) const {
+  const CXFA_Node* const group = FindChildCalled(node_, std::string(element) + 's');
+  if (!group) return std::nullopt;
+  for (CXFA_Node& entry : group->Children()) {
+    if (entry.GetAttributeText(XfaAttribute::kName) == name) return entry.GetContentText();
+  }
+  return std::nullopt;
 }
-CJXQ_WideString CXFA_NodeLocale::GetDayName(int index, bool abbreviated) const {
-  return CalendarNameOf(node_, XfaElement::kDayNames, index, abbreviated);
-}
-CJXQ_WideString CXFA_NodeLocale::GetMeridiemName(bool am) const {
-  return CalendarNameOf(node_, XfaElement::kMeridiemNames, am ? 0 : 1, false);
-}
-CJXQ_WideString CXFA_NodeLocale::GetEraName(bool ad) const {
-  return CalendarNameOf(node_, XfaElement::kEraNames, ad ? 1 : 0, false);
-}
-std::optional<CJXQ_WideString> CXFA_NodeLocale::GetDatePattern(xfa::DateTimeStyle style) const {
-  return FindNamed(node_, XfaElement::kDatePatterns, xfa::NameOfStyle(style));
-}
-std::optional<CJXQ_WideString> CXFA_NodeLocale::GetTimePattern(xfa::DateTimeStyle style) const {
-  return FindNamed(node_, XfaElement::kTimePatterns, xfa::NameOfStyle(style));
-}
-std::optional<CJXQ_WideString> CXFA_NodeLocale::GetNumberPattern(xfa::NumberStyle style) const {
-  return CJXQ_WideString(xfa::NumberPatternOf(style));
+
+CJXQ_WideString CXFA_NodeLocale::FindCalendarName(std::string_view group, int index, bool abbreviated) const {
+  const CXFA_Node* const calendar = node_.FindChildByElement(XfaElement::kCalendarSymbols);
+  const CXFA_Node* names = calendar ? FindChildCalled(*calendar, group) : nullptr;
+  while (names && names->ReadBooleanValue(XfaAttribute::kAbbr).value_or(false) != abbreviated)
+    names = names->FindNextSiblingByElement(names->GetElementId());
+  CXFA_Node* const name = names ? names->GetChildAt(index) : nullptr;
+  return name ? name->GetContentText() : CJXQ_WideString();
 }
 
 std::unique_ptr<IJXQ_LocaleMgr> MakeLocaleMgr(CXFA_Node* locale_set, CJXQ_WideView language) {

@@ -81,8 +81,7 @@ std::optional<NumberPicture> SplitNumberPicture(CJXQ_WideView picture, IJXQ_Loca
       result.locale = head.locale;
       if (!head.subcategory.empty()) {
         const IJXQ_Locale* const locale = head.locale ? head.locale : default_locale;
-        if (locale)
-          body += locale->GetNumberPattern(StyleNamed(head.subcategory)).value_or(CJXQ_WideString());
+        if (locale) body += locale->GetNumberPattern(StyleNamed(head.subcategory));
       }
     } else {
       if (picture[i] != '}') body += picture[i];

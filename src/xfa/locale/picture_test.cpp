@@ -63,6 +63,8 @@ TEST_F(Pictures, FormatNumbers) {
       {u"0.25", u"num.percent{}", "25%"},
       {u"1234567.891", u"num(de_DE).decimal{}", "1.234.567,891"},
       {u"1234.5", u"num(fr_FR){z,zz9.99 $}", "1\u00a0234,50 €"},
+      {u"1234567.8", u"num.currency{}", "$1,234,567.80"},
+      {u"1234567.8", u"num(de_DE).currency{}", "1.234.567,80 €"},
       {u"abc", u"zz9", "fails"},
       {u"", u"zz9", "fails"},
   };
