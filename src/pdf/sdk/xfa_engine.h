@@ -63,8 +63,8 @@ class IXFA_DocView {
   virtual void EndLayout() = 0;
   virtual int CountViewPages() const = 0;
   virtual IXFA_PageView* GetViewPage(int index) const = 0;
-  // What all parts of the form do then.
-  virtual void RunDocumentEvent(pdf::XfaDocumentEvent) {}
+  // What all parts of the form do then. False if one of them wants what is to come cancelled.
+  virtual bool RunDocumentEvent(pdf::XfaDocumentEvent) { return true; }
   virtual bool HasEmptyRequiredField() { return false; }
   // What its fields are used through. Only asked of a form that lays out its own pages.
   virtual pdf::XfaWidgetHandler* GetWidgetHandler() { return nullptr; }

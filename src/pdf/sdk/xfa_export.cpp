@@ -162,7 +162,7 @@ std::optional<std::string> CPDFXFA_Document::ExportSubmitFile(const XfaSubmissio
 }
 
 bool CPDFXFA_Document::CheckBeforeSubmit(pdf::FormHost& host) const {
-  view_->RunDocumentEvent(pdf::XfaDocumentEvent::PreSubmit);
+  if (!view_->RunDocumentEvent(pdf::XfaDocumentEvent::PreSubmit)) return false;
   if (!view_->HasEmptyRequiredField()) return true;
   host.Alert(
       u"At least one required field was empty. Please fill in the required fields\r\n(highlighted) before "

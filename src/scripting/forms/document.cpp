@@ -5,6 +5,7 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/xfa_document.h"
 #include "scripting/engine/runtime.h"
 #include "scripting/forms/classes.h"
 #include "scripting/forms/form_access.h"
@@ -119,6 +120,10 @@ double CJS_Document::GetFileSize() {
   return static_cast<double>(scripting::DocumentOf(GetRuntime()).GetPDFDocument().GetFileSize());
 }
 
+bool CJS_Document::IsDynamicXfaForm() {
+  return DocHasXFAForm(scripting::DocumentOf(GetRuntime()).GetPDFDocument()) == pdf::XfaFormType::Dynamic;
+}
+
 // ---- The class ----
 
 namespace {
@@ -152,6 +157,7 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     Property<&CJS_Document::GetDelay, &CJS_Document::SetDelay>("delay"),
     Property<&CJS_Document::GetDirty, &CJS_Document::SetDirty>("dirty"),
     ReadOnly<&CJS_Document::GetDocumentFileName>("documentFileName"),
+    ReadOnly<&CJS_Document::IsDynamicXfaForm>("dynamicXFAForm"),
     Property<&CJS_Document::GetExternal, &scripting::IgnoreValue>("external"),
     ReadOnly<&CJS_Document::GetFileSize>("filesize"),
     ReadOnly<&CJS_Document::GetIcons>("icons"),

@@ -41,6 +41,7 @@ class CJS_Document final : public CJS_EmbedObj {
   CJXQ_WideString GetPath();
   double GetFileSize();
   int GetExternal() { return 1; }
+  bool IsDynamicXfaForm();
   int GetNumFields();
   int GetNumPages();
 

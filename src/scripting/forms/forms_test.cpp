@@ -102,6 +102,7 @@ TEST(FormScripts, ReadTheForm) {
       {u"getField('a').name = 'b'", u"throws Field.name: "},
       {u"getField('a').doc === this", u"true"},
       {u"numFields + numPages + this.numPages", u"14"},
+      {u"dynamicXFAForm", u"false"},
       {u"getNthFieldName(1) + getNthFieldName(-1)", u"throws Document.getNthFieldName: "},
       {u"author + info.Author + info.Pages", u"AdaAda1.5"},
       {u"documentFileName + path", u"form.pdf/home/somebody/letters/form.pdf"},

@@ -151,7 +151,7 @@ TEST(OrderForms, OffersItsObjects) {
       {u"util.printd(1, new Date(2024, 6, 5, 13, 4, 9))", u"2024.07.05 13:04:09"},
       {u"util.printd(3, new Date())", u"throws util.printd: "},
       {u"util.printd(0, 5)", u"throws util.printd: The second parameter can't be converted to a Date."},
-      {u"util.printd('m/d/yyyy', new Date(util.scand('mm/dd/yyyy', '12/31/2021')))", u"12/31/2021"},
+      {u"util.printd('m/d/yyyy', util.scand('mm/dd/yyyy', '12/31/2021'))", u"12/31/2021"},
       {u"util.scand('mm/dd/yyyy', 'abc')", u"null"},
       {u"util.printf('%d of %5.2f, %S', 3.9, 3.14159, 'é')", u"3 of  3.14, é"},
       {u"util.printf('%x %d', 255)", u"ff %d"},

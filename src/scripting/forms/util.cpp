@@ -111,8 +111,9 @@ CJXQ_WideString PrintX(CJS_Runtime&, const Arguments& arguments) {
 
 CJS_ScriptValue ScanD(CJS_Runtime&, const Arguments& arguments) {
   if (arguments.size() < 2) throw ScriptError();
-  return scripting::ScriptDateValue(scripting::ParseDateWithFormat(
-      arguments[1].ToWideString(), arguments[0].ToWideString(), scripting::ScriptNow()));
+  const std::optional<scripting::WallTime> time = scripting::ParseDateWithFormat(
+      arguments[1].ToWideString(), arguments[0].ToWideString(), scripting::ScriptNow());
+  return time ? CJS_ScriptValue::FromDate(scripting::ScriptTimeOf(*time)) : CJS_ScriptValue(nullptr);
 }
 
 CJXQ_WideString ByteToChar(CJS_Runtime&, const Arguments& arguments) {

@@ -136,11 +136,13 @@ std::optional<std::string> FormDocument::SavePacket(std::string_view name) const
   return xml ? std::optional<std::string>(SaveXMLNode(*xml).UTF8Encode()) : std::nullopt;
 }
 
-void FormDocument::RunDocumentEvent(pdf::XfaDocumentEvent event) {
+bool FormDocument::RunDocumentEvent(pdf::XfaDocumentEvent event) {
   using enum EventType;
   constexpr EventType kTypes[] = {kPreSubmit, kPostSubmit, kPreSave, kPostSave, kPrePrint, kPostPrint};
-  if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
-    form_->GetEvents().RunEvent(*form, kTypes[static_cast<size_t>(event)], true, nullptr);
+  CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
+  Event run{.type = kTypes[static_cast<size_t>(event)], .target = form};
+  if (form) form_->GetEvents().RunEvent(*form, run, /*recursive=*/true);
+  return !run.is_cancelled;
 }
 
 bool FormDocument::HasEmptyRequiredField() {

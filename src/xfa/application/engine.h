@@ -83,7 +83,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void EndLayout() override { ShowLayout(); }
   int CountViewPages() const override { return static_cast<int>(pages_.size()); }
   IXFA_PageView* GetViewPage(int index) const override;
-  void RunDocumentEvent(pdf::XfaDocumentEvent event) override;
+  bool RunDocumentEvent(pdf::XfaDocumentEvent event) override;
   bool HasEmptyRequiredField() override;
   pdf::XfaWidgetHandler* GetWidgetHandler() override { return this; }
 

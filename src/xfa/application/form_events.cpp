@@ -80,12 +80,12 @@ void FormEvents::RunDueCalculations() {
 
 // ---- Events ----
 
-int FormEvents::RunEvent(CXFA_Node& node, Event& event) {
+int FormEvents::RunEvent(CXFA_Node& node, Event& event, bool recursive) {
   const Scope scope(*this);
   IXFA_ScriptContext& scripts = *form_->GetScriptContext();
   Event* const outer = scripts.GetCurrentEvent();
   scripts.SetCurrentEvent(&event);
-  const int status = view_->RunEvent(node, event.type, /*recursive=*/false);
+  const int status = view_->RunEvent(node, event.type, recursive);
   scripts.SetCurrentEvent(outer);
   return status;
 }

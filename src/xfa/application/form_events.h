@@ -31,7 +31,7 @@ class FormEvents final : public ReadingHost {
   // A click of the user: on a button, or on a mark, which then changes its state.
   void Click(CXFA_Node& field);
   // The events of which xfa.event tells more. Scripts may change what it says.
-  int RunEvent(CXFA_Node& node, Event& event);
+  int RunEvent(CXFA_Node& node, Event& event, bool recursive = false);
   CXFA_FormDocView& GetView() { return *view_; }
 
   // Called with a field or other container that looks different now.

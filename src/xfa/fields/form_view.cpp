@@ -112,7 +112,9 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type, CXFA_Node& tar
       event.target = &target;
       result |= GetController(node).RunScript(script, event);
       // What the script has changed is for those who sent the event.
-      if (outer && outer->type == type && outer->target == &target) *outer = std::move(event);
+      if (!outer || outer->type != type) continue;
+      outer->is_cancelled |= event.is_cancelled;
+      if (outer->target == &target) *outer = std::move(event);
     }
     IXFA_DocProvider* const provider = document_.GetFormNotify()->GetDocProvider();
     CXFA_Node* const submit = child->FindChildByElement(XfaElement::kSubmit);

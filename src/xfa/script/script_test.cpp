@@ -229,6 +229,10 @@ TEST_F(FormScripts, ReadAndWriteTheirEvent) {
   EXPECT_EQ(event.selection_start, 3);
   Run(ScriptType::kFormCalc, u"event.reset()", field);
   EXPECT_TRUE(event.change.empty() && event.type == xfa::EventType::kChange);
+  event.target = field;
+  EXPECT_EQ(Run(ScriptType::kJavaScript, u"xfa.event.cancelAction = 1; xfa.event.target.name", nullptr),
+            "Price");
+  EXPECT_TRUE(event.is_cancelled);
   scripts.SetCurrentEvent(nullptr);
 
   form_.host.Take();

@@ -23,6 +23,12 @@ constexpr Member EventField(std::u16string_view name) {
   return Property<GetEventField<kField>, SetEventField<kField>>(name);
 }
 
+CXFA_Node* GetTarget(CXFA_Object& model) {
+  const Event* const event = CurrentEvent(model);
+  return event ? event->target : nullptr;
+}
+void SetTarget(CXFA_Object&, Value) {}
+
 void EmitEvent(CXFA_Object& model, Arguments) {
   const Event* const event = CurrentEvent(model);
   if (event && event->target)
@@ -42,6 +48,7 @@ void ResetEvent(CXFA_Object& model, Arguments) {
 
 constexpr XfaElement kEvents[] = {XfaElement::kEventPseudoModel};
 constexpr Member kEventMembers[] = {
+    EventField<&Event::is_cancelled>(u"cancelAction"),
     EventField<&Event::change>(u"change"),
     EventField<&Event::commit_key>(u"commitKey"),
     EventField<&Event::full_text>(u"fullText"),
@@ -57,7 +64,7 @@ constexpr Member kEventMembers[] = {
     EventField<&Event::shift>(u"shift"),
     EventField<&Event::soap_fault_code>(u"soapFaultCode"),
     EventField<&Event::soap_fault_string>(u"soapFaultString"),
-    IdleProperty(u"target"),
+    Property<GetTarget, SetTarget>(u"target"),
     Call<EmitEvent>(u"emit"),
     Call<ResetEvent>(u"reset"),
 };
