@@ -246,13 +246,19 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
     return CJXQ_PointF{at.x + static_cast<float>(pick(9)) - 4, at.y + static_cast<float>(pick(5)) - 2};
   };
   const auto name_of = [](CJXQ_PointF at) { return Text(" ", at.x, ",", at.y); };
-  switch (pick(9)) {
+  switch (pick(11)) {
     case 0: {
       const CJXQ_PointF at = place();
       const int times = 1 + static_cast<int>(pick(2));
       return {"click" + name_of(at) + (times > 1 ? " twice" : ""),
               [=](ScriptedHost& host) { host.Click(0, at, 0, times); }};
     }
+    case 8: {
+      const CJXQ_PointF at = place();
+      return {"mark" + name_of(at), [=](ScriptedHost& host) { host.Click(0, at, pdf::kCtrlKey); }};
+    }
+    case 9:
+      return {"replace", [](ScriptedHost& host) { host.FindText(0, {.text = u"e", .replacement = u"ee"}); }};
     case 1:
     case 2: {
       const CJXQ_PointF from = place(), to = place();
@@ -273,12 +279,25 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
       return {Text("key ctrl ", key), [=](ScriptedHost& host) { host.Press(key, pdf::kCtrlKey); }};
     }
     case 6: {
-      const CJXQPDF_SectionTextFormat formats[] = {
-          {.mask = pdf::text_format::kFontSize, .font_size = 8.0f + pick(9)},
-          {.mask = pdf::text_format::kAlignment, .alignment = static_cast<int>(pick(4))},
-          {.mask = pdf::text_format::kBold, .bold = true}};
-      const CJXQPDF_SectionTextFormat format = formats[pick(3)];
-      return {Text("format ", format.mask, " ", format.font_size, " ", format.alignment),
+      const bool on = pick(3) > 0;
+      const CJXQPDF_SectionTextFormat format{.mask = pdf::text_format::kFontSize << pick(14),
+                                             .font_size = 8.0f + pick(9),
+                                             .char_space = 0.5f * pick(3),
+                                             .line_spacing = 1 + 0.5f * pick(3),
+                                             .horz_scale = 80.0f + 10 * pick(4),
+                                             .color = 0xFF,
+                                             .script_kind = static_cast<int>(pick(3)),
+                                             .bold = on,
+                                             .italic = on,
+                                             .underline = on,
+                                             .strike_out = on,
+                                             .indent_mode = static_cast<int>(pick(6)),
+                                             .left_indent = 12.0f * pick(3),
+                                             .first_line_indent = 1.0f * pick(3),
+                                             .alignment = static_cast<int>(pick(4)),
+                                             .highlight_color = 0xFFFF00,
+                                             .highlighted = on};
+      return {Text("format ", format.mask, " size ", format.font_size, " alignment ", format.alignment),
               [=](ScriptedHost& host) { host.SetTextFormat(format); }};
     }
     case 7:
@@ -311,14 +330,17 @@ std::string FaultOf(const std::vector<RandomEdit>& edits) {
     const std::vector<ShownGlyph> edited = glyphs();
     while (host.Undo()) continue;
     while (host.Redo()) continue;
-    const std::vector<ShownGlyph> again = glyphs();
+    std::vector<ShownGlyph> again = glyphs();
     if (again.size() != edited.size())
       return Text(again.size(), " letters instead of ", edited.size(), " when done again");
-    for (size_t i = 0; i < edited.size(); ++i) {
-      const CJXQ_PointF at = again[i].at, wanted = edited[i].at;
-      if (again[i].letter != edited[i].letter || std::hypot(at.x - wanted.x, at.y - wanted.y) > 0.1f)
-        return Text("letter ", i, " at ", at.x, " ", at.y, " instead of ", wanted.x, " ", wanted.y,
-                    " when done again");
+    for (const ShownGlyph& glyph : edited) {
+      const auto found = std::ranges::find_if(again, [&](const ShownGlyph& other) {
+        return other.letter == glyph.letter &&
+               std::hypot(other.at.x - glyph.at.x, other.at.y - glyph.at.y) < 0.1f;
+      });
+      if (found == again.end())
+        return Text("no ", char(glyph.letter), " at ", glyph.at.x, " ", glyph.at.y, " when done again");
+      again.erase(found);
     }
     while (host.Undo()) continue;
     host.Commit();
