@@ -214,6 +214,8 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     EditAtRandom(seed, /*step_count=*/100);
   }
+  // Joins texts that need not move for that.
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1235, /*step_count=*/20);
 }
 
 TEST(TableEditor, WhatIsTakenBackIsShown) {

@@ -177,6 +177,7 @@ bool CJXQPDF_TextMergeSplitRedoUndo::ShowWhole(bool whole_shown) {
     editor().SetEditing(&handle, false);
     if (shown) {
       ClearFlagBits(handle.flags, handle_flag::kDeleted);
+      SectionOf(handle)->ForgetUndoneChanges();
       if (!keeps_focus) editor().DeselectHandle(&handle, /*flag=*/true);
     } else {
       SetEditDirtyFlags(handle, handle_flag::kDeleted);
