@@ -214,8 +214,9 @@ TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     EditAtRandom(seed, /*step_count=*/100);
   }
-  // Joins texts that need not move for that.
+  // Joins texts that need not move for that, and types into an empty cell that grows.
   if (!HasFatalFailure()) EditAtRandom(/*seed=*/1235, /*step_count=*/20);
+  if (!HasFatalFailure()) EditAtRandom(/*seed=*/1578, /*step_count=*/36);
 }
 
 TEST(TableEditor, WhatIsTakenBackIsShown) {

@@ -29,6 +29,7 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
   const CJXQ_FloatRect box = edit.GetPlateRect();
   right = std::max(right, left + edit.GetFontSize());
   if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;
+  record = record && !text.Has(handle_flag::kNewText);  // as with moves; see MoveHandleBy
   text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, record);
 }
 
