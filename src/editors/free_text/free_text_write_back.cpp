@@ -82,6 +82,7 @@ void Note::StoreChanges(ChangedBy by) {
     if (has_vanished_ && !is_empty) {
       RestoreAnnot();
       SetFlag(editors::section_flag::kDeleted, false);
+      ForgetUndoneChanges();
     }
   }
   if (is_stale_ && annot_ && IsModified() && !IsDeleted() && !IsComposing()) WriteBackAnnot();

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <random>
 
 #include "base/utf8.h"
@@ -283,10 +284,39 @@ TEST(FreeText, IsCopiedAndPasted) {
   }
 }
 
+TEST(FreeText, ThatIsEmptiedAndBroughtBackKeepsItsDate) {
+  NoteSession session(
+      0, "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/M(D:2020)>>");
+  session.host.Click(0, {60, 132}, 0, /*times=*/2);
+  session.host.Press('A', pdf::kCtrlKey);
+  session.host.Compose(u"zh", 1);
+  session.host.Commit();
+  EXPECT_TRUE(session.view().GetAnnots().empty());
+  session.UndoAll();
+  ASSERT_EQ(session.view().GetAnnots().size(), 1);
+  EXPECT_EQ(session.Contents(), u"Old words");
+  EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
+}
+
+TEST(FreeText, WithoutTextDoesNotComeBackOnceDeleted) {
+  NoteSession session;
+  session.host.ChooseNoteTool(kTypewriter);
+  session.host.Click(0, {100, 500});
+  const CJXQ_FloatRect box = session.Last()->GetRect();
+  session.host.Click(0, {box.left + 5, box.bottom - 4});  // its frame
+  session.host.Press(pdf::key::kDelete);
+  session.UndoAll();
+  session.host.Commit();
+  EXPECT_TRUE(session.view().GetAnnots().empty());
+}
+
 // Whatever a user does in whatever order, all of it can be undone, and no editor outlives its note.
 TEST(FreeText, SurvivesRandomEvents) {
-  constexpr int kRuns = 6, kEvents = 400;
-  for (int run = 0; run < kRuns; ++run) {
+  constexpr int kEvents = 400;
+  // RANDOM_NOTES=1000 looks for rarer faults.
+  const char* const wanted = std::getenv("RANDOM_NOTES");
+  const int runs = wanted ? std::atoi(wanted) : 6;
+  for (int run = 0; run < runs && !HasFailure(); ++run) {
     SCOPED_TRACE(run);
     NoteSession session(
         run % 4 * 90,

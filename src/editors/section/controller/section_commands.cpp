@@ -88,6 +88,7 @@ bool Controller::RunCommand(Page* page, SectionCommand command, CommandTarget ta
     case SectionCommand::Delete:
       if (target == CommandTarget::Text) return focus_->OnDeleteKey();
       if (target != CommandTarget::Box) return DeleteSelectedSections(page);
+      if (focus_->HasFlag(section_flag::kEmpty)) return SetFocusEdit(page, nullptr);  // goes when it is left
       return RecordSectionUndo(environment_,
                                std::make_unique<CSectionDeleteUndoAction>(
                                    *this, editors::SectionIds{focus_->GetId()}, /*as_group=*/false));

@@ -33,6 +33,7 @@ void ReportAnnot(const Section& section, pdf::AnnotationEvent event) {
 }
 
 void SetDeleted(Section& section, bool deleted) {
+  section.RememberOpening();
   if (deleted) {
     section.MarkDeleted();
   } else {
@@ -41,6 +42,7 @@ void SetDeleted(Section& section, bool deleted) {
   section.SetFlag(section_flag::kDeleted, deleted);
   if (!deleted) section.SetFlag(section_flag::kBoxSelected, false);
   StampAnnot(section);
+  section.ForgetUndoneChanges();
 }
 
 // Shows what has become of sections that are all on one page.
@@ -63,11 +65,8 @@ bool Show(CJXQPDF_PageSectionEditCtrl& controller, const Sections& changed, bool
 
 bool CSectionDeleteUndoAction::Apply(bool deleted) const {
   const std::lock_guard lock(controller_.GetLock());
-  const Sections changed = editors::ChangeSections(controller_, sections_, [&](Section& section) {
-    section.RememberOpening();
-    SetDeleted(section, deleted);
-    section.ForgetUndoneChanges();
-  });
+  const Sections changed = editors::ChangeSections(controller_, sections_,
+                                                   [&](Section& section) { SetDeleted(section, deleted); });
   return Show(controller_, changed, as_group_, /*focus=*/nullptr);
 }
 
