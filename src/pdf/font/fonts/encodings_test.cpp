@@ -12,8 +12,12 @@ using pdf::BaseEncoding;
 
 TEST(GlyphNames, GiveTheirCharacters) {
   const std::pair<std::string_view, uint32_t> cases[] = {
-      {"A", 'A'},     {"zukatakana", 0x30BA}, {"uni20AC", 0x20AC}, {"u1D400", 0x1D400}, {"A.sc", 'A'},
-      {"uni00e9", 0}, {"uacute", 0xFA},       {".notdef", 0},      {"a65", 0},          {"", 0},
+      {"A", 'A'},          {"zukatakana", 0x30BA},
+      {"uni20AC", 0x20AC}, {"u1D400", 0x1D400},
+      {"A.sc", 'A'},       {"uni00e9", 0},
+      {"uacute", 0xFA},    {".notdef", 0},
+      {"a65", 0},          {"", 0},
+      {"f_f_i", U'ﬃ'},     {"a_e", 0},
   };
   for (const auto& [name, unicode] : cases) EXPECT_EQ(uint32_t{GlyphNameToUnicode(name)}, unicode) << name;
 }

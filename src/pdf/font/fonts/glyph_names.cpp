@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <string>
 
 #include "base/ascii.h"
 #include "base/utf8.h"
@@ -30,6 +31,20 @@ char32_t ReadHexName(std::string_view digits) {
   return value <= base::kLastCodePoint ? value : 0;
 }
 
+char32_t FindListed(std::string_view name) {
+  const ListedGlyph* glyph = std::ranges::lower_bound(kGlyphList, name, {}, NameOf);
+  return glyph != std::end(kGlyphList) && NameOf(*glyph) == name ? glyph->unicode : 0;
+}
+
+// "f_i" is the ligature that the list calls "fi", while "a_e" are two letters.
+char32_t FindLigature(std::string_view name) {
+  constexpr char32_t kFirst = U'ﬀ', kLast = U'ﬄ';
+  std::string letters(name);
+  std::erase(letters, '_');
+  const char32_t found = FindListed(letters);
+  return found >= kFirst && found <= kLast ? found : 0;
+}
+
 }  // namespace
 
 char32_t GlyphNameToUnicode(std::string_view name) {
@@ -40,8 +55,7 @@ char32_t GlyphNameToUnicode(std::string_view name) {
   if (name.starts_with('u') && name.size() >= 5 && name.size() <= 7) {
     if (const char32_t value = ReadHexName(name.substr(1))) return value;
   }
-  const ListedGlyph* glyph = std::ranges::lower_bound(kGlyphList, name, {}, NameOf);
-  return glyph != std::end(kGlyphList) && NameOf(*glyph) == name ? glyph->unicode : 0;
+  return name.find('_') == name.npos ? FindListed(name) : FindLigature(name);
 }
 
 std::string_view GlyphNameFromUnicode(char32_t unicode) {
