@@ -25,6 +25,10 @@ constexpr bool IsBoxCornerChar(char32_t c) { return c == '+' || base::InRange(c,
 constexpr bool IsSuperOrSubscriptChar(char32_t c) {
   return IsOneOf(c, U"¹²³") || base::InRange(c, 0x2070, 0x209F);
 }
+// An emoji or the like. Items are opened with them.
+inline bool IsPictograph(char32_t c) {
+  return c >= 0x1F000 && GetUnicodeCharFlags(c) == base::CharClass::OtherSymbol;
+}
 // Any punctuation.
 inline bool IsCharClass4(char32_t c) { return base::MajorClassOf(c) == base::MajorClass::Punctuation; }
 

@@ -253,6 +253,8 @@ TEST(TextRecognizers, Bullets) {
         << Utf16ToUtf8String(line);
   }
 
+  EXPECT_EQ(Bullet(fonts).FeedChar(U'👉'), Bullet::kMore);
+
   // A code without text is a bullet if it has ink; a blank one is passed over.
   for (const char code : {'x', ' '}) {
     Bullet recognizer(fonts);

@@ -123,6 +123,7 @@ int CJXQDFLR_TxtRcgr_List::ReadFirst(char32_t c) {
   const CharClassSet bullets = GetCharClassSet(CharClassType::kBullets);
   if (IsPrivateUseCodePoint(c))
     return HasGlyph(font, c) ? begin(State::kBullet, -1 - bullets.CountRanges()) : kMore;
+  if (IsPictograph(c)) return begin(State::kBullet, -1 - bullets.CountRanges());
   if (kOpeningParentheses(c)) return Enter(state_, State::kOpeningBracket);
   if (base::IsAsciiDigit(c)) return begin(State::kNumber, static_cast<int>(c - '0'));
   if (base::IsAsciiLetter(c)) return begin(State::kLetter, LetterValue(c));
@@ -321,7 +322,7 @@ int CJXQDFLR_TxtRcgr_ListBullet::Read(char32_t c) {
 
 int CJXQDFLR_TxtRcgr_ListBullet::ReadFirst(char32_t c) {
   if (IsPrivateUseCodePoint(c)) return HasGlyph(font, c) ? Enter(state_, State::kAfterBullet) : kMore;
-  const bool is_bullet = fonts_.IsSymbolFont(font) || IsOneOf(c, U"#*.>¥·‡€★☆⭐。") ||
+  const bool is_bullet = fonts_.IsSymbolFont(font) || IsOneOf(c, U"#*.>¥·‡€★☆⭐。") || IsPictograph(c) ||
                          GetCharClassSet(CharClassType::kBullets).Contains(c);
   if (is_bullet) return Enter(state_, State::kAfterBullet);
   return c == 'o' ? Enter(state_, State::kAfterLetterO) : Reject();

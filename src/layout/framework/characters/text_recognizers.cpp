@@ -85,7 +85,7 @@ int CJXQDFLR_TxtRcgr_Wordbreak::ReadOpening(char32_t c) {
   if (base::MajorClassOf(c) == MajorClass::Number) return Enter(state_, kNumber);
   if (base::IsCjk(c)) return Enter(state_, kIdeograph);
   if (c == U'﹁') return Enter(state_, kAfterCornerBracket);
-  if (c == U'•' || c >= kFirstPrivateCodePoint) return Enter(state_, kAfterBullet);
+  if (c == U'•' || c >= kFirstPrivateCodePoint || IsPictograph(c)) return Enter(state_, kAfterBullet);
   return kMore;
 }
 

@@ -52,14 +52,18 @@ CJXQ_WideString PrivateCodeText(int code) {
 
 char32_t SingleCodePointOfText(std::u16string_view text) {
   if (text.empty()) return 0;
-  if (text.size() != 2) return text[0];
   if (text == u"ff") return U'ﬀ';
   if (text == u"fl") return U'ﬂ';
-  size_t index = IsSpaceChar(text[0]) ? 1 : 0;
+  size_t index = text.size() == 2 && IsSpaceChar(text[0]) ? 1 : 0;
   return base::NextCodePoint(text, index);
 }
 
-bool FontText::IsUsable() const { return !text.empty() && std::ranges::none_of(text, IsNonTextCode); }
+bool FontText::IsUsable() const {
+  for (size_t index = 0; index < text.size();) {
+    if (IsNonTextCode(base::NextCodePoint(text, index))) return false;
+  }
+  return !text.empty();
+}
 
 FontText GetCodeTextFromFont(const CJXQPDF_Font& font, int code) {
   constexpr char16_t kPhi = u'φ', kPhiSymbol = u'ϕ';

@@ -13,9 +13,11 @@ namespace layout {
 inline constexpr int kNoCharCode = -1;
 constexpr bool IsInvalidCharCode(int code) { return code == kNoCharCode; }
 
-// Controls, private characters, and all beyond the basic plane.
+// Controls and private characters.
 constexpr bool IsNonTextCode(char32_t c) {
-  return c <= 30 || (c >= 127 && c <= 159) || (c >= 0xD800 && c <= 0xF8FF) || (c >= 0xFFF0 && c != 0xFFFF);
+  constexpr char32_t kFirstPrivatePlane = 0xF0000;
+  return c <= 30 || (c >= 127 && c <= 159) || (c >= 0xD800 && c <= 0xF8FF) || (c >= 0xFFF0 && c < 0xFFFF) ||
+         c >= kFirstPrivatePlane;
 }
 
 // A code without usable text is given this character plus its own low 16 bits: never empty, the same for the

@@ -114,9 +114,12 @@ TEST(FontUtils, WordGapShrinksWithTheWidthOfTheSpace) {
 TEST(FontUtils, CodesWithoutUsableTextGetPrivateCharacters) {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
-      "", "4 beginbfchar <01> <E001> <02> <00000041> <03> <0066006C> <04> <00200078> endbfchar");
+      "",
+      "6 beginbfchar <01> <E001> <02> <00000041> <03> <0066006C> <04> <00200078> <05> <D835DC65>"
+      "<06> <D83CDDF3D83CDDF1> endbfchar");
   Sample sample(Named("Helvetica") + "/ToUnicode " + map, "(a) Tj", pdf);
-  const std::pair<int, char32_t> cases[] = {{1, 0x100001}, {2, 0x100002}, {3, U'ﬂ'}, {4, 'x'}, {'a', 'a'}};
+  const std::pair<int, char32_t> cases[] = {{1, 0x100001}, {2, 0x100002}, {3, U'ﬂ'}, {4, 'x'},
+                                            {5, U'𝑥'},     {6, U'🇳'},     {'a', 'a'}};
   for (const auto& [code, character] : cases) {
     EXPECT_EQ(sample.fonts.GetCharUnicode(sample.font, code), character) << code;
   }
