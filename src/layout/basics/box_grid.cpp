@@ -94,15 +94,4 @@ PixelRect BoxGrid::CellsUnder(const CJXQDFLR_Rect& box) const {
   return PixelRect::FromRanges(Axis::X, cells_along(Axis::X), cells_along(Axis::Y));
 }
 
-std::vector<std::pair<int, int>> Pairs(std::span<const CJXQDFLR_Rect> boxes) {
-  const BoxGrid grid(boxes);
-  std::vector<std::pair<int, int>> pairs;
-  for (int first = 0; first < grid.Count(); ++first) {
-    for (const int second : grid.Meeting(grid[first])) {
-      if (second > first) pairs.emplace_back(first, second);
-    }
-  }
-  return pairs;
-}
-
 }  // namespace layout

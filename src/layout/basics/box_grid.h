@@ -1,7 +1,6 @@
 #pragma once
 
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "layout/basics/geometry.h"
@@ -34,9 +33,5 @@ class BoxGrid {
   std::vector<std::vector<int>> cells_;  // row by row
   std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
 };
-
-// All pairs of boxes that meet, each once with the smaller index first, in ascending order. A heap of boxes
-// on one spot has quadratically many; where a page decides that, ask Meeting box by box.
-std::vector<std::pair<int, int>> Pairs(std::span<const CJXQDFLR_Rect> boxes);
 
 }  // namespace layout

@@ -145,13 +145,17 @@ TEST(BoxGrid, FindsWhatTryingAllPairsFinds) {
     boxes.push_back({x, x + up_to(boxes.size() % 50 ? 12 : 400), y, y + up_to(12)});
   }
 
-  std::vector<std::pair<int, int>> expected;
+  const BoxGrid grid(boxes);
+  std::vector<std::pair<int, int>> found, expected;
   for (int a = 0; a < std::ssize(boxes); ++a) {
+    for (const int b : grid.Meeting(boxes[a])) {
+      if (b > a) found.emplace_back(a, b);
+    }
     for (int b = a + 1; b < std::ssize(boxes); ++b) {
       if (boxes[a].Meets(boxes[b])) expected.emplace_back(a, b);
     }
   }
-  EXPECT_TRUE(Pairs(boxes) == expected);
+  EXPECT_TRUE(found == expected);
 
   BoxGrid small({0, 10, 0, 10}, 100);
   small.Add({-50, -40, 900, 910});

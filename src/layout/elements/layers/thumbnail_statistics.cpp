@@ -1,26 +1,12 @@
 #include "layout/elements/layers/thumbnail_statistics.h"
 
-#include "layout/elements/layers/ruled_boxes.h"
 #include "layout/elements/layers/thumbnail_colour.h"
+#include "layout/elements/scans/section_pretests.h"
 
 namespace layout {
 namespace {
 
 float Share(int part, int64_t whole) { return static_cast<float>(part) / static_cast<float>(whole); }
-
-bool IsAllRules(const ColourHistogram& histogram) {
-  constexpr int kFewestPixels = 4;
-  return histogram.total >= kFewestPixels && histogram.CountWithAny(kRuleChannel) == histogram.total;
-}
-
-bool IsDenseGraphics(const ColourHistogram& histogram, Edition edition) {
-  constexpr float kDense = 0.6f;
-  constexpr float kMostlyGreen = 0.8f, kOneOfTwoPixels = 0.4999f;
-  const PerEdition<int> counted{.full = histogram.coloured, .lite = histogram.total};
-  if (histogram.total < 2 || Share(histogram.coloured, histogram.total) < kDense) return false;
-  return Share(histogram.CountWithAny(kGraphicChannel), counted[edition]) >=
-         (histogram.total == 2 ? kOneOfTwoPixels : kMostlyGreen);
-}
 
 // The lowest such row.
 std::optional<int> FindFullGreenRow(const KeyBitmap& picture) {
@@ -51,15 +37,11 @@ std::optional<float> ComputeLayerColourProfile(const CJXQDFLR_PixelGrid& grid, E
 
 ThumbnailClass ClassifyThumbnailHistogram(const ColourHistogram& histogram, const KeyBitmap& picture,
                                           Edition edition) {
-  constexpr float kMuch = 0.4f;  // of the painted pixels
-  const auto has_much = [&](Argb channel) {
-    return Share(histogram.CountWithAny(channel), histogram.coloured) >= kMuch;
-  };
   if (histogram.coloured == 0) return ThumbnailClass::kUndecided;
-  if (IsAllRules(histogram)) return ThumbnailClass::kRules;
-  if (IsDenseGraphics(histogram, edition)) return ThumbnailClass::kGraphics;
-  if (has_much(kTextChannel) && !SegmentGridTest(picture)) return ThumbnailClass::kText;
-  return has_much(kGraphicChannel) ? ThumbnailClass::kGraphics : ThumbnailClass::kUndecided;
+  if (HistogramAllBlue(histogram)) return ThumbnailClass::kRules;
+  if (BackgroundPreTest(histogram, edition)) return ThumbnailClass::kGraphics;
+  if (TextHeavyNonGrid(histogram, picture)) return ThumbnailClass::kText;
+  return FigurePreTest(histogram, /*lenient=*/false) ? ThumbnailClass::kGraphics : ThumbnailClass::kUndecided;
 }
 
 bool TextColumnsBelowFullRule(const KeyBitmap& picture) {

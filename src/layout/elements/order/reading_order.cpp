@@ -5,18 +5,11 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/order/topological_order.h"
-#include "pdf/annot/annotation_entries.h"
 
 namespace layout {
 namespace {
 
 using Item = CJXQDFLR_ContentElement*;
-
-bool BelongsToMarkup(const CJXQDFLR_ContentElement& element) {
-  constexpr std::string_view kSubtypes[] = {"Link", "Highlight", "Underline", "Squiggly", "StrikeOut"};
-  const CJXQPDF_Annot* annotation = element.GetAnnot() ? element.GetAnnot() : element.GetEnclosingAnnot();
-  return annotation && std::ranges::count(kSubtypes, std::string_view(AnnotGetSubtype(*annotation))) > 0;
-}
 
 bool IsTextOrRule(const CJXQDFLR_ContentElement& element) {
   const OrderClass kind = GetElementOrderClass(element);
@@ -71,7 +64,8 @@ ElementList WithoutOverprintedText(ElementSpan elements) {
 
 OrderClass GetElementOrderClass(const CJXQDFLR_ContentElement& element) {
   if (element.IsText()) return OrderClass::kText;
-  if ((element.IsPath() || element.IsAnnotation()) && BelongsToMarkup(element)) return OrderClass::kMarkup;
+  if ((element.IsPath() || element.IsAnnotation()) && IsLinkOrMarkupAnnotElement(element))
+    return OrderClass::kMarkup;
   return PathElementIsRuleWithin(element, /*strict=*/true) ? OrderClass::kRule : OrderClass::kOther;
 }
 

@@ -67,6 +67,12 @@ std::vector<int> LinesWhere(const RunMap& runs, Test length_passes) {
   return lines;
 }
 
+// Whether there are that many each way.
+template <class Lines>
+bool BothHaveAtLeast(const PerAxis<Lines>& lines, size_t count) {
+  return lines.x.size() >= count && lines.y.size() >= count;
+}
+
 // ---- Thick rulings
 
 // For rows and columns, the share of neighbours in the list that lie side by side. Nothing when there are no

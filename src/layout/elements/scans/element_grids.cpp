@@ -38,10 +38,6 @@ BitmapLineSet LongLines(const RunMaps& runs, PerAxis<int> least) {
           LinesWhere(runs.y, [&](int run) { return run >= least.y; })};
 }
 
-bool BothHaveAtLeast(const BitmapLineSet& lines, size_t count) {
-  return lines.x.size() >= count && lines.y.size() >= count;
-}
-
 bool WholeRulingsMakeCells(const KeyBitmap& picture, const RunMaps& runs) {
   const BitmapLineSet whole = LongLines(runs, {picture.width() - 1, picture.height() - 1});
   return BothHaveAtLeast(whole, 1) && whole.x.size() + whole.y.size() >= 3;

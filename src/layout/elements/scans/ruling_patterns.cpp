@@ -12,10 +12,6 @@ namespace {
 constexpr float kAlmostAll = 0.98f;
 constexpr float kThird = 0.33f;
 
-bool BothHaveAtLeast(const RunMaps& runs, size_t lines) {
-  return runs.x.size() >= lines && runs.y.size() >= lines;
-}
-
 // Those lines of the picture.
 KeyBitmap BandOf(const KeyBitmap& bitmap, Axis axis, CJXQDFLR_IntRange lines) {
   return bitmap.Part(PixelRect::FromRanges(axis, Along(bitmap.Bounds(), axis), lines));
