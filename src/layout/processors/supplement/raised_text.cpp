@@ -235,16 +235,21 @@ struct ScriptMeasures {
   float reference_height;  // NaN without a reference
 };
 
-// Its height across the line; of a lone numeral, that of the character alone. A sign such as "=" is as high
-// as its font: it is flat in any size.
+// Such as "=" and "−". Their height says nothing about their size.
+bool IsFlatSign(char32_t c, const CJXQDFLR_Rect& glyph) {
+  return GetUnicodeCharFlags(c) == base::CharClass::MathSymbol && glyph.LongSide() > 2 * glyph.ShortSide();
+}
+
+// Its height across the line; of a lone numeral, that of the character alone, and of a flat sign that of its
+// font.
 float HeightOf(const Element& span, BlockOrientation orientation) {
   const float height = orientation.GetBlockRange(BoxOf(span)).Length();
   const CJXQDFLR_TextElement* text = Content(span).size() == 1 ? AsTextElement(Content(span)[0]) : nullptr;
   if (!text || text->GetCharCount() != 1) return height;
-  const int character = text->GetCharIntRange().begin;
-  if (IsScriptNumber(text->GetText()))
-    return orientation.GetBlockRange(text->GetCharFontClippedBBox(character)).Length();
-  return GetUnicodeCharFlags(text->GetCharCodePoint(character)) == base::CharClass::MathSymbol
+  const int index = text->GetCharIntRange().begin;
+  const CJXQDFLR_Rect glyph = text->GetCharFontClippedBBox(index);
+  if (IsScriptNumber(text->GetText())) return orientation.GetBlockRange(glyph).Length();
+  return IsFlatSign(text->GetCharCodePoint(index), glyph)
              ? std::max(height, GetElementFontSize(*text).value_or(0))
              : height;
 }
