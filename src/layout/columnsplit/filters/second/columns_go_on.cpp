@@ -312,9 +312,8 @@ bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
 bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
   ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
-  if (!IsCandidatePair(gap)) return false;
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
-  if (gutters.IsEmpty() || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
+  if (gutters.IsEmpty() || !IsCandidatePair(gap) || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
       !CheckNeighbourSide(joined, gap, Neighbour::kAfter)) {
     return false;
   }
