@@ -9,11 +9,14 @@
 
 #include "layout/elements/order/writing_direction.h"
 
+#include "base/text/unicode_classes.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_access.h"
+#include "layout/elements/element_factory.h"
 #include "layout/elements/order/direction_tally.h"
 #include "layout/elements/order/text_bands.h"
 #include "layout/elements/order/text_cores.h"
+#include "layout/elements/text_element.h"
 
 namespace layout {
 namespace {
@@ -363,6 +366,20 @@ struct LastGroup {
 };
 
 }  // namespace
+
+bool MayRunDown(ElementSpan elements) {
+  return std::ranges::any_of(elements, [](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text) return HasPathOrImageParts(*element);
+    if (text->IsVertical()) return true;
+    const auto [begin, end] = text->GetCharIntRange();
+    for (int i = begin; i < end; ++i) {
+      const char32_t character = text->GetCharCodePoint(i);
+      if (base::IsCjk(character) || IsMongolianChar(character)) return true;
+    }
+    return false;
+  });
+}
 
 GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
                                       const std::optional<ElementRectRotation>& rotation) {

@@ -22,6 +22,9 @@ struct GroupAnalysis {
 GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
                                       const std::optional<ElementRectRotation>& rotation = {});
 
+// Whether there is anything that vertical lines are made of. If not, the text of the group is horizontal.
+bool MayRunDown(ElementSpan elements);
+
 inline WritingDirection DetectGroupWritingDirection(ElementSpan elements,
                                                     const std::optional<ElementRectRotation>& rotation = {}) {
   return AnalyseElementsToBitmap(elements, rotation).direction;
