@@ -1,11 +1,30 @@
 #include "layout/columnsplit/blocks/kinds/stacked_text.h"
 
+#include <algorithm>
+
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/elements/element_access.h"
 
 namespace layout::ColumnSplit {
 namespace {
+
+constexpr float kMostChars = 0.66f;
+
+// Words lie in lines: of their characters only the first and the last can have another above or below. So
+// text of long words holds no stacks.
+bool MayHoldStacks(ColumnContext& context, ElementSpan elements) {
+  constexpr int kEndsOfWord = 2;
+  int chars = 0, at_ends = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const int count = GetElementSourceInfo(context, *element);
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    if (count > kEndsOfWord && !(box.Width() > box.Height())) return true;
+    chars += count;
+    at_ends += std::min(count, kEndsOfWord);
+  }
+  return at_ends >= kMostChars * chars;
+}
 
 struct GlyphRun {
   CJXQDFLR_FloatRange down, across;
@@ -27,6 +46,7 @@ struct GlyphRun {
 }  // namespace
 
 std::optional<StackedText> CollectStackedGlyphRuns(ColumnContext& context, ElementSpan elements) {
+  if (!MayHoldStacks(context, elements)) return std::nullopt;
   ElementList sorted(elements.begin(), elements.end());
   SortInPaintingOrder(sorted);
 
@@ -54,7 +74,7 @@ std::optional<StackedText> CollectStackedGlyphRuns(ColumnContext& context, Eleme
     });
   }
   close_run(size);
-  if (text.stacked_chars < 2 || text.Share() < 0.66f ||
+  if (text.stacked_chars < 2 || text.Share() < kMostChars ||
       text.across.ExtremeLength(Extreme::kLargest) > 1.5f * largest) {
     return std::nullopt;
   }

@@ -18,21 +18,24 @@ bool IsWrittenTheOtherWay(ColumnContext& context, ColumnBlock& block) {
         return AreRangesJoinedInFlow(context, a, b);
       });
   CJXQDFLR_RangeList down, across;
-  int chars = 0, chars_of_stacked = 0;
+  int chars_of_stacked = 0;
+  ElementList others;
   for (const ElementList& run : runs) {
     if (const std::optional<StackedText> stacked = CollectStackedGlyphRuns(context, run)) {
-      chars += stacked->char_count;
       chars_of_stacked += stacked->char_count;
       down.AddAll(stacked->down);
       across.AddAll(stacked->across);
-      continue;
-    }
-    for (const CJXQDFLR_ContentElement* element : run) {
-      ForEachCharBox(context, *element, [&](const CJXQDFLR_Rect& glyph, int) { chars += glyph.HasArea(); });
+    } else {
+      others.insert(others.end(), run.begin(), run.end());
     }
   }
+  if (chars_of_stacked == 0) return false;
+  int chars = chars_of_stacked;
+  for (const CJXQDFLR_ContentElement* element : others) {
+    ForEachCharBox(context, *element, [&](const CJXQDFLR_Rect& glyph, int) { chars += glyph.HasArea(); });
+  }
   const float filled = across.Count() == 1 ? 0.55f : 0.6f;
-  return chars_of_stacked > 0 && chars_of_stacked >= kMostCharacters * chars &&
+  return chars_of_stacked >= kMostCharacters * chars &&
          down.Extent().Length() >= 0.6f * ExtentAcrossLines(block).Length() &&
          across.Extent().Length() >= filled * ExtentAlongLines(block).Length();
 }
