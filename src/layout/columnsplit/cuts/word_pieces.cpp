@@ -1,6 +1,8 @@
 #include "layout/columnsplit/cuts/word_pieces.h"
 
+#include <algorithm>
 #include <deque>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "layout/columnsplit/context/column_context.h"
@@ -11,28 +13,41 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// Where the words of each text begin, but for the first. A word that shows nothing belongs to the one before
-// it.
-std::vector<std::pair<CJXQDFLR_TextElement*, std::vector<int>>> FindWords(ElementSpan elements,
-                                                                          PageDirection direction) {
-  ElementList texts;
-  std::ranges::copy_if(elements, std::back_inserter(texts), [](const CJXQDFLR_ContentElement* element) {
-    return element->IsText() && layout::BoxOf(*element).HasArea();
-  });
-
-  std::vector<std::pair<CJXQDFLR_TextElement*, std::vector<int>>> found;
-  for (const CJXQDFLR_TextWalkItem& item : CreateTextElementWalker(texts, direction).WalkToEnd()) {
-    if (item.kind != WalkItemKind::kCharRun) continue;
-    auto* text = AsTextElement(static_cast<CJXQDFLR_ContentElement*>(item.element));
-    if (item.range.begin <= text->GetCharIntRange().begin || !item.range.HasLength() ||
-        text->GetRangeBBox(item.range).IsInvalid()) {
-      continue;
+// Where the words of each text begin, but for the first. Regions cut the same texts again and again.
+class WordStarts {
+ public:
+  const std::vector<int>& Of(CJXQDFLR_TextElement& text, PageDirection direction) {
+    Known& known = of_[&text];
+    if (known.range != text.GetCharIntRange() || known.direction != direction) {
+      known = {text.GetCharIntRange(), direction, Find(text, direction)};
     }
-    if (found.empty() || found.back().first != text) found.push_back({text, {}});
-    found.back().second.push_back(item.range.begin);
+    return known.starts;
   }
-  return found;
-}
+
+ private:
+  struct Known {
+    CJXQDFLR_IntRange range;
+    PageDirection direction = PageDirection::kNone;
+    std::vector<int> starts;
+  };
+
+  // A word that shows nothing belongs to the one before it.
+  static std::vector<int> Find(CJXQDFLR_TextElement& text, PageDirection direction) {
+    std::vector<int> starts;
+    for (const CJXQDFLR_TextWalkItem& item :
+         CreateTextElementWalker(ElementList{&text}, direction).WalkToEnd()) {
+      if (item.kind == WalkItemKind::kCharRun && item.range.begin > text.GetCharIntRange().begin &&
+          item.range.HasLength() && !text.GetRangeBBox(item.range).IsInvalid()) {
+        starts.push_back(item.range.begin);
+      }
+    }
+    std::ranges::sort(starts);
+    return starts;
+  }
+
+  // Only looked up, never walked.
+  std::unordered_map<const CJXQDFLR_TextElement*, Known> of_;
+};
 
 }  // namespace
 
@@ -52,11 +67,15 @@ void CJXQDFLR_TextEleSplitor::SplitTextElements() {
 void CJXQDFLR_TextEleSplitor::SplitSection(CJXQDFLR_StructureElement& section) {
   ElementList content(Content(section).begin(), Content(section).end());
   if (content.empty()) return;
+  auto& word_starts = section.GetRecognizeContext().PerJob<WordStarts>();
   TextSplitRecord record{&section, {}};
   const PageDirection direction =
       IsContextHorizontal(context_) ? PageDirection::kRight : PageDirection::kDown;
-  for (auto& [text, words] : FindWords(content, direction)) {
-    std::ranges::sort(words);
+  for (CJXQDFLR_ContentElement* element : ElementList(content)) {
+    CJXQDFLR_TextElement* text = AsTextElement(element);
+    if (!text || !layout::BoxOf(*text).HasArea()) continue;
+    const std::vector<int>& words = word_starts.Of(*text, direction);
+    if (words.empty()) continue;
     SplitText split{text, {}};
     for (auto start = words.rbegin(); start != words.rend(); ++start) {
       split.others.push_back(&text->SplitOffTail(*start));
