@@ -138,17 +138,19 @@ std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(ColumnContext& context, co
 
 std::optional<CJXQDFLR_FloatRange> FindFigureInBand(ColumnContext& context, const FigureBand& band) {
   if (band.graphics.across.IsEmpty() && band.rules.across.IsEmpty()) return {};
+  ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
+  if (!block || CEFigure_TestBlock(context, *block)) return {};
+  std::optional<CJXQDFLR_FloatRange> found = FindFramedTextSpan(context, band);
+  if (!found) found = FindFigureTextTrim(context, band);
+  if (!found) return {};
+
+  // The sections take long to find, and are seldom needed.
   const CJXQDFLR_RangeList& sections = SectionRanges(context);
   const CJXQDFLR_FloatRange graphics = band.graphics.Span();
   if (graphics.Contains(IntervalListSpanOverlapping(sections, band.extent)) &&
       !graphics.Contains(sections.Extent())) {
     return {};
   }
-  ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
-  if (!block || CEFigure_TestBlock(context, *block)) return {};
-  std::optional<CJXQDFLR_FloatRange> found = FindFramedTextSpan(context, band);
-  if (!found) found = FindFigureTextTrim(context, band);
-  if (!found) return {};
 
   CJXQDFLR_RangeList texts;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, *found))
