@@ -144,6 +144,7 @@ constexpr char kAuthor[] = "Author", kCreationDate[] = "CreationDate", kCreator[
 
 int CountAnnots3D(CJS_Runtime&, const scripting::Arguments&) { return 8; }
 void Fail(CJS_Runtime&, const scripting::Arguments&) { throw ScriptError(); }
+bool ChooseNoFile(CJS_Runtime&, const scripting::Arguments&) { return false; }
 
 constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleProperty("ADBE"),
@@ -154,6 +155,7 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleProperty("Collab"),
     InfoProperty<kCreationDate>("creationDate"),
     InfoProperty<kCreator>("creator"),
+    ReadOnly<&CJS_Document::GetDataObjects>("dataObjects"),
     Property<&CJS_Document::GetDelay, &CJS_Document::SetDelay>("delay"),
     Property<&CJS_Document::GetDirty, &CJS_Document::SetDirty>("dirty"),
     ReadOnly<&CJS_Document::GetDocumentFileName>("documentFileName"),
@@ -185,7 +187,7 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("addLink"),
     Method<&CJS_Document::CalculateNow>("calculateNow"),
     IdleMethod("closeDoc"),
-    IdleMethod("createDataObject"),
+    Method<&CJS_Document::CreateDataObject>("createDataObject"),
     IdleMethod("deletePages"),
     IdleMethod("exportAsText"),
     IdleMethod("exportAsFDF"),
@@ -195,6 +197,8 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("getAnnots"),
     IdleMethod("getAnnot3D"),
     Method<&CountAnnots3D>("getAnnots3D"),
+    Method<&CJS_Document::GetDataObject>("getDataObject"),
+    Method<&CJS_Document::GetDataObjectContents>("getDataObjectContents"),
     Method<&CJS_Document::GetField>("getField"),
     Method<&CJS_Document::GetIcon>("getIcon"),
     IdleMethod("getLinks"),
@@ -208,16 +212,19 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("getURL"),
     IdleMethod("importAnFDF"),
     IdleMethod("importAnXFDF"),
+    Method<&ChooseNoFile>("importDataObject"),
     IdleMethod("importTextData"),
     IdleMethod("insertPages"),
     Method<&CJS_Document::MailDoc>("mailDoc"),
     Method<&CJS_Document::MailForm>("mailForm"),
     Method<&CJS_Document::Print>("print"),
+    Method<&CJS_Document::RemoveDataObject>("removeDataObject"),
     Method<&CJS_Document::RemoveField>("removeField"),
     Method<&CJS_Document::RemoveIcon>("removeIcon"),
     IdleMethod("replacePages"),
     Method<&CJS_Document::ResetForm>("resetForm"),
     IdleMethod("saveAs"),
+    Method<&CJS_Document::SetDataObjectContents>("setDataObjectContents"),
     Method<&CJS_Document::SubmitForm>("submitForm"),
 };
 
