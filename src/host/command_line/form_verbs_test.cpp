@@ -203,6 +203,46 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].done[0]", "value": " prePrint postPrint preSave")"));
 }
 
+TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
+  const auto field = [](const std::string& name, const std::string& next) {
+    return "<field name='" + name + "' w='99pt' h='20pt'><traversal><traverse ref='" + next +
+           "'/></traversal></field>";
+  };
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
+      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>" +
+          field("a", "s") + field("b", "a") +
+          "<subform name='s' layout='tb'><traversal><traverse operation='first' ref='d'/></traversal>" +
+          field("c", "b") + field("d", "t") +
+          "<draw name='t'><traversal><traverse ref='c'/></traversal></draw></subform></subform></template>"
+          "</xdp:xdp>");
+  pdf.AddPage("");
+  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "key", "name": "Tab"}
+{"do": "type", "text": "first"}
+{"do": "key", "name": "Tab"}
+{"do": "type", "text": "second"}
+{"do": "key", "name": "Tab"}
+{"do": "key", "name": "Tab", "shift": true}
+{"do": "key", "name": "Tab", "shift": true}
+{"do": "key", "name": "Tab", "shift": true}
+{"do": "type", "text": "last"}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string fields = test::RunCommand(run + "play form.pdf events out.pdf > played && " +
+                                              test::BuiltFile("pdfhost") + " fields out.pdf")
+                                 .output;
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].s[0].d[0]", "value": "first")"));
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].s[0].c[0]", "value": "second")"));
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].a[0]", "value": "last")"));
+}
+
 // Other programs show what the packets say.
 TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   const test::ScratchFolder folder;

@@ -12,6 +12,7 @@
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/text_input.h"
+#include "xfa/application/traversal.h"
 #include "xfa/data/form_export.h"
 #include "xfa/drawing/page_drawing.h"
 #include "xfa/fields/field_data.h"
@@ -421,7 +422,27 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   return true;
 }
 
+FormWidget* FormDocument::FollowForm(const FormWidget& widget) {
+  CXFA_Node* node = &widget.node_;
+  for (size_t i = 0; i < order_.size(); ++i) {
+    node = FollowTraversal(*node);
+    if (!node || node == &widget.node_) return nullptr;
+    FormWidget* const next = FindFieldWidget(*node);
+    if (next && MayEdit(*node)) return next;
+  }
+  return nullptr;
+}
+
+// As the form says; else in the order in which the fields stand.
 IXFA_Widget* FormDocument::GetNextInTabOrder(IXFA_Widget& widget, bool forward) {
+  if (forward) {
+    if (FormWidget* const next = FollowForm(static_cast<FormWidget&>(widget))) return next;
+  } else {
+    const auto former = std::ranges::find_if(order_, [&](const FormWidget* candidate) {
+      return MayEdit(candidate->node_) && FollowForm(*candidate) == &widget;
+    });
+    if (former != order_.end()) return *former;
+  }
   const auto place = std::ranges::find(order_, &widget);
   if (place == order_.end()) return nullptr;
   const ptrdiff_t count = std::ssize(order_);

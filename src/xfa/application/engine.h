@@ -111,6 +111,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
   void Repaint(const CXFA_Node& node);
   bool MayEdit(const CXFA_Node& node) const;
+  FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion
   void OpenList(FormWidget& widget);
   void ChooseInList(CXFA_Node& node, int index);
   void Commit();
