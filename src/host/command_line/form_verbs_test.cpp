@@ -215,7 +215,9 @@ TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
       "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
       "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
       "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>" +
-          field("a", "s") + field("b", "a") +
+          field("a", "s") +
+          "<field name='b' w='99pt' h='20pt'><ui><textEdit hScrollPolicy='off'/></ui><traversal><traverse "
+          "ref='a'/></traversal></field>" +
           "<subform name='s' layout='tb'><traversal><traverse operation='first' ref='d'/></traversal>" +
           field("c", "b") + field("d", "t") +
           "<draw name='t'><traversal><traverse ref='c'/></traversal></draw></subform></subform></template>"
@@ -229,6 +231,7 @@ TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
 {"do": "key", "name": "Tab"}
 {"do": "type", "text": "second"}
 {"do": "key", "name": "Tab"}
+{"do": "type", "text": "more than there is room for"}
 {"do": "key", "name": "Tab", "shift": true}
 {"do": "key", "name": "Tab", "shift": true}
 {"do": "key", "name": "Tab", "shift": true}
@@ -241,6 +244,8 @@ TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
   EXPECT_THAT(fields, HasSubstr(R"("f[0].s[0].d[0]", "value": "first")"));
   EXPECT_THAT(fields, HasSubstr(R"("f[0].s[0].c[0]", "value": "second")"));
   EXPECT_THAT(fields, HasSubstr(R"("f[0].a[0]", "value": "last")"));
+  EXPECT_THAT(fields, HasSubstr(R"("f[0].b[0]", "value": "more than there ")"));
+  EXPECT_THAT(fields, testing::Not(HasSubstr("room for")));
 }
 
 // Other programs show what the packets say.

@@ -362,12 +362,17 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
   const CXFA_Node* const value = node.FindChildByElement(kValue);
   const CXFA_Node* const text = value ? value->FindChildByElement(kText) : nullptr;
   const int most = text ? text->GetIntegerOrZero(XfaAttribute::kMaxChars) : 0;
-  if (most > 0 && character >= ' ' && std::ssize(input_->GetText()) >= most) {
+  TextInput typed = *input_;
+  if (!typed.Type(character)) return false;
+  const CJXQ_WideString& new_text = typed.GetText();
+  const pdf::XfaRect rect = widget.GetWidgetRect();
+  FieldMeasure& measure = form_->GetEvents().GetMeasure();
+  const bool fits = (most <= 0 || std::ssize(new_text) <= most) &&
+                    measure.HasRoomFor(node, {rect.width, rect.height}, new_text);
+  if (new_text.size() > input_->GetText().size() && !fits) {
     form_->GetEvents().RunEvent(node, EventType::kFull, false, nullptr);
     return false;
   }
-  TextInput typed = *input_;
-  if (!typed.Type(character)) return false;
   CJXQ_WideString change;
   if (character >= ' ') {
     std::string utf8;

@@ -167,6 +167,19 @@ Size FieldMeasure::MeasureField(CXFA_Node& field, std::optional<float> width, st
                                        XfaAttribute::kMaxH))};
 }
 
+bool FieldMeasure::HasRoomFor(CXFA_Node& field, Size size, CJXQ_WideView text) {
+  const CXFA_Node* const ui = CXFA_FieldData(field).GetUiNode();
+  const bool has_lines = ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
+  const XfaAttribute policy = has_lines ? XfaAttribute::kVScrollPolicy : XfaAttribute::kHScrollPolicy;
+  const bool is_fixed = GivenSide(field, has_lines ? XfaAttribute::kH : XfaAttribute::kW).has_value();
+  if (!is_fixed || !ui || ui->GetEnumOrUnknown(policy) != XfaEnum::kOff) return true;
+  const Box room = GetParts(field, size).content;
+  const TextBox box =
+      text_.Layout(MakeShownText(field, text), has_lines ? std::optional(room.width) : std::nullopt);
+  return has_lines ? box.lines.size() <= 1 || box.height <= room.height + kTolerance
+                   : box.width <= room.width * (1 + kMostOverhang);
+}
+
 FieldParts FieldMeasure::GetParts(CXFA_Node& field, Size size) {
   const Box inner = Inside({.width = size.width, .height = size.height}, GetInsets(field));
   FieldParts parts{.caption = {}, .value = inner, .content = {}};

@@ -25,6 +25,9 @@ class FieldMeasure {
   // The last place at or above `height` where no line of the text is cut; nothing for fields without lines.
   std::optional<float> FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
 
+  // Whether a field of that size takes a text that is being typed. Most scroll or grow, and take any.
+  bool HasRoomFor(CXFA_Node& field, Size size, CJXQ_WideView text);
+
   ShownText GetShownValue(CXFA_Node& field);
   // The same in lines. It lasts until another field is asked for.
   const TextBox& LayOutValue(CXFA_Node& field, float width);
