@@ -38,6 +38,7 @@ class CXFA_DataMerge final : public IXFA_DataMerge {
                                 bool only_first);
   void MergeProperties(CXFA_Node& template_node, CXFA_Node& form_node);
   void ApplySetProperty(CXFA_Node& template_node, CXFA_Node& form_node, CXFA_Node* scope, bool look_up);
+  void ApplyBindItems(const CXFA_Node& template_node, CXFA_Node& field, CXFA_Node* scope);
   void Bind(CXFA_Node& form_node, CXFA_Node& data);  // which then flow into the form
   void Rebind(CXFA_Node& form_node, CXFA_Node* scope, Rebinding pass);
   void BindNewData(CXFA_Node& form_node, CXFA_Node* parent);

@@ -260,6 +260,7 @@ CXFA_Node* CXFA_DataMerge::MergeField(CXFA_Node& template_node, CXFA_Node& paren
     }
   }
   ApplySetProperty(template_node, *field, scope, mode.look_up);
+  ApplyBindItems(template_node, *field, scope);
   const xfa::DataMatch match = mode.bind_data && !is_anonymous_group
                                    ? lookup_.FindMatchingData(template_node, scope, true, mode.look_up)
                                    : xfa::DataMatch();
@@ -283,6 +284,33 @@ void CXFA_DataMerge::ApplySetProperty(CXFA_Node& template_node, CXFA_Node& form_
         &form_node, property->GetTextOrEmpty(XfaAttribute::kTarget), xfa::kSomFromScript);
     CXFA_Node* const node = target.objects.empty() ? nullptr : target.objects[0]->AsNode();
     if (node) node->WriteContent(data->GetContentText());
+  }
+}
+
+// So may the choices of a list. Without any there, it keeps those of the template.
+void CXFA_DataMerge::ApplyBindItems(const CXFA_Node& template_node, CXFA_Node& field, CXFA_Node* scope) {
+  const CXFA_Node* const source = template_node.FindChildByElement(kBindItems);
+  if (!source || !scope) return;
+  const auto resolve = [&](CXFA_Node& from, XfaAttribute reference) {
+    return document_.GetScriptContext()
+        ->ResolveSomExpression(&from, source->GetTextOrEmpty(reference), xfa::kSomFromScript)
+        .objects;
+  };
+  std::vector<CXFA_Node*> items;
+  for (CXFA_Object* const object : resolve(*scope, XfaAttribute::kRef)) {
+    CXFA_Node* const node = object->AsNode();
+    if (node && node->IsIn(xfa::kDatasetsPacket)) items.push_back(node);
+  }
+  if (items.empty()) return;
+  CXFA_FieldData list(field);
+  list.DeleteListItem(-1, {});
+  for (CXFA_Node* const item : items) {
+    const auto read = [&](XfaAttribute reference) {
+      const std::vector<CXFA_Object*> found = resolve(*item, reference);
+      CXFA_Node* const node = found.empty() ? nullptr : found[0]->AsNode();
+      return (node ? node : item)->GetContentText();
+    };
+    list.InsertListItem(read(XfaAttribute::kLabelRef), read(XfaAttribute::kValueRef), -1, /*notify=*/false);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "testing/test_form.h"
+#include "xfa/fields/field_data.h"
 #include "xfa/locale/locale_manager.h"
 #include "xfa/som/plain_names.h"
 
@@ -117,6 +118,25 @@ TEST(DataMerge, FieldsFindTheirDataByTheirRules) {
     MergedForm form("<subform name='f'>" + c.fields + "</subform>", "<f>" + c.data + "</f>");
     EXPECT_EQ(form.Form(), c.expected);
   }
+}
+
+TEST(DataMerge, ListsOfferWhatTheDataSay) {
+  const auto choices = [](const std::string& reference) {
+    MergedForm form(
+        "<subform name='f'><field name='a'><ui><choiceList/></ui><bindItems labelRef='name' valueRef='code' "
+        "ref='" +
+            reference + "'/><items><text>old</text></items></field></subform>",
+        "<f><a>r</a><colour><name>Red</name><code>r</code></colour><colour><name>Blue</name></colour></f>");
+    CXFA_FieldData field(*form.Find(u"form", {u"f", u"a"}));
+    CJXQ_WideString text;
+    for (const bool saved : {false, true}) {
+      for (const CJXQ_WideString& item : field.GetListItems(saved)) text.append(item).append(u" ");
+    }
+    return text;
+  };
+  EXPECT_EQ(choices("colour[*]"), u"Red Blue r Blue ");
+  EXPECT_EQ(choices("$record.colour[1]"), u"Blue Blue ");
+  EXPECT_EQ(choices("nothing"), u"old old ");
 }
 
 TEST(DataMerge, FormsMakeTheDataTheyLack) {
