@@ -320,19 +320,33 @@ void ItemDrawing::DrawLine(const TextLineBox& line, CJXQ_PointF origin) {
     const float spare = blanks > 0 ? (piece.width - natural_width) / static_cast<float>(blanks) : 0;
     const bool is_spread = spare > 0.01f * look.size;
     std::vector<pdf::TextRun> runs{new_run(0)};
+    struct Stretch {
+      float left, right;
+    };
+    std::vector<Stretch> words;
+    bool is_in_word = false;
     float x = 0;
     for (const Sign& sign : signs) {
       if (sign.code != pdf::kNoCharCode) runs.back().codes.push_back(sign.code);
+      const bool was_in_word = std::exchange(is_in_word, sign.character != U' ');
+      if (is_in_word && !was_in_word) words.push_back({x, x});
       x += sign.width;
+      if (is_in_word) words.back().right = x;
       if (is_spread && sign.character == U' ') runs.push_back(new_run(x += spare));
     }
     std::erase_if(runs, [](const pdf::TextRun& run) { return run.codes.empty(); });
     canvas_.Text(runs, fonts_, ToCanvasColor(look.color));
     const float thickness = look.size / 18;
-    if (look.underline)
-      StrokeLevel(canvas_, start.x, start.x + piece.width, start.y - look.size / 9, thickness, look.color);
-    if (look.line_through)
-      StrokeLevel(canvas_, start.x, start.x + piece.width, start.y + look.size / 4, thickness, look.color);
+    const auto draw_rules = [&](TextRules rules, float height) {
+      for (const Stretch& part : rules.by_word ? words : std::vector<Stretch>{{0, piece.width}}) {
+        for (int i = 0; i < rules.count; ++i) {
+          StrokeLevel(canvas_, start.x + part.left, start.x + part.right,
+                      start.y + height - 2 * thickness * static_cast<float>(i), thickness, look.color);
+        }
+      }
+    };
+    draw_rules(look.underline, -look.size / 9);
+    draw_rules(look.line_through, look.size / 4);
   }
 }
 

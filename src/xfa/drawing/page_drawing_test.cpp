@@ -84,6 +84,10 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
       {"not ticked",
        "<field w='10pt' h='10pt'>" + mark + "<value><integer>0</integer></value></field>",
        {{5, 95, 0xFFFFFF}}},
+      {"two lines under each word, none between them",
+       "<draw x='10pt' y='20pt' w='80pt' h='50pt'><font typeface='Arial' size='36pt' underline='2' "
+       "underlinePeriod='word'/><value><text>l l</text></value></draw>",
+       {{14, 44, 0x000000}, {14, 48, 0x000000}, {23, 44, 0xFFFFFF}, {32, 44, 0x000000}}},
       {"turned against the clock: the right end is on top",
        "<field x='50pt' y='50pt' w='40pt' h='10pt' rotate='90'><caption reserve='30pt'/><ui><textEdit>" +
            red + "</textEdit></ui></field>",

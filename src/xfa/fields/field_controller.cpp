@@ -80,6 +80,7 @@ xfa::Event CXFA_FieldController::MakeEvent(EventType type) const {
   xfa::Event event;
   event.type = type;
   event.target = &GetNode();
+  event.name = type == EventType::kValidate ? u"validate" : u"calculate";
   event.result = GetRawValue();
   return event;
 }

@@ -110,6 +110,7 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type, CXFA_Node& tar
       xfa::Event event = outer ? *outer : xfa::Event();
       event.type = type;
       event.target = &target;
+      event.name = XfaGetEnumInfo(activity->name)->name;
       result |= GetController(node).RunScript(script, event);
       // What the script has changed is for those who sent the event.
       if (!outer || outer->type != type) continue;

@@ -50,6 +50,7 @@ enum class EventType {
 struct Event {
   EventType type = EventType::kClick;
   CXFA_Node* target = nullptr;
+  CJXQ_WideView name = {};  // for scripts
   CJXQ_WideString change = {}, full_text = {}, new_text = {}, previous_text = {};
   CJXQ_WideString new_content_type = {}, previous_content_type = {};
   CJXQ_WideString soap_fault_code = {}, soap_fault_string = {};

@@ -230,8 +230,10 @@ TEST_F(FormScripts, ReadAndWriteTheirEvent) {
   Run(ScriptType::kFormCalc, u"event.reset()", field);
   EXPECT_TRUE(event.change.empty() && event.type == xfa::EventType::kChange);
   event.target = field;
-  EXPECT_EQ(Run(ScriptType::kJavaScript, u"xfa.event.cancelAction = 1; xfa.event.target.name", nullptr),
-            "Price");
+  event.name = u"change";
+  EXPECT_EQ(Run(ScriptType::kJavaScript,
+                u"xfa.event.cancelAction = 1; xfa.event.name + ' ' + xfa.event.target.name", nullptr),
+            "change Price");
   EXPECT_TRUE(event.is_cancelled);
   scripts.SetCurrentEvent(nullptr);
 

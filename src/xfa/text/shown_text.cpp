@@ -33,8 +33,12 @@ CharLook LookOfFont(const CXFA_Node* font) {
   look.size = font->GetPointsOrZero(XfaAttribute::kSize);
   look.bold = font->GetEnumOrUnknown(XfaAttribute::kWeight) == XfaEnum::kBold;
   look.italic = font->GetEnumOrUnknown(XfaAttribute::kPosture) == XfaEnum::kItalic;
-  look.underline = font->GetIntegerOrZero(XfaAttribute::kUnderline) > 0;
-  look.line_through = font->GetIntegerOrZero(XfaAttribute::kLineThrough) > 0;
+  const auto rules = [&](XfaAttribute count, XfaAttribute period) {
+    return TextRules{.count = static_cast<uint8_t>(std::clamp(font->GetIntegerOrZero(count), 0, 2)),
+                     .by_word = font->GetEnumOrUnknown(period) == XfaEnum::kWord};
+  };
+  look.underline = rules(XfaAttribute::kUnderline, XfaAttribute::kUnderlinePeriod);
+  look.line_through = rules(XfaAttribute::kLineThrough, XfaAttribute::kLineThroughPeriod);
   look.letter_spacing = ReadLength(font->GetTextOrEmpty(XfaAttribute::kLetterSpacing), look.size);
   look.baseline_shift = font->GetPointsOrZero(XfaAttribute::kBaselineShift);
   const float scale = XfaMeasurement::Parse(font->GetTextOrEmpty(XfaAttribute::kFontHorizontalScale)).value;
@@ -123,8 +127,8 @@ void ApplyStyle(CJXQ_WideView style, CharLook& look, TextParagraph& paragraph) {
     } else if (name == u"font-style") {
       look.italic = value == u"italic" || value == u"oblique";
     } else if (name == u"text-decoration") {
-      look.underline = value.find(u"underline") != value.npos;
-      look.line_through = value.find(u"line-through") != value.npos;
+      look.underline = {.count = value.find(u"underline") != value.npos};
+      look.line_through = {.count = value.find(u"line-through") != value.npos};
     } else if (name == u"letter-spacing") {
       look.letter_spacing = ReadLength(value, look.size);
     } else if (name == u"vertical-align") {
@@ -224,10 +228,10 @@ class RichTextReader {
     paragraph.spans.clear();
     if (tag == u"b") look.bold = true;
     if (tag == u"i") look.italic = true;
-    if (tag == u"u") look.underline = true;
+    if (tag == u"u") look.underline = {.count = 1};
     if (tag == u"a") {
       constexpr Color kLinkBlue = 0xFF0000FF;
-      look.underline = true;
+      look.underline = {.count = 1};
       look.color = kLinkBlue;
     }
     if (tag == u"sub" || tag == u"sup") {

@@ -9,6 +9,14 @@
 
 namespace xfa {
 
+// Lines under or through text.
+struct TextRules {
+  uint8_t count = 0;
+  bool by_word = false;  // not between the words
+
+  bool operator==(const TextRules&) const = default;
+};
+
 struct CharLook {
   CJXQ_WideString typeface;
   float size = 10;
@@ -16,7 +24,8 @@ struct CharLook {
   float baseline_shift = 0;  // upwards
   int horizontal_scale = 100;
   Color color = kBlack;
-  bool bold = false, italic = false, underline = false, line_through = false;
+  bool bold = false, italic = false;
+  TextRules underline = {}, line_through = {};
 
   bool operator==(const CharLook&) const = default;
 };

@@ -81,7 +81,7 @@ void AddLeader(const TabStop& stop, float from, const PlacedWord& tab, float mar
   if (is_rule) {
     dot.x = from + margin;
     dot.width = stop.position - from;
-    dot.look.underline = true;
+    dot.look.underline = {.count = 1};
     pieces.push_back(std::move(dot));
     return;
   }

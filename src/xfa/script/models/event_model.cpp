@@ -23,11 +23,15 @@ constexpr Member EventField(std::u16string_view name) {
   return Property<GetEventField<kField>, SetEventField<kField>>(name);
 }
 
+Value GetName(CXFA_Object& model) {
+  const Event* const event = CurrentEvent(model);
+  return event ? Value(CJXQ_WideString(event->name)) : Value();
+}
 CXFA_Node* GetTarget(CXFA_Object& model) {
   const Event* const event = CurrentEvent(model);
   return event ? event->target : nullptr;
 }
-void SetTarget(CXFA_Object&, Value) {}
+void Keep(CXFA_Object&, Value) {}
 
 void EmitEvent(CXFA_Object& model, Arguments) {
   const Event* const event = CurrentEvent(model);
@@ -42,6 +46,7 @@ void ResetEvent(CXFA_Object& model, Arguments) {
   Event empty;
   empty.type = event->type;
   empty.target = event->target;
+  empty.name = event->name;
   empty.result = event->result;
   *event = empty;
 }
@@ -64,7 +69,8 @@ constexpr Member kEventMembers[] = {
     EventField<&Event::shift>(u"shift"),
     EventField<&Event::soap_fault_code>(u"soapFaultCode"),
     EventField<&Event::soap_fault_string>(u"soapFaultString"),
-    Property<GetTarget, SetTarget>(u"target"),
+    Property<GetName, Keep>(u"name"),
+    Property<GetTarget, Keep>(u"target"),
     Call<EmitEvent>(u"emit"),
     Call<ResetEvent>(u"reset"),
 };
