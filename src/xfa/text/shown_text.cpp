@@ -1,6 +1,7 @@
 #include "xfa/text/shown_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/number_text.h"
 #include "xfa/fields/field_data.h"
@@ -41,8 +42,15 @@ CharLook LookOfFont(const CXFA_Node* font) {
   look.line_through = rules(XfaAttribute::kLineThrough, XfaAttribute::kLineThroughPeriod);
   look.letter_spacing = ReadLength(font->GetTextOrEmpty(XfaAttribute::kLetterSpacing), look.size);
   look.baseline_shift = font->GetPointsOrZero(XfaAttribute::kBaselineShift);
-  const float scale = XfaMeasurement::Parse(font->GetTextOrEmpty(XfaAttribute::kFontHorizontalScale)).value;
-  if (scale > 0) look.horizontal_scale = static_cast<int>(std::clamp(scale, 1.0f, 1000.0f));
+  const auto scale = [&](XfaAttribute attribute) {
+    const float percent = XfaMeasurement::Parse(font->GetTextOrEmpty(attribute)).value;
+    return percent > 0 ? std::clamp(percent, 1.0f, 1000.0f) / 100 : 1;
+  };
+  // Higher letters are larger ones that have become narrower.
+  const float height = scale(XfaAttribute::kFontVerticalScale);
+  look.size *= height;
+  look.horizontal_scale =
+      std::max(1, static_cast<int>(std::lround(100 * scale(XfaAttribute::kFontHorizontalScale) / height)));
   CXFA_Node* const fill = font->FindChildByElement(XfaElement::kFill);
   look.color = CXFA_FillData(fill).GetFillColor(true);
   return look;

@@ -44,6 +44,13 @@ TEST(ShownText, RichTextKeepsItsLooksAndBlanks) {
   EXPECT_EQ(box.height, 42);
 }
 
+TEST(ShownText, HighLettersAreLargeAndNarrow) {
+  TextOfForm text("<font size='10pt' fontVerticalScale='200%' fontHorizontalScale='80%'/>");
+  const xfa::CharLook look = xfa::MakeShownText(text.draw, u"a").paragraphs[0].spans[0].look;
+  EXPECT_EQ(look.size, 20);
+  EXPECT_EQ(look.horizontal_scale, 40);
+}
+
 TEST(TextLayout, BreaksLinesWhereTheWidthEnds) {
   TextOfForm text("<font typeface='Arial' size='10pt'/>");
   xfa::TextLayout layout(text.fonts);
