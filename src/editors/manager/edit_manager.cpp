@@ -156,7 +156,11 @@ void CJXQPDF_EditManager::SetFocusHandle(Handle* handle, bool force) {
   const EditScope scope(*this);
   const auto give_text_focus = [&] {
     CJXQPDF_PageSectionEdit* const section = SectionOf(*handle);
-    if (section && handle->page && IsContentMode(*handle->page)) section->SetFocus(true);
+    if (!section || !handle->page || !IsContentMode(*handle->page)) return;
+    // An undone change may have left it at rest.
+    if (IJXQPDF_EditorBase* const editor = GetEditorOf(handle))
+      editor->SelectHandle(handle, /*notify=*/false);
+    section->SetFocus(true);
   };
   const auto old = focus_.lock();
   CJXQ_FloatRect area;

@@ -98,13 +98,11 @@ bool CJXQPDF_TextDeleteRedoUndo::Show(bool shown) {
   if (!editor().SelectHandle(handle.get(), /*notify=*/true)) return false;
   SetDeleted(*handle, !shown);
   const bool keeps_focus = KeepsFocus(handle->page);
-  if (!is_grouped_) {
-    if (!shown) editor().ScrollIntoView(handle.get(), handle->GetBoundingRect(), /*notify=*/true);
-    editor().NotifyChanged(shown ? handle.get() : nullptr);
-  }
+  if (!is_grouped_ && !shown)
+    editor().ScrollIntoView(handle.get(), handle->GetBoundingRect(), /*notify=*/true);
   editor().DeselectHandle(handle.get(), /*flag=*/true);
   if (!is_grouped_) {
-    if (!keeps_focus) editor().NotifyChanged(nullptr);
+    editor().NotifyChanged(shown && keeps_focus ? handle.get() : nullptr);
     editor().InvalidateArea(handle->page, handle->GetBoundingRect());
     NotifyHostPageChanged(handle->page);
   }

@@ -7,12 +7,15 @@
 #include <functional>
 #include <random>
 
+#include "editors/manager/edit_manager.h"
+#include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
+#include "pdf/writing/content_generator.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -258,7 +261,10 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
       return {"mark" + name_of(at), [=](ScriptedHost& host) { host.Click(0, at, pdf::kCtrlKey); }};
     }
     case 9:
-      return {"replace", [](ScriptedHost& host) { host.FindText(0, {.text = u"e", .replacement = u"ee"}); }};
+      return {"replace", [](ScriptedHost& host) {
+                if (host.GetEnvironment().EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Sections)
+                  host.FindText(0, {.text = u"e", .replacement = u"ee"});
+              }};
     case 1:
     case 2: {
       const CJXQ_PointF from = place(), to = place();
@@ -308,9 +314,9 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
   }
 }
 
-// Does them all, takes them back, does them again and takes them back. Returns what differs, if anything
-// does.
-std::string FaultOf(const std::vector<RandomEdit>& edits) {
+// Does them all with one of the two tools that edit text, takes them back, does them again and takes them
+// back. Returns what differs, if anything does.
+std::string FaultOf(const std::vector<RandomEdit>& edits, bool in_content) {
   const std::string content =
       std::string(kTwoLines) +
       " 1 1 0 rg 50 396 60 12 re f 0 g BT /F 12 Tf 50 400 Td (Marked words) Tj /F 7 Tf 5 Ts (2) Tj ET"
@@ -320,17 +326,29 @@ std::string FaultOf(const std::vector<RandomEdit>& edits) {
   const std::string before = ContentOf(*document);
   {
     ScriptedHost host(*document);
-    const auto glyphs = [&] {
+    CPDFSDK_ViewPage& view = host.OpenPage(0);
+    CJXQPDF_Page& page = *view.PageViewGetPDFPage();
+    page.ParseContent();
+    if (in_content) {
+      host::SetContentEditing(host, true);
+      FormFillEnvGetEditManager(host.GetEnvironment()).OpenPage(view);
+    } else {
+      host.ChooseTextTool();
+    }
+    const auto leave = [&] {
       host.Commit();
-      return GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage());
+      if (in_content) FormFillEnvGetEditManager(host.GetEnvironment()).DropFocus(&view, /*keep_hover=*/false);
     };
-    host.ChooseTextTool();
+    const auto content_now = [&] { return CJXQPDF_ContentGenerator(&page).GetContentText(); };
+    const std::string first = content_now();
     for (const RandomEdit& edit : edits) edit.run(host);
     while (host.Redo()) continue;
-    const std::vector<ShownGlyph> edited = glyphs();
+    leave();
+    const std::vector<ShownGlyph> edited = GlyphsOf(page);
     while (host.Undo()) continue;
     while (host.Redo()) continue;
-    std::vector<ShownGlyph> again = glyphs();
+    leave();
+    std::vector<ShownGlyph> again = GlyphsOf(page);
     if (again.size() != edited.size())
       return Text(again.size(), " letters instead of ", edited.size(), " when done again");
     for (const ShownGlyph& glyph : edited) {
@@ -343,10 +361,10 @@ std::string FaultOf(const std::vector<RandomEdit>& edits) {
       again.erase(found);
     }
     while (host.Undo()) continue;
-    host.Commit();
+    leave();
+    if (content_now() != first) return "not taken back: " + content_now() + "\ninstead of\n" + first;
   }
-  const std::string after = ContentOf(*document);
-  return after == before ? "" : "not taken back: " + after;
+  return in_content || ContentOf(*document) == before ? "" : "written although all was taken back";
 }
 
 TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
@@ -354,19 +372,20 @@ TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
   const char* const wanted = std::getenv("RANDOM_TEXTS");
   const unsigned texts = wanted ? std::strtoul(wanted, nullptr, 10) : 20;
   for (unsigned seed = 1; seed <= texts; ++seed) {
+    const bool in_content = seed % 2 == 0;
     std::mt19937 random(seed);
     std::vector<RandomEdit> edits;
     for (int i = 0; i < 40; ++i) edits.push_back(MakeRandomEdit(random));
-    if (FaultOf(edits).empty()) continue;
+    if (FaultOf(edits, in_content).empty()) continue;
     // Only those that the fault needs are of interest.
     for (size_t i = edits.size(); i-- > 0;) {
       std::vector<RandomEdit> fewer = edits;
       fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
-      if (!FaultOf(fewer).empty()) edits = std::move(fewer);
+      if (!FaultOf(fewer, in_content).empty()) edits = std::move(fewer);
     }
     std::string list;
     for (const RandomEdit& edit : edits) list += edit.name + "; ";
-    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(edits);
+    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(edits, in_content);
   }
 }
 
