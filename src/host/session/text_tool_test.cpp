@@ -367,6 +367,18 @@ std::string FaultOf(const std::vector<RandomEdit>& edits, bool in_content) {
   return in_content || ContentOf(*document) == before ? "" : "written although all was taken back";
 }
 
+TEST(TextTool, TextsThatWerePastedTogetherComeBack) {
+  const auto mark = [](CJXQ_PointF at) {
+    return RandomEdit{"mark", [=](ScriptedHost& host) { host.Click(0, at, pdf::kCtrlKey); }};
+  };
+  const auto press = [](char key) {
+    return RandomEdit{"key", [=](ScriptedHost& host) { host.Press(key, pdf::kCtrlKey); }};
+  };
+  EXPECT_EQ(FaultOf({mark({60, 502}), mark({314, 229}), press('X'), press('V'), press('C'), press('V')},
+                    /*in_content=*/true),
+            "");
+}
+
 TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
   // RANDOM_TEXTS=1000 looks for rarer faults.
   const char* const wanted = std::getenv("RANDOM_TEXTS");

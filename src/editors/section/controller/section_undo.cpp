@@ -92,7 +92,9 @@ void CJXQPDF_PageSectionEdit::ForgetUndoneChanges() {
   constexpr float kSame = 0.001f;
   const auto is_same = [](float a, float b) { return std::fabs(a - b) < kSame; };
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
-  if (opening_ && !IsDeleted() && !edit_.CanUndo() && object_position_ == 0 &&
+  // The page has nothing of a text that was pasted.
+  const bool is_new = !GetAnnot() && GetReplacedObjects().empty() && edit_.GetTotalWords() > 0;
+  if (opening_ && !is_new && !IsDeleted() && !edit_.CanUndo() && object_position_ == 0 &&
       is_same(angle_, opening_->angle) && is_same(plate.left, opening_->plate.left) &&
       is_same(plate.right, opening_->plate.right) && is_same(plate.bottom, opening_->plate.bottom) &&
       is_same(plate.top, opening_->plate.top)) {
