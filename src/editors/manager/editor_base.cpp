@@ -162,7 +162,8 @@ void IJXQPDF_EditorBase::ApplyAlignDelta(PageAlignment alignment, const CJXQ_Flo
 
 float IJXQPDF_EditorBase::AngleBetween(CJXQ_PointF point, CJXQ_PointF other, CJXQ_PointF centre) {
   const auto angle = [&](CJXQ_PointF at) { return std::atan2(at.x - centre.x, at.y - centre.y); };
-  const float degrees = (angle(point) - angle(other)) * kDegrees;
+  // A hair is added, since a quarter turn must not become 89 degrees.
+  const float degrees = (angle(point) - angle(other)) * kDegrees + editors::kTolerance;
   const float positive = degrees < 0 ? degrees + 360 : degrees;
   return std::trunc(positive >= 360 ? positive - 360 : positive);
 }

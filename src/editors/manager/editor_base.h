@@ -260,6 +260,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // Whole degrees, 0 to 359: by how much the centre sees `other` ahead of `point`, counter-clockwise.
   static float AngleBetween(CJXQ_PointF point, CJXQ_PointF other, CJXQ_PointF centre);
+  // The same angle as users are told it, from -179 to 180.
+  static int ShownAngle(int degrees) { return degrees > 180 ? (degrees - 181) % 360 - 179 : degrees; }
   static int MatrixAngle(const CJXQPDF_PageObject& object);
   // Moves the dragged corner so that the rectangle keeps its ratio. False for a grip that is no corner, and
   // for an empty rectangle.
@@ -279,6 +281,10 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
  protected:
   // Shows where the handle is being dragged to, unless several things are.
   void PostOutline(Handle* handle, const editors::Outline& outline, bool draw);
+  // Returns where the pointer, which is at `point` now, has moved the object. `by` is in the object's own space,
+  // `page` where it may snap to others.
+  CJXQ_FloatRect FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle, CJXQ_PointF point, CJXQ_PointF by,
+                               bool snaps);
   void ResetDrag(Handle* handle);
 
   std::optional<CJXQ_PointF> press_point_;  // of the drag under way

@@ -2,7 +2,6 @@
 // it; the object changes once, on release.
 
 #include <cmath>
-#include <numbers>
 
 #include "editors/manager/edit_manager.h"
 #include "editors/objects/placement.h"
@@ -14,11 +13,6 @@
 using editors::Phase;
 
 namespace {
-
-// From the y axis towards the x axis, in radians.
-float DirectionFrom(CJXQ_PointF centre, CJXQ_PointF point) {
-  return std::atan2(point.x - centre.x, point.y - centre.y);
-}
 
 struct TurnedObject {
   CJXQ_FloatRect upright;  // its box if it stood upright
@@ -39,11 +33,6 @@ TurnedObject MeasureTurned(const CJXQPDF_EditHandle& handle) {
   return result;
 }
 
-int ReportedAngle(float degrees) {
-  const int whole = static_cast<int>(degrees);
-  return whole > 180 ? (whole - 181) % 360 - 179 : whole;
-}
-
 }  // namespace
 
 // ---- The drags ----
@@ -60,6 +49,23 @@ void IJXQPDF_EditorBase::PostOutline(Handle* handle, const editors::Outline& out
     DrawTrackingOutline(GetManager()->GetLastPointerPage(), handle, editors::colour::kOutline);
 }
 
+CJXQ_FloatRect IJXQPDF_EditorBase::FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle,
+                                                 CJXQ_PointF point, CJXQ_PointF by, bool snaps) {
+  CJXQ_FloatRect rect = handle.GetObjectRect();
+  if (IsBatchMode() || !alignment_) {  // all of them follow the pointer from where they were
+    rect.Translate(by.x, by.y);
+    return rect;
+  }
+  if (!handle.track_rect.IsEmpty()) rect = handle.track_rect;
+  press_point_ = point;
+  if (snaps) {
+    alignment_->SnapMove(page, handle, GetViewScale(), by.x, by.y, rect);
+  } else {
+    alignment_->PostGuides(handle, GetViewScale(), by.x, by.y, rect);
+  }
+  return rect;
+}
+
 bool IJXQPDF_EditorBase::TrackMove(CPDFSDK_ViewPage*, Handle* handle, CJXQ_PointF point, Phase phase,
                                    bool snaps) {
   if (!handle || !handle->IsValid()) return ResetDrag(handle), false;
@@ -70,22 +76,8 @@ bool IJXQPDF_EditorBase::TrackMove(CPDFSDK_ViewPage*, Handle* handle, CJXQ_Point
       if (alignment_) alignment_->Reset();
       return true;
     case Phase::Drag: {
-      const CJXQ_PointF travel = point - press_point_.value_or(point);
-      CJXQ_FloatRect rect = handle->track_rect;
-      if (IsBatchMode()) {  // all of them follow the pointer from where they were
-        rect = handle->GetObjectRect();
-        rect.Translate(travel.x, travel.y);
-      } else {
-        if (rect.IsEmpty()) rect = handle->GetObjectRect();
-        press_point_ = point;
-        if (!alignment_) {
-          rect.Translate(travel.x, travel.y);
-        } else if (snaps) {
-          alignment_->SnapMove(handle->page, *handle, GetViewScale(), travel.x, travel.y, rect);
-        } else {
-          alignment_->PostGuides(*handle, GetViewScale(), travel.x, travel.y, rect);
-        }
-      }
+      const CJXQ_PointF by = point - press_point_.value_or(point);
+      const CJXQ_FloatRect rect = FollowPointer(handle->page, *handle, point, by, snaps);
       handle->SetTrackRect(rect);
       PostOutline(handle, {rect, {}}, snaps);
       return true;
@@ -140,7 +132,7 @@ bool IJXQPDF_EditorBase::TrackResize(Handle* handle, CJXQ_PointF point, int grip
   return false;
 }
 
-// Shows the object turned by `rotation_`. Answers the angle that it then has, before that is rounded.
+// Shows the object turned by `rotation`. Returns the angle that it then has, before that is rounded.
 static float ShowTurned(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& rect, bool free, float& rotation,
                         editors::Outline& outline) {
   const TurnedObject object = MeasureTurned(handle);
@@ -161,20 +153,14 @@ bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJ
       return true;
     }
     if (phase == Phase::Drag) {
-      const CJXQ_PointF centre = rect.Center();
-      constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
-      const float turn = std::remainder(
-          DirectionFrom(centre, press_point_.value_or(point)) - DirectionFrom(centre, point), kFullTurn);
-      const float degrees = turn * 360 / kFullTurn;
-      // A hair is added, since a quarter turn must not become 89 degrees.
-      rotation_ = std::trunc((degrees < 0 ? degrees + 360 : degrees) + editors::kTolerance);
+      rotation_ = AngleBetween(press_point_.value_or(point), point, rect.Center());
       editors::Outline outline;
       const float total = ShowTurned(*handle, rect, free, rotation_, outline);
       PostOutline(handle, outline, /*draw=*/true);
       if (!free)
         PostEvent5({.pointer = point,
                     .page_index = handle->page->PageViewGetPageIndex(),
-                    .degrees = ReportedAngle(total)});
+                    .degrees = ShownAngle(static_cast<int>(total))});
       return true;
     }
     if (phase == Phase::Release) {
@@ -200,7 +186,7 @@ bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJX
     if (!free)
       PostEvent5({.pointer = {},
                   .page_index = handle->page->PageViewGetPageIndex(),
-                  .degrees = ReportedAngle(total)});
+                  .degrees = ShownAngle(static_cast<int>(total))});
     return true;
   }
   if (phase != Phase::Release) return false;

@@ -332,10 +332,9 @@ bool CJXQPDF_MixedEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const C
     }
   }
   if (phase == Phase::Drag) {
-    const int degrees = static_cast<int>(rotation_);
     PostEvent5({.pointer = point,
                 .page_index = handle->page->PageViewGetPageIndex(),
-                .degrees = degrees > 180 ? degrees - 360 : degrees});
+                .degrees = ShownAngle(static_cast<int>(rotation_))});
     ShowOutlines(handle, {}, true);
   }
   if (phase == Phase::Release || phase == Phase::Cancel) EndDrag(nullptr);

@@ -33,9 +33,6 @@ CJXQ_Matrix TurnAboutPoint(CJXQ_PointF centre, float degrees) {
   return MakeRectCenterRotationMatrix({centre.x, centre.x, centre.y, centre.y}, degrees);
 }
 
-// From -179 to 180.
-int ShownAngle(int degrees) { return degrees > 180 ? (degrees - 181) % 360 - 179 : degrees; }
-
 }  // namespace
 
 CJXQ_Matrix TextEditor::TurnOf(const Handle& handle, float more) {
@@ -70,13 +67,6 @@ std::optional<TextEditor::TurnedRect> TextEditor::GetUnrotatedRect(Handle* handl
 
 // ---- Drags ----
 
-void TextEditor::ShowDrag(Handle& handle, const editors::Outline& outline, bool draws) {
-  outlines_ = {outline};
-  if (draws && !IsBatchMode() && GetManager()) {
-    DrawTrackingOutline(GetManager()->GetLastPointerPage(), &handle, editors::colour::kOutline);
-  }
-}
-
 bool TextEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, Phase phase,
                            bool snaps) {
   TextHandle* const block = AsTextHandle(handle);
@@ -93,20 +83,9 @@ bool TextEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF p
   if (phase == Phase::Drag) {
     if (!block->GetPDFPage() || !press_point_) return false;
     const CJXQ_PointF by = MapPointToObject(handle, point) - MapPointToObject(handle, *press_point_);
-    CJXQ_FloatRect rect = block->GetObjectRect();
-    if (IsBatchMode() || !alignment_) {
-      rect.Translate(by.x, by.y);
-    } else {
-      if (!block->track_rect.IsEmpty()) rect = block->track_rect;
-      press_point_ = point;
-      if (snaps) {
-        alignment_->SnapMove(page, *block, ViewScale(), by.x, by.y, rect);
-      } else {
-        alignment_->PostGuides(*block, ViewScale(), by.x, by.y, rect);
-      }
-    }
+    const CJXQ_FloatRect rect = FollowPointer(page, *block, point, by, snaps);
     block->SetTrackRect(rect);
-    ShowDrag(*block, {rect, TurnOf(*block)}, snaps);
+    PostOutline(block, {rect, TurnOf(*block)}, snaps);
     return true;
   }
 
@@ -146,7 +125,7 @@ bool TextEditor::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase 
     const CJXQ_PointF by = dragged - MapPointToObject(handle, *press_point_);
     alignment_->TrackResizeRect(*block, ViewScale(), grip, by.x, by.y, rect);
     block->SetTrackRect(rect);
-    ShowDrag(*block, {rect, TurnOf(*block)}, /*draws=*/true);
+    PostOutline(block, {rect, TurnOf(*block)}, /*draw=*/true);
     return true;
   }
   const CJXQ_FloatRect target = block->track_rect.Normalized();
@@ -174,7 +153,7 @@ void TextEditor::DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free
                 .page_index = handle.page->PageViewGetPageIndex(),
                 .degrees = ShownAngle(static_cast<int>(whole))});
   }
-  ShowDrag(handle, {target, turned}, /*draws=*/true);
+  PostOutline(&handle, {target, turned}, /*draw=*/true);
 }
 
 bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect, Phase phase,

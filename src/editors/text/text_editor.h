@@ -164,7 +164,6 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
  private:
   // Turned as the handle is, about the centre of its page.
   static CJXQ_Matrix TurnOf(const Handle& handle, float more = 0);
-  void ShowDrag(Handle& handle, const editors::Outline& outline, bool draws);
   void DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free, std::optional<CJXQ_PointF> pointer);
   void FinishChange(CJXQPDF_TextEditHandle& handle, const CJXQ_FloatRect& area, float angle,
                     std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind, bool bind_to_table,
