@@ -2,6 +2,8 @@
 
 // A page with a ruled table that is open for editing, for tests. Columns are 100 wide, rows 30 high.
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <sstream>
 #include <vector>
@@ -70,6 +72,15 @@ class TableSession : public EditSession {
   void RedoAll() {
     while (undo.Redo()) {
     }
+  }
+  // `before`: the content before all that was done.
+  void ExpectUndoAndRedo(const std::string& before) {
+    const std::string after = ContentAtRest();
+    EXPECT_NE(after, before);
+    UndoAll();
+    EXPECT_EQ(ContentAtRest(), before);
+    RedoAll();
+    EXPECT_EQ(ContentAtRest(), after);
   }
 
   void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }

@@ -281,10 +281,10 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
  protected:
   // Shows where the handle is being dragged to, unless several things are.
   void PostOutline(Handle* handle, const editors::Outline& outline, bool draw);
-  // Returns where the pointer, which is at `point` now, has moved the object. `by` is in the object's own space,
-  // `page` where it may snap to others.
-  CJXQ_FloatRect FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle, CJXQ_PointF point, CJXQ_PointF by,
-                               bool snaps);
+  // Returns where the pointer, which is at `point` now, has moved the object. `by` is in the object's own
+  // space, `page` where it may snap to others.
+  CJXQ_FloatRect FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle, CJXQ_PointF point,
+                               CJXQ_PointF by, bool snaps);
   void ResetDrag(Handle* handle);
 
   std::optional<CJXQ_PointF> press_point_;  // of the drag under way

@@ -4,11 +4,10 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/paths/path_editor.h"
-#include "host/session/undo_stack.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
-#include "testing/form_session.h"
+#include "testing/edit_session.h"
 #include "testing/pdf_builder.h"
 
 namespace {
@@ -19,11 +18,9 @@ using editors::PageAlignment;
 constexpr std::string_view kThreeTexts =
     "BT /F 12 Tf 20 170 Td (one) Tj ET BT /F 12 Tf 45 120 Td (two) Tj ET BT /F 12 Tf 150 60 Td (three) Tj ET";
 
-struct SelectionSession : test::FormSession {
+struct SelectionSession : test::EditSession {
   explicit SelectionSession(std::string_view content = kThreeTexts)
-      : test::FormSession(Build(content)), view(Open(0)) {
-    sdk().SetEditMode(pdf::EditMode::Content);
-    manager().OpenPage(view);
+      : test::EditSession(File{Build(content)}) {
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view))
       selection().AddMember(handle.get());
     selection().page = &view;
@@ -37,8 +34,6 @@ struct SelectionSession : test::FormSession {
     pdf.AddPage("");
     return pdf.Build();
   }
-  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
-  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
   CJXQPDF_MixedEditHandle& selection() { return manager().GetMultiSelection(); }
   IJXQPDF_EditorBase& editor() { return *manager().GetEditorByKind(editors::Kind::Mixed); }
   CJXQ_FloatRect Rect(int member) { return selection().MemberAt(member)->GetObjectRect(); }
@@ -51,8 +46,6 @@ struct SelectionSession : test::FormSession {
     EXPECT_FALSE(undo.Undo());
   }
 
-  host::UndoStack undo;
-  CPDFSDK_ViewPage& view;
   std::vector<CJXQ_FloatRect> first_rects;
 };
 

@@ -59,12 +59,7 @@ TEST(WholeTables, Commands) {
     const std::vector<CJXQPDF_TableEditHandle*> tables = TablesOn(session);
     EXPECT_EQ(tables.size(), c.tables);
     EXPECT_EQ(tables.empty() ? "" : AllTexts(session, *tables.front()), c.texts);
-    const std::string changed = session.ContentAtRest();
-    EXPECT_NE(changed, first);
-    session.UndoAll();
-    EXPECT_EQ(session.ContentAtRest(), first);
-    session.RedoAll();
-    EXPECT_EQ(session.ContentAtRest(), changed);
+    session.ExpectUndoAndRedo(first);
   }
 }
 
@@ -143,11 +138,7 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   ASSERT_TRUE(session.editor.PasteTableIntoTable(copy.get(), &session.table()));
   EXPECT_EQ(AllTexts(session, session.table()), "A|B||C|A|B||C|D|");
   EXPECT_TRUE(session.table().IsWhole());
-  const std::string changed = session.ContentAtRest();
-  session.UndoAll();
-  EXPECT_EQ(session.ContentAtRest(), first);
-  session.RedoAll();
-  EXPECT_EQ(session.ContentAtRest(), changed);
+  session.ExpectUndoAndRedo(first);
 }
 
 }  // namespace

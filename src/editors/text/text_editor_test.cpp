@@ -4,24 +4,19 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/text/text_command.h"
-#include "host/session/undo_stack.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "testing/edit_session.h"
-#include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 
 namespace {
 
 using editors::Phase;
 
-struct TextSession : test::FormSession {
-  explicit TextSession(int rotate = 0)
-      : test::FormSession(Build(rotate)), view(Open(0)), other_view(Open(1)) {
-    sdk().SetEditMode(pdf::EditMode::Content);
-    manager().OpenPage(view);
+struct TextSession : test::EditSession {
+  explicit TextSession(int rotate = 0) : test::EditSession(File{Build(rotate)}), other_view(Open(1)) {
     manager().OpenPage(other_view);
     for (const auto& object : page().GetObjects()) at_first.push_back(object.get());
   }
@@ -44,12 +39,9 @@ struct TextSession : test::FormSession {
     return pdf.Build();
   }
 
-  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
-  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
   CJXQPDF_TextEditor& editor() {
     return dynamic_cast<CJXQPDF_TextEditor&>(*manager().GetEditorByKind(editors::Kind::Text));
   }
-  CJXQPDF_Page& page() { return *view.PageViewGetPDFPage(); }
   // By its first letters.
   CJXQPDF_EditHandle* Block(std::u16string_view begin) {
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
@@ -78,8 +70,7 @@ struct TextSession : test::FormSession {
     }
   }
 
-  host::UndoStack undo;
-  CPDFSDK_ViewPage &view, &other_view;
+  CPDFSDK_ViewPage& other_view;
   std::vector<const CJXQPDF_PageObject*> at_first;
 };
 

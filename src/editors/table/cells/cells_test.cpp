@@ -36,12 +36,7 @@ TEST(TableCells, CommandsCanBeUndoneAndRedone) {
     static_cast<TableValues&>(record) = c.values;
     EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
     EXPECT_TRUE(session.table().IsWhole());
-    const std::string changed = session.ContentAtRest();
-    EXPECT_NE(changed, first);
-    session.UndoAll();
-    EXPECT_EQ(session.ContentAtRest(), first);
-    session.RedoAll();
-    EXPECT_EQ(session.ContentAtRest(), changed);
+    session.ExpectUndoAndRedo(first);
   }
 }
 
