@@ -1,7 +1,7 @@
 #pragma once
 
-// Editing of page content: owns the handles of all open pages and an editor for each kind of thing, knows
-// what is being edited, and leads events to it. One for each environment:
+// Edits page content. The manager owns the handles of all open pages and an editor for each kind of object,
+// knows what is being edited, and passes events to it. There is one for each environment:
 //
 //   CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(environment);
 //   environment.EnvGetSDKDocument().SetEditMode(pdf::EditMode::Content);
@@ -31,24 +31,24 @@ namespace editors {
 
 class PageSession;
 
-// Which things have a frame.
-enum class FrameMode { None = 0, All = 1, HoveredOnly = 2 };  // the last: selected ones too
+// Which objects have a frame. Selected ones have one in both of the latter modes.
+enum class FrameMode { None = 0, All = 1, HoveredOnly = 2 };
 
-// What a drag has hold of.
+// What a drag changes.
 enum class DragKind { None, Move, Rotate, Resize, ControlPoint, TableBorder };
-// What a rectangle that is drawn with the pointer selects.
+// What the selection rectangle selects while the user draws it with the pointer.
 enum class Band { None, Page, Cells, Rows, Columns };
 
-// Tools of the application, by CPDFSDK_FormFillDoc::GetEditTool.
+// The tools of the application, as CPDFSDK_FormFillDoc::GetEditTool returns them.
 namespace tool {
 inline constexpr int kNone = 0;
-inline constexpr int kText = 4;                                // clicks make new text
-inline constexpr int kFirstForPaths = 22, kLastForPaths = 25;  // only paths can be picked
+inline constexpr int kText = 4;                                // a click begins a new text
+inline constexpr int kFirstForPaths = 22, kLastForPaths = 25;  // only paths can be selected
 inline constexpr int kSwallow = 26;                            // a press does nothing
 }  // namespace tool
 bool IsPathTool(const CPDFSDK_ViewPage& page);
 
-// The text that shows a caret.
+// Knows which text shows a caret.
 class TextCaretState {
  public:
   void Show(CJXQPDF_EditHandle& text) { text_ = text.weak_from_this(); }
@@ -59,8 +59,8 @@ class TextCaretState {
   std::weak_ptr<CJXQPDF_EditHandle> text_;
 };
 
-// Stands at every way into the editors. Holds the lock, and refreshes the frames of the pages that have
-// changed once the outermost scope ends.
+// Every operation that is called from outside of the editors begins with one. It holds the lock; at the end
+// of the outermost scope the frames of changed pages are shown anew.
 class [[nodiscard]] EditScope {
  public:
   explicit EditScope(CJXQPDF_EditManager& manager);
@@ -86,8 +86,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   std::recursive_mutex& GetMutex() const;
 
   // ---- Its parts ----
-  void CreateEditors();  // of all kinds that there are; see editor_kinds.cpp
-  // Null for a kind without an editor.
+  void CreateEditors();  // one for each kind; see editor_kinds.cpp
+  // Returns null for a kind without an editor.
   IJXQPDF_EditorBase* GetEditorByKind(editors::Kind kind) const;
   IJXQPDF_EditorBase* GetEditorOf(const Handle* handle) const {
     return handle ? GetEditorByKind(handle->kind) : nullptr;
@@ -103,44 +103,43 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   editors::TextCaretState& GetTextCaret() { return caret_; }
 
   // ---- Permissions ----
-  // The document may forbid these to its reader. Asked here, and nowhere else.
+  // Whether the document's security settings let its reader change it, or copy from it.
   bool MayModify() const;
   bool MayCopy() const;
 
   // ---- Focus, hover, selection ----
   Handle* GetFocusHandle() const { return focus_.lock().get(); }
   Handle* GetHoverHandle() const { return hover_.lock().get(); }
-  // `force` reports the selection again even if the handle has the focus already.
+  // With `force` the application is told about the selection even if the handle has the focus already.
   void SetFocusHandle(Handle* handle, bool force = false);
   void ClearHover(bool refresh);
   void DropFocus(CPDFSDK_ViewPage* page, bool keep_hover);
-  // Nothing stands for all kinds.
+  // Selects all objects of a kind, or of all kinds.
   bool SelectAllOnPage(CPDFSDK_ViewPage* page, std::optional<editors::Kind> kind = {});
   bool DeselectAllOnPage(CPDFSDK_ViewPage* page);
   pdf::SelectionKind GetSelectionKind() const;
   editors::FrameMode GetFrameMode() const { return frame_mode_; }
   void SetFrameMode(editors::FrameMode mode) { frame_mode_ = mode; }
-  // Also true for null and for an invalid handle.
+  // Returns true for null and for an invalid handle as well.
   bool CanEditHandle(Handle* handle) const;
   bool IsPageModified(const CPDFSDK_ViewPage* page) const;
   CPDFSDK_ViewPage* GetLastPointerPage() const { return last_page_; }
   void SetLastPointerPage(CPDFSDK_ViewPage* page) { last_page_ = page; }
   CJXQ_PointF GetLastPointerPoint() const { return last_point_; }
 
-  // ---- Clip paths: while one is edited, the keys and the cursor are its editor's ----
+  // ---- Clip paths. While one is edited, its editor handles the keys and sets the cursor. ----
   bool IsClipEditing() const { return clip_editing_; }
   void SetClipEditing(bool editing) { clip_editing_ = editing; }
   void EndClipEditing();
-  // False unless a clip path was being edited there.
+  // Ends the editing of a clip path on this page. Returns false if there was none.
   bool PageViewRunEditCommand(const CPDFSDK_ViewPage& page);
 
   // ---- The life of a page ----
-  // Finds what can be edited there, unless that was done already. Every event of a page does it.
+  // Makes the handles of a page, unless they were made before. Every event of a page begins with this.
   void OpenPage(CPDFSDK_ViewPage& page);
-  // Whether a path only underlines text, or the like: it is edited with its text.
+  // Whether a path is an underline or the like, which is edited with its text.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
-  // Writes the content of all pages that were edited. To be called before anybody saves, prints or reads
-  // them.
+  // Writes the content of all edited pages. Must be called before pages are saved, printed or read.
   bool WriteEditedPages();
   bool ReleasePage(CPDFSDK_ViewPage* page);
   bool ForgetPage(CPDFSDK_ViewPage* page);
@@ -152,10 +151,10 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // ---- Showing ----
   void RefreshPageFrames(CPDFSDK_ViewPage* page);
   bool CancelTracking();
-  // The pointer draws no selection rectangle after all: what it drew was a shape.
+  // Gives up the selection rectangle. The drag that drew it has made a new shape instead.
   void DropBand();
 
-  // ---- Input. Points are in page coordinates; all answer whether the event was used. ----
+  // ---- Input. Points are in page coordinates. All return whether the event was used. ----
   bool OnPointerMove(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point);
   bool OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point);
   bool OnPointerUp(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point);
@@ -195,7 +194,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool OnKeyDown(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) override {
     return OnKeyDown(&page, key, flags);
   }
-  // Keys that are no characters have come as keys before.
+  // Ignores control characters, since OnKeyDown has handled their keys.
   bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
   bool RouteEdit(CPDFSDK_ViewPage& page) override { return PageViewRunEditCommand(page); }
@@ -203,15 +202,16 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
  private:
   friend class editors::EditScope;
 
-  // Whether an event of the page shall be handled: nothing says how, else what to answer.
+  // Returns what an event handler must return at once, because the page is not open for editing; nothing if
+  // the event is to be handled.
   std::optional<bool> AnswerAtOnce(const CPDFSDK_ViewPage* page) const;
   void ShowFrames(CPDFSDK_ViewPage& page);
   void PostTrackingEnded() const;
 
   // ---- pointer_input.cpp ----
   struct Started {
-    bool handled = false;  // the press was for this handle
-    bool started = false;  // and something began
+    bool handled = false;  // the press hit this handle
+    bool started = false;  // it also began a drag or a selection
   };
   Started BeginTracking(CPDFSDK_ViewPage& page, Handle& handle, pdf::EventFlags flags, CJXQ_PointF point,
                         bool notify, const Handle* other = nullptr);
@@ -260,10 +260,10 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   editors::FrameMode frame_mode_ = editors::FrameMode::All;
   bool clip_editing_ = false;
   int scopes_ = 0;
-  std::set<CPDFSDK_ViewPage*> stale_frames_;  // to be shown when the event has ended
-  bool keeps_boxes_ = false;                  // the event has changed nothing
+  std::set<CPDFSDK_ViewPage*> stale_frames_;  // shown anew at the end of the event
+  bool keeps_boxes_ = false;                  // the event moves the pointer only: no object changes its place
 
-  // The pointer. Pages are forgotten when they close.
+  // The state of the pointer. Pointers to pages are reset when a page closes.
   bool button_down_ = false;
   editors::DragKind drag_ = editors::DragKind::None;
   int drag_index_ = -1;  // of the grip or the control point
@@ -277,5 +277,5 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool was_tool_changed_ = false;  // since editing began
 };
 
-// Makes it if there is none.
+// Returns the manager of the environment, which is created when it is first needed.
 CJXQPDF_EditManager& FormFillEnvGetEditManager(CPDFDoc_Environment& environment);

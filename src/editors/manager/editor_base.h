@@ -1,11 +1,11 @@
 #pragma once
 
-// What an editor of one kind of thing can do. The manager makes one of each kind and hands it whichever
-// handle is being edited. An editor overrides what its kind does differently; all else has a body here or is
-// refused.
+// The interface of editors, each of which edits one kind of object: texts, images, paths, shadings, tables,
+// or a selection of several. The manager owns one of each kind. An editor overrides what differs for its
+// kind; the other operations are implemented here, or do nothing.
 //
-// Operations answer whether they have done, or found, what they were asked for. `record` makes a change one
-// step that can be undone; undoing calls the same operations without it.
+// Operations return whether they have done, or found, what they were asked for. With `record` a change
+// becomes one undo step; undoing calls the same operations without it.
 
 #include <cstdint>
 #include <map>
@@ -27,32 +27,33 @@ struct CJXQPDF_RenderOptions;
 
 namespace editors {
 
-// What a tracker is told.
+// The phases of a drag.
 enum class Phase { Press = 0, Drag = 1, Release = 2, Cancel = 3 };
 
 enum class LayerMove { BringToFront = 0, SendToBack = 1, SendBackward = 2, BringForward = 3 };
 
-// Both: of the page's box.
+// Where an object goes on the page. `Both` centres it in both directions.
 enum class PageAlignment { Top = 0, Middle = 1, Bottom = 2, Left = 3, Centre = 4, Right = 5, Both = 6 };
 
-// What the application asks an editor to do: each kind has its own record, which derives from this. The mask
-// says which of its members apply; see run_command.h.
+// A command of the application. Each editor has its own record, which derives from this; the mask tells which
+// of its members apply. See run_command.h.
 struct EditCommand {
   explicit EditCommand(uint32_t steps = 0) : mask(steps) {}
   virtual ~EditCommand() = default;
   uint32_t mask;
 };
-// What it wants to know. The editor fills in what the mask asks for.
+// A query of the application. The editor fills in the members that the mask asks for.
 struct EditProperties {
   explicit EditProperties(uint32_t wanted = 0) : mask(wanted) {}
   virtual ~EditProperties() = default;
-  // For what several things have in common: null and true where nobody asks.
+  // These two find out what several objects have in common. Kinds that do not support that return null and
+  // true.
   virtual std::unique_ptr<EditProperties> Clone() const { return nullptr; }
   virtual bool AgreesWith(const EditProperties&) const { return true; }
   uint32_t mask;
 };
 
-// A line of a table that is under the pointer or being dragged.
+// A border of a table cell that is under the pointer or being dragged.
 struct TableBorderHit {
   int first = -1, second = -1;
   float from = 0, to = 0;
@@ -60,10 +61,10 @@ struct TableBorderHit {
   CJXQ_PointF point;
 };
 
-// What things are aligned with. A single thing knows only the page.
+// What objects are aligned with. A single object can only be aligned with the page.
 enum class AlignmentReference { Selection = 0, Page = 1, LastMember = 2 };
 
-// Lines and cells of a table under the pointer.
+// The controls around a table for its rows and columns.
 enum class TableZone {
   RowSelector,
   ColumnSelector,
@@ -77,7 +78,7 @@ enum class TableZone {
   ColumnHeader,
 };
 
-// Device and matrix of a page that is being painted.
+// How a page is being painted.
 struct Painting {
   CJXQ_RenderDevice& device;
   const CJXQ_Matrix& page_to_device;
@@ -91,7 +92,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   using Handle = CJXQPDF_EditHandle;
   using HandlePtr = std::shared_ptr<CJXQPDF_EditHandle>;
 
-  // Without a manager nothing sticks and nothing can be undone.
+  // `manager` may be null. Dragged objects do not snap then, and nothing can be undone.
   IJXQPDF_EditorBase(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager);
   IJXQPDF_EditorBase(const IJXQPDF_EditorBase&) = delete;
   IJXQPDF_EditorBase& operator=(const IJXQPDF_EditorBase&) = delete;
@@ -100,26 +101,27 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   CJXQPDF_EditManager* GetManager() const { return manager_; }
 
   // ---- Handles of a page ----
-  // Makes all handles of this kind anew.
+  // Replaces all handles of this kind on the page.
   virtual bool RebuildPageHandles(CPDFSDK_ViewPage*) { return false; }
   // Makes handles for the blocks of text that were found on the page.
   virtual void AddTextHandles(CPDFSDK_ViewPage&, std::vector<TextBoxBlock>) {}
   virtual bool AddHandlesForObjects(CPDFSDK_ViewPage*, CJXQPDF_PageObject*) { return false; }
-  // A copy of the handle's object that is on no page yet.
+  // Returns a handle for a copy of the object, which lies on no page yet.
   virtual HandlePtr CreateEditHandle(Handle*) { return nullptr; }
-  // An empty block of text.
+  // Returns an empty block of text.
   virtual HandlePtr CreateTextBlockAt(CPDFSDK_ViewPage&, CJXQ_PointF) { return nullptr; }
   virtual CPDFSDK_ViewPage* GetHandlePage(Handle* handle) const;
 
   // ---- Showing ----
-  // Paints a handle that the page itself does not show. Null: only the scale has changed.
+  // Paints an object that the page does not contain while it is edited. `painting` is null if only the scale
+  // has changed.
   virtual bool Draw(Handle* handle, CPDFSDK_ViewPage* page, const editors::Painting* painting, float scale);
   virtual bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour);
   virtual bool DrawHandle(CPDFSDK_ViewPage* page, Handle* handle);
   virtual bool ShowsFrame(Handle* handle) const;
-  // What is selected within the handle that has the focus, for the application to paint.
+  // Adds the frames of what is selected within the object that has the focus.
   virtual void AddSelectionFrames(Handle&, std::vector<pdf::EditFrameRecord>&) {}
-  // Makes the application show the handle; `notify` makes it the focus too and repaints `rect` with it.
+  // Scrolls to the object. With `notify` it also gets the focus, and `rect` is repainted.
   virtual bool ScrollIntoView(Handle* handle, const CJXQ_FloatRect& rect, bool notify);
 
   // ---- Commands ----
@@ -134,7 +136,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
                          bool snaps);
   virtual bool TrackResize(Handle* handle, CJXQ_PointF point, int grip, editors::Phase phase,
                            bool keep_ratio);
-  // `free` does not round to whole degrees, and does not report the angle.
+  // With `free` the angle is not rounded to whole degrees, and the application is not told about it.
   virtual bool TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect,
                            editors::Phase phase, bool free);
   virtual bool TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect, editors::Phase phase,
@@ -153,12 +155,12 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool Flip(Handle* handle, bool vertical, bool record);
   virtual bool SetOpacity(Handle*, float /*opacity*/, bool /*record*/) { return false; }
   virtual std::optional<float> GetOpacity(Handle*) { return {}; }
-  // Moves the object, without its clip, and answers by how much in its own space.
+  // Moves the object, without its clip. Returns by how much it has moved in the space of its form.
   virtual std::optional<CJXQ_PointF> MeasureOffset(Handle* handle, const CJXQ_FloatRect& target);
   virtual bool Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to_table, bool record);
-  // The handle of the copy on the other page.
+  // Returns the handle of the copy on the other page.
   virtual HandlePtr MoveToPage(Handle* handle, const CJXQ_FloatRect& target, CPDFSDK_ViewPage* page);
-  // `index` receives where the object was in its list.
+  // `index` receives the former index of the object in its list.
   virtual bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr);
   virtual bool RestoreObject(Handle* handle, size_t index, bool keep_layer);
   virtual bool DeleteObject(Handle* handle, bool flag = false);
@@ -173,19 +175,19 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point);
   virtual std::optional<int> HitControlPoint(Handle*, CJXQ_PointF) { return {}; }
   virtual bool IsControlPointMode() const { return false; }
-  // The index of the row or column.
+  // Returns the index of the row or column.
   virtual std::optional<int> HitTableZone(Handle*, CJXQ_PointF, editors::TableZone) { return {}; }
   struct Cell {
     int row, column;
   };
   virtual std::optional<Cell> HitTableCell(Handle*, CJXQ_PointF) { return {}; }
   virtual std::optional<editors::TableBorderHit> HitTableBorder(Handle*, CJXQ_PointF) { return {}; }
-  // Into the space in which the object stands upright.
+  // Maps a point of the page into the space in which the object is not turned.
   virtual CJXQ_PointF MapPointToObject(Handle*, CJXQ_PointF point) const { return point; }
 
   // ---- Tables; see the table editor ----
   virtual bool SelectTableLines(Handle*, CJXQ_PointF, bool /*rows*/, bool /*first*/) { return false; }
-  // What a press on the zone, cell or band of cells selects.
+  // Select what belongs to a control, to a rectangle over the cells, or to a single cell.
   virtual bool SelectTableZone(Handle*, editors::TableZone, int /*index*/, bool /*extend*/) { return false; }
   virtual bool SelectTableCells(Handle*, const CJXQ_FloatRect& /*band*/) { return false; }
   virtual bool SelectTableCell(Handle*, Cell) { return false; }
@@ -212,7 +214,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool InsertText(Handle*, std::u16string_view) { return true; }
   virtual bool InsertTextWithFont(Handle*, std::u16string_view /*font*/, std::u16string_view) { return true; }
   virtual bool SetCompositionText(Handle*, std::u16string_view, int /*cursor*/) { return true; }
-  // Of what is selected in it, or of all, as a clipboard takes it.
+  // Returns the selected part, or else the whole object, in the clipboard's HTML format.
   virtual std::u16string GetCopyHtml(Handle*) { return {}; }
   virtual bool OnPointerDragInObject(Handle*, CJXQ_PointF, pdf::EventFlags, bool /*moving*/,
                                      bool /*pressed*/) {
@@ -229,28 +231,28 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool BeginTrack(Handle*) { return true; }
   virtual bool DeselectHandle(Handle*, bool /*flag*/) { return true; }
   virtual bool SetEditing(Handle*, bool) { return true; }
-  // Puts back on the page what was taken off for editing, as it was.
+  // Returns the objects that were taken off the page for editing, unchanged.
   virtual bool ReleaseHandleEdits(Handle*) { return true; }
-  // The page view is closing.
+  // Ends the editing of an object whose page is being closed.
   virtual bool CommitHandle(Handle*) { return true; }
 
-  // Makes the handle the focus; null takes the focus away.
+  // Gives the focus to the handle; nothing has it if that is null.
   virtual void NotifyChanged(Handle* handle);
-  // The item may be null. False if it was not recorded.
+  // Marks the page as modified and records the item, which may be null. Returns whether it was recorded.
   virtual bool RecordUndo(CPDFSDK_ViewPage* page, std::unique_ptr<IJXQPDF_EditUndoRedo> item,
                           editors::Kind kind, bool at_front = false);
   virtual bool MarkDirty(CPDFSDK_ViewPage* page, editors::Kind kind);
 
   // ---- What editors share ----
   Handle* GetFocusHandle() const;
-  // While several things are changed at once: whoever does that repaints.
+  // Whether several objects are being changed at once. The caller repaints them all at the end then.
   bool IsBatchMode() const;
   void BeginUndoGroup();
   void EndUndoGroup(bool reverse_undo, bool last_item_last);
   bool SetPageModified(CPDFSDK_ViewPage* page, bool modified);
   bool GetPageModified(const CPDFSDK_ViewPage* page) const;
   void ForgetPage(const CPDFSDK_ViewPage* page);
-  // For things that lie over a table: they move with it.
+  // Binds an object to the table that it lies on, so that it moves with the table, or frees it from one.
   bool UpdateTableBindingFor(Handle* handle, bool record);
   std::optional<editors::Outline> GetLastOutline(const Handle* handle) const;
 
@@ -258,19 +260,20 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   void ReportScriptResult(std::string_view name, bool ok) const;
   void ReportScriptEvent(const std::map<std::string, std::string>& report) const;
 
-  // Whole degrees, 0 to 359: by how much the centre sees `other` ahead of `point`, counter-clockwise.
+  // Returns the angle from `point` to `other` as seen from the centre, counter-clockwise in whole degrees
+  // from 0 to 359.
   static float AngleBetween(CJXQ_PointF point, CJXQ_PointF other, CJXQ_PointF centre);
-  // The same angle as users are told it, from -179 to 180.
+  // Returns the same angle in the range from -179 to 180, which is shown to the user.
   static int ShownAngle(int degrees) { return degrees > 180 ? (degrees - 181) % 360 - 179 : degrees; }
   static int MatrixAngle(const CJXQPDF_PageObject& object);
-  // Moves the dragged corner so that the rectangle keeps its ratio. False for a grip that is no corner, and
-  // for an empty rectangle.
+  // Moves the dragged corner so that the rectangle keeps its aspect ratio. Returns false for grips on sides,
+  // and for an empty rectangle.
   static bool ConstrainAspect(const CJXQ_FloatRect& rect, int grip, CJXQ_PointF& point);
-  // Subtracts what brings the rectangle onto the box.
+  // Subtracts from `delta` the distance from the rectangle to its place in the box.
   static void ApplyAlignDelta(editors::PageAlignment alignment, const CJXQ_FloatRect& box,
                               const CJXQ_FloatRect& rect, CJXQ_PointF& delta);
 
-  // ---- Who else uses a resource? ----
+  // ---- Resources that other pages or objects may use too ----
   bool IsResourcesShared(const CJXQPDF_PageObjects* holder);
   bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category, bool any_use);
   void RemoveResourceEntry(CJXQPDF_PageObjects* holder, const CJXQPDF_Object* object,
@@ -279,7 +282,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
                               std::string_view category);
 
  protected:
-  // Shows where the handle is being dragged to, unless several things are.
+  // Shows where the object is being dragged to, unless several objects are.
   void PostOutline(Handle* handle, const editors::Outline& outline, bool draw);
   // Returns where the pointer, which is at `point` now, has moved the object. `by` is in the object's own
   // space, `page` where it may snap to others.
@@ -291,8 +294,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   std::vector<editors::Outline> outlines_;
   float rotation_ = 0;  // degrees of the drag under way
   std::unique_ptr<CJXQPDF_EditAlignment> alignment_;
-  // The resources of pages that several pages have, by object number, as long as the document has so many
-  // pages.
+  // Whether several pages use a resource dictionary, by its object number. Valid while the document has
+  // `shared_resources_pages_` pages.
   std::map<uint32_t, bool> shared_resources_;
   int shared_resources_pages_ = -1;
 

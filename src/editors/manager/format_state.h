@@ -1,7 +1,7 @@
 #pragma once
 
-// What the application's controls for text formats read of the text that was edited last, and the way in for
-// its commands.
+// Serves the application's controls for text formats: tells the characters and lines of the text that was
+// edited last, and runs the commands of those controls.
 
 #include <array>
 #include <cstdint>
@@ -31,15 +31,16 @@ class CJXQPDF_EditFormatState {
   const std::vector<Character>& GetCharacters() const { return characters_; }
   const std::vector<Line>& GetLines() const { return lines_; }
 
-  // Edits are counted by kind, for the application's statistics. An index above 5 is ignored.
+  // Counts edits for the application's statistics. `index` is the kind of edit; those above 5 are ignored.
   void EditFormatCount(int index, int amount);
   int GetCount(int index) const { return counts_.at(static_cast<size_t>(index)); }
-  // Empty for null, and for anything but a text that has been edited.
+  // Reads the characters and lines of a text. There are none for null, and for a text that was never edited.
   void EditFormatRebuild(const CJXQPDF_EditHandle* handle);
 
-  // Runs a command of one kind on what is selected, or on the page if nothing is.
+  // Runs a command on what is selected, or on the page if nothing is. `kind` is the kind of object it is
+  // meant for.
   bool EditManagerRunCommand(const editors::EditCommand& command, CPDFSDK_ViewPage* page, editors::Kind kind);
-  // Whether a command for this kind may run on the handle. Null fits.
+  // Whether a command for this kind of object may run on the handle, which may be null.
   static bool EditHandleFitsKind(const CJXQPDF_EditHandle* handle, editors::Kind kind);
 
  private:

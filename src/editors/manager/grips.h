@@ -11,21 +11,21 @@
 
 namespace editors {
 
-// Counter-clockwise from the lower left corner: even ones are corners, odd ones sides.
+// The resize grips, counter-clockwise from the lower left corner. Even indices are corners, odd ones sides.
 using GripRects = std::array<CJXQ_FloatRect, 8>;
 
-// Differences that do not count.
+// Two coordinates that differ by less are the same.
 inline constexpr float kTolerance = 0.0001f;
 constexpr bool IsNearZero(float value) { return value < kTolerance && value > -kTolerance; }
 
 }  // namespace editors
 
-// Nothing at scale 0. The grips of sides are empty where the rectangle has no room for them.
+// Returns nothing at scale 0. The rectangles of side grips are empty where a side has no room for them.
 std::optional<editors::GripRects> BuildGripRects(const CJXQ_FloatRect& rect, float scale);
-// Beyond the side that is on top as the page is shown.
+// Returns the grip for turning, which lies above the object as the page is shown.
 std::optional<CJXQ_FloatRect> RotateGripRect(const CPDFSDK_ViewPage& page, const CJXQ_FloatRect& rect,
                                              float scale);
 
-// The grip whose cursor a grip shows once its object and the page are turned.
+// Returns the grip whose cursor fits a grip of an object that is turned by `degrees` on a turned page.
 int GripIndexForAngle(const CPDFSDK_ViewPage& page, float degrees, int grip);
 int GripCursor(int grip);

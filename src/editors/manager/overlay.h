@@ -1,6 +1,6 @@
 #pragma once
 
-// Tells the application which frames, grips and guides to paint over the page. Nothing here paints.
+// Tells the application which frames, grips and guides it shall paint over the page.
 
 #include <optional>
 #include <span>
@@ -14,14 +14,14 @@
 
 namespace editors {
 
-// What a drag shows of an object: a rectangle, and where it is turned to.
+// While an object is dragged, the application shows this rectangle, transformed by the matrix.
 struct Outline {
   CJXQ_FloatRect rect;
   CJXQ_Matrix matrix;
 };
 
 namespace colour {
-inline constexpr uint32_t kFrame = 0x780D0D0D;  // tables and the selection band too
+inline constexpr uint32_t kFrame = 0x780D0D0D;  // also of tables and of the selection rectangle
 inline constexpr uint32_t kSelect = 0xFF1E5FC7;
 inline constexpr uint32_t kOutline = 0xFF1E5FC7;
 inline constexpr uint32_t kHoverFill = 0x331F69E0;
@@ -48,7 +48,7 @@ class CJXQPDF_EditDrawDevice {
   void StoreViewScale(float scale) { view_scale_ = scale; }
   float GetViewScale() const;  // device pixels per unit of the page, as the application says now
 
-  // A frame with grips.
+  // Shows the frame around a selected object, with its grips.
   virtual void DrawSelectionFrame(CPDFSDK_ViewPage* page, float scale, const CJXQ_FloatRect& rect,
                                   float rotation);
 
@@ -61,13 +61,14 @@ class CJXQPDF_EditDrawDevice {
                     uint32_t colour) const;
   void PostEvent1(std::vector<pdf::EditGuideLine> guides) const;
   void PostEvent5(const pdf::RotationAngleRecord& angle) const;
-  // Sets its colours. A table that is being edited, or else the one under the pointer.
+  // Shows the frame and the controls of the table that is being edited, or of the one under the pointer. Sets
+  // the colours of the record.
   void PostTable(pdf::TableOverlayRecord record, bool is_edited) const;
   int QueryHostDrawMode() const;
   void SetCursor(int cursor) const;
 
-  // Asks for a repaint of the rectangle, which is turned by `angle` degrees about the page's centre, and of
-  // the controls around it. An empty one stands for the page.
+  // Asks the application to repaint a rectangle and the controls around it. The rectangle is turned by
+  // `angle` degrees about the centre of the page; an empty one means the whole page.
   void InvalidateArea(const CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float angle = 0);
 
   void BeginNoRefresh() const;
@@ -75,7 +76,7 @@ class CJXQPDF_EditDrawDevice {
 
  protected:
   void Notify(const pdf::EditNotifyEvent& event) const;
-  // What DrawSelectionFrame posts. Nothing without a page, or at scale 0.
+  // Returns what DrawSelectionFrame posts; nothing without a page, or at scale 0.
   std::optional<pdf::SelectionFrameRecord> MakeSelectionFrame(const CPDFSDK_ViewPage* page, float scale,
                                                               const CJXQ_FloatRect& rect,
                                                               float rotation) const;
@@ -87,7 +88,7 @@ class CJXQPDF_EditDrawDevice {
 
 namespace editors {
 
-// Nothing is repainted as long as it lives.
+// Suspends repainting during its lifetime.
 class [[nodiscard]] NoRefresh {
  public:
   explicit NoRefresh(const CJXQPDF_EditDrawDevice& device) : device_(device) { device_.BeginNoRefresh(); }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What lies under the pointer? Asked once an event; presses, cursors and highlights follow from the answer.
+// Finds what lies under the pointer. Presses, cursors and highlights all depend on this.
 
 #include "base/geometry.h"
 #include "editors/fwd.h"
@@ -8,7 +8,7 @@
 
 namespace editors {
 
-// In the order in which they are looked for.
+// The parts of an object that can be hit, in the order in which they are tested.
 enum class Part {
   None,
   ResizeGrip,
@@ -32,7 +32,8 @@ struct PageHit {
   TableBorderHit border = {};
 };
 
-// The part of this handle; `over_other` lets controls win although the point lies on the object itself.
+// Returns the part of the handle at this point. With `over_other` the controls around an object count even
+// where another object lies under them.
 PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJXQ_PointF point,
               bool over_other = false);
 

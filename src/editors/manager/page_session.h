@@ -1,7 +1,7 @@
 #pragma once
 
-// What lies between a page's content and its handles: finds what can be edited when the page is opened, and
-// writes the content when that was edited.
+// Connects the content of pages with the handles of the editors: finds what can be edited when a page is
+// opened, and writes the content once it was edited.
 
 #include <map>
 #include <unordered_set>
@@ -19,19 +19,20 @@ class PageSession {
  public:
   explicit PageSession(CJXQPDF_EditManager& manager) : manager_(manager) {}
 
-  // Does nothing for a page that has been opened. A page whose content can't be written again, since a limit
-  // has cut some of it off, stays without handles.
+  // Makes the handles of a page, unless it was opened before. A page whose content was read only up to some
+  // limit gets none, because it could not be written again without losing the rest.
   void Open(CPDFSDK_ViewPage& page);
-  // Puts back what editors have borrowed, then gives the page new content if any of it was edited. Until
-  // then, or if the content can't be written, the page stays marked as edited; the answer is false then.
+  // Returns all objects that editors have borrowed to the page, and writes its content if it was edited.
+  // Returns false if the content can't be written; the page stays marked as edited then.
   bool Write(CPDFSDK_ViewPage& page);
   void Close(const CPDFSDK_ViewPage& page) { decorations_.erase(&page); }
 
-  // Underlines and the like belong to their text, rulings to their table: they have no handles.
+  // Whether the path is an underline or the like, or a ruling of a table. Such paths have no handles: they
+  // are edited with their text or table.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
 
  private:
-  // Answers the tables, whose cells keep their text for now.
+  // Makes the handles of text blocks. Returns the tables that were found, with the text in their cells.
   std::vector<MergeSectionRecord> FindTexts(CPDFSDK_ViewPage& page);
 
   CJXQPDF_EditManager& manager_;

@@ -1,6 +1,7 @@
 #pragma once
 
-// Makes a dragged object stick where its edges or centre meet those of others, and shows the guides.
+// Aligns a dragged object with others: it snaps where its edges or its centre meet theirs, and the
+// application shows guide lines there.
 
 #include <array>
 #include <vector>
@@ -8,7 +9,8 @@
 #include "editors/fwd.h"
 #include "editors/manager/overlay.h"
 
-// Left, right and vertical centre line; top, bottom and horizontal centre line. None for an empty rectangle.
+// Returns the lines along which a rectangle can be aligned: left, right and vertical centre line; top, bottom
+// and horizontal centre line. An empty rectangle has none.
 std::vector<pdf::EditGuideLine> RectGuideLines(const CJXQ_FloatRect& rect);
 
 class CJXQPDF_EditAlignment final : public CJXQPDF_EditDrawDevice {
@@ -16,32 +18,33 @@ class CJXQPDF_EditAlignment final : public CJXQPDF_EditDrawDevice {
   CJXQPDF_EditAlignment(CPDFDoc_Environment& environment, const EditHandleRegistry& registry)
       : CJXQPDF_EditDrawDevice(environment), registry_(registry) {}
 
-  bool disabled = false;  // nothing sticks, no guides
+  bool disabled = false;  // objects do not snap, and there are no guides
 
-  // For a new drag.
+  // Forgets the last drag.
   void Reset();
 
-  // Moves the rectangle, and makes it stick.
+  // Moves the rectangle by (dx, dy), and further if it snaps to something.
   void SnapMove(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& handle, float scale, float dx,
                 float dy, CJXQ_FloatRect& rect);
-  // Only moves it, and shows the guides.
+  // Moves the rectangle without snapping, and shows the guides.
   void PostGuides(const CJXQPDF_EditHandle& handle, float scale, float dx, float dy, CJXQ_FloatRect& rect);
-  // Moves the edges that belong to the grip.
+  // Moves the edges that belong to the grip, and shows the guides.
   void TrackResizeRect(const CJXQPDF_EditHandle& handle, float scale, int grip, float dx, float dy,
                        CJXQ_FloatRect& rect);
-  // `rect` is turned by `angle` degrees about the page's centre.
+  // Shows the guides of a rectangle that is turned by `angle` degrees about the centre of the page.
   void PostGuidesRotated(const CJXQPDF_EditHandle& handle, float scale, const CJXQ_FloatRect& rect,
                          float angle);
 
-  // The smallest difference between the guide and an edge or centre of another object. Both ask for a line of
-  // RectGuideLines by its index.
+  // Returns the smallest distance from the guide to an edge or centre of another object, if one is near.
+  // `index` is that of the guide in RectGuideLines.
   std::optional<float> NearestSnap(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& handle,
                                    float scale, const pdf::EditGuideLine& guide, int index);
   bool HasGuideAt(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle& handle, float scale,
                   const pdf::EditGuideLine& guide, int index);
 
  private:
-  // Edges and centres of the other objects, sorted. Collected once a drag: a page may have thousands.
+  // The sorted edges and centres of the other objects. They are collected once for each drag, since a page
+  // may have thousands.
   struct Targets {
     const CPDFSDK_ViewPage* page = nullptr;
     const CJXQPDF_EditHandle* handle = nullptr;
@@ -55,7 +58,8 @@ class CJXQPDF_EditAlignment final : public CJXQPDF_EditDrawDevice {
 
   const EditHandleRegistry& registry_;
   Targets targets_;
-  // By axis of the object: how far the pointer has come since it stuck, and how far it was shifted then.
+  // For each axis of the object: how far the pointer has moved since the object snapped, and by how much the
+  // object was shifted when it did.
   struct Snap {
     bool stuck = false;
     float accumulated = 0, offset = 0;
