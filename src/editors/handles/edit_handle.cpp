@@ -14,7 +14,7 @@ CJXQPDF_Page* CJXQPDF_EditHandle::GetPDFPage() const { return page ? page->PageV
 
 bool CJXQPDF_EditHandle::IsRemoved() const {
   using namespace editors::handle_flag;
-  return Has(kDeleted | kReserved | kHidden);
+  return Has(kDeleted | kHidden);
 }
 
 CJXQPDF_EditHandle::Hit CJXQPDF_EditHandle::HitRect(const CJXQ_FloatRect& rect, CJXQ_PointF point,

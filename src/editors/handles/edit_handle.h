@@ -1,10 +1,10 @@
 #pragma once
 
-// One thing on a page that can be edited: an object, a block of text, a table, or several of them selected
-// together. Editors keep no geometry of their own; they ask the handle.
+// An edit handle stands for something on a page that can be edited: an object, a block of text, a table, or
+// several of them that are selected together. Editors keep no geometry of their own; they ask the handle.
 //
-// The registry alone owns handles. Whoever keeps one beyond an event, an undo item say, keeps a weak pointer:
-// the page may be closed in the meantime.
+// The registry owns all handles. Whatever outlives an event, such as an undo item, keeps a weak pointer,
+// because the page may be closed in the meantime.
 
 #include <cstdint>
 #include <memory>
@@ -21,14 +21,14 @@
 
 namespace editors {
 
-// Each kind has an editor. Scanned images have image handles, and clip paths are edited on the handles of
-// what they clip.
+// Each kind has an editor. Scanned images have the same handles as other images, and a clip path is edited
+// with the handle of the object that it clips.
 enum class Kind {
   Text = 0,
   Image = 1,
   Path = 2,
   Shading = 3,
-  Mixed = 4,  // several things selected together
+  Mixed = 4,  // several objects that are selected together
   ScannedText = 5,
   ScannedImage = 6,
   ClipPath = 7,
@@ -38,21 +38,20 @@ inline constexpr int kKindCount = 9;
 
 // Bits of CJXQPDF_EditHandle::flags.
 namespace handle_flag {
-inline constexpr uint32_t kActive = 0x1;        // dragged, or one of several that are selected
-inline constexpr uint32_t kNewText = 0x2;       // an empty block that was just made; it may not stay
-inline constexpr uint32_t kDeleted = 0x4;       // off its page, until that is undone
-inline constexpr uint32_t kFocus = 0x10;        // being edited
-inline constexpr uint32_t kHover = 0x20;        // under the pointer
-inline constexpr uint32_t kWrittenBack = 0x40;  // text: the page shows what was edited last
-inline constexpr uint32_t kDeleteMark = 0x80;
-inline constexpr uint32_t kReserved = 0x100;
+inline constexpr uint32_t kActive = 0x1;   // being dragged, or one of several selected objects
+inline constexpr uint32_t kNewText = 0x2;  // an empty text that was just made, and goes if nothing is typed
+inline constexpr uint32_t kDeleted = 0x4;  // removed from its page, which may be undone
+inline constexpr uint32_t kFocus = 0x10;   // being edited
+inline constexpr uint32_t kHover = 0x20;   // under the pointer
+inline constexpr uint32_t kWrittenBack = 0x40;         // text whose last changes are on the page
+inline constexpr uint32_t kDeleteMark = 0x80;          // removed because another object has replaced it
 inline constexpr uint32_t kRebuildOnDeselect = 0x200;  // scanned text
 inline constexpr uint32_t kRestoreState = 0x400;       // scanned text
 inline constexpr uint32_t kHidden = 0x800;
-inline constexpr uint32_t kTableEditing = 0x1000;
+inline constexpr uint32_t kDeletedWithTable = 0x1000;  // content of a removed table
 }  // namespace handle_flag
 
-// Grown on all sides by what the frame around a text leaves free. An empty box stays as it is.
+// Returns the rectangle of the frame around a text with this box. An empty one stays as it is.
 CJXQ_FloatRect WidenTextRect(CJXQ_FloatRect rect);
 
 }  // namespace editors
@@ -68,16 +67,16 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   virtual ~CJXQPDF_EditHandle();
 
   const editors::Kind kind;
-  CPDFSDK_ViewPage* page;  // that it lies on; null only for a selection without members
-  CJXQPDF_FormObject* form =
-      nullptr;         // on the page, and holds the object; null if that lies on the page itself
+  CPDFSDK_ViewPage* page;  // null only for a selection without members
+  // The form on the page that contains the object; null if the object lies on the page itself.
+  CJXQPDF_FormObject* form = nullptr;
   CJXQ_Matrix matrix;  // from that form's space to the page's
   int form_depth = 0;  // 1 within a form
   uint32_t flags = 0;
-  int layer = 0;                            // its place in the drawing order; set by SetLayer
-  int cell_row = -1, cell_column = -1;      // of the table cell whose content this is
-  CJXQ_FloatRect track_rect;                // where it is being dragged to; all zero otherwise
-  std::weak_ptr<CJXQPDF_EditHandle> owner;  // the table, for the content of a cell
+  int layer = 0;                            // position in the drawing order; set by SetLayer
+  int cell_row = -1, cell_column = -1;      // of the table cell that contains it
+  CJXQ_FloatRect track_rect;                // where it is being dragged to; empty otherwise
+  std::weak_ptr<CJXQPDF_EditHandle> owner;  // the table whose cell contains it
 
   bool Has(uint32_t any_of) const { return (flags & any_of) != 0; }
   CJXQPDF_EditHandle* GetOwner() const { return owner.lock().get(); }
@@ -92,7 +91,7 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
     bool inside = false;
     bool on_frame = false;
   };
-  // `tolerance` is a scale: the larger, the narrower the band around a path that counts as its frame.
+  // `tolerance` is the view scale. The larger it is, the closer the point must be to the outline of a path.
   virtual Hit HitTest(CJXQ_PointF point, float tolerance = 1) const;
 
   bool IsRemoved() const;
@@ -100,17 +99,20 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   virtual bool IsEmpty() const { return false; }  // a text without characters, a selection without members
   virtual int GetImageObjNum() const { return -1; }
 
-  // In page space, before any rotation of its own; `expand` leaves free what the frame around a text needs.
+  // Returns the box of the object in page space, before its own rotation. With `expand` that of a text
+  // includes the margin of its frame.
   virtual CJXQ_FloatRect GetObjectRect(bool expand = true) const = 0;
-  // With its rotation; `with_owner` includes the table around the content of a cell.
+  // Returns the bounding box of the rotated object. With `with_owner` it includes the table around the
+  // content of a cell.
   virtual CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const = 0;
   virtual void Reset() = 0;
 
   virtual CJXQPDF_FormObject* GetParentFormObject() const { return nullptr; }
   virtual CJXQPDF_PageObject* GetPageObject() const { return nullptr; }
-  // Its place in the page's list of objects: of its lowest object, or of its highest. -1 if it is not there.
+  // Returns the index of its lowest or of its topmost object in the page's list; -1 if the page has none of
+  // them.
   virtual int GetObjectIndex(bool lowest) const;
-  // Of all that must be beneath a thing that is put on top of this one.
+  // Returns the index above which an object must be placed to cover this one completely.
   virtual int GetHighestObjectIndex() const { return GetObjectIndex(/*lowest=*/false); }
 
   virtual bool IsTextHandle() const { return false; }
@@ -129,16 +131,17 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
       : kind(handle_kind), page(handle_page) {}
 
   static constexpr float kFrameBand = 0.5f;
-  // `band` is how far the frame reaches on either side of the rectangle.
+  // The frame is `band` wide on either side of the rectangle.
   static Hit HitRect(const CJXQ_FloatRect& rect, CJXQ_PointF point, float band);
 };
 
 namespace editors {
 
-// Where an object stood in its list. Its neighbours are only compared: they may be gone.
+// The position that an object had in its list. The neighbours may have been destroyed: they are only
+// compared.
 struct ListPlace {
   static ListPlace Of(const CJXQPDF_PageObjects& list, size_t index);
-  // For an object that is in no list now: whether both neighbours stand as they did.
+  // Whether both neighbours are still where they were, so that the object can return between them.
   bool IsAsItWas(const CJXQPDF_PageObjects& list) const;
 
   size_t index = 0;
@@ -148,26 +151,27 @@ struct ListPlace {
 
 }  // namespace editors
 
-// An image, path or shading.
+// The handle of an image, a path or a shading.
 class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
  public:
   ~CJXQPDF_ObjectEditHandle() override;
 
-  // What is edited. A list of objects owns it, or, while it is in none, `off_page`.
+  // The edited object. It belongs to the page or a form, or to `off_page` while it is removed.
   CJXQPDF_PageObject* object = nullptr;
   std::unique_ptr<CJXQPDF_PageObject> off_page;
-  // `form`, once another one has taken its place on the page.
+  // Owns `form` while another form replaces it on the page.
   std::unique_ptr<CJXQPDF_PageObject> form_off_page;
 
-  // The list that the object belongs to, be it there or not: the page's or its form's. Null without a page.
+  // Returns the list of objects that the object belongs to, even while it is removed: the page's or its
+  // form's. Null without a page.
   CJXQPDF_PageObjects* GetObjectList() const;
-  // Takes the object out of its list and keeps it. Answers its former place.
+  // Removes the object from its list and keeps it. Returns its former index.
   std::optional<size_t> TakeObjectOff();
-  // Puts it back, to its old place if its neighbours are still there, else to this one. False if it was not
-  // off.
+  // Returns a removed object to its list: between its former neighbours, or at this index if they have
+  // changed. False if it was not removed.
   bool PutObjectBack(size_t index);
 
-  // From where the object, or its form, was taken last.
+  // Where the object, or its form, was removed last.
   std::optional<editors::ListPlace> last_place;
 
   bool IsValid() const override { return page && object; }
@@ -176,12 +180,12 @@ class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
   void Reset() override { layer = 0; }
   CJXQPDF_FormObject* GetParentFormObject() const override { return form; }
   CJXQPDF_PageObject* GetPageObject() const override { return object; }
-  // For good, wherever the object is.
+  // Destroys the object, wherever it is. This can't be undone.
   void DestroyPageObject() override;
 
  protected:
   using CJXQPDF_EditHandle::CJXQPDF_EditHandle;
-  // Whether the object's clip hides what lies outside it.
+  // Whether the box of the object ends at its clip path.
   virtual bool IsClipped() const { return true; }
 };
 
@@ -209,14 +213,14 @@ class CJXQPDF_ShadingEditHandle final : public CJXQPDF_ObjectEditHandle {
       : CJXQPDF_ObjectEditHandle(editors::Kind::Shading, handle_page) {}
   CJXQPDF_ShadingObject* GetShading() const { return object ? object->AsShading() : nullptr; }
   bool IsShadingHandle() const override { return true; }
-  // A shading without a clip covers the whole page, and is never hit.
+  // A shading without a clip path covers the whole page, and is never hit.
   Hit HitTest(CJXQ_PointF point, float tolerance = 1) const override;
 
  protected:
   bool IsClipped() const override { return false; }
 };
 
-// A block of text. Once it is edited, its section editor knows better than the record what it holds.
+// The handle of a block of text. Once the block was edited, `section` tells what it contains, not the record.
 class CJXQPDF_TextEditHandle : public CJXQPDF_EditHandle {
  public:
   explicit CJXQPDF_TextEditHandle(CPDFSDK_ViewPage* handle_page)
@@ -227,8 +231,8 @@ class CJXQPDF_TextEditHandle : public CJXQPDF_EditHandle {
 
   const TextBoxBlock& GetTextBoxRecord() const;
   void SetTextBoxRecord(TextBoxBlock record);
-  CJXQ_FloatRect GetOwnerRect() const;  // all zero without an owner
-  // The text's box, not widened.
+  CJXQ_FloatRect GetOwnerRect() const;  // empty without an owner
+  // Returns the box of the text without the margin of its frame.
   CJXQ_FloatRect GetTextRect() const;
 
   void SetPage(CPDFSDK_ViewPage* new_page) override;
@@ -252,7 +256,7 @@ class CJXQPDF_TextEditHandle : public CJXQPDF_EditHandle {
   TextBoxBlock record_;
 };
 
-// Text that was recognised over a scan. The part of the scan behind it is moved with it.
+// The handle of text that was recognised in a scan. The part of the scan behind it moves with it.
 class CJXQPDF_ScannedTextEditHandle final : public CJXQPDF_TextEditHandle {
  public:
   explicit CJXQPDF_ScannedTextEditHandle(CPDFSDK_ViewPage* handle_page)
@@ -262,16 +266,16 @@ class CJXQPDF_ScannedTextEditHandle final : public CJXQPDF_TextEditHandle {
 
   CJXQPDF_ImageObject* background = nullptr;                // on the page
   int background_index = -1;                                // in the page's list
-  std::unique_ptr<CJXQPDF_PageObject> off_page_background;  // the same while it is in no list
+  std::unique_ptr<CJXQPDF_PageObject> off_page_background;  // owns it while it is removed
 
-  CJXQ_FloatRect GetBackgroundRect() const;  // all zero without one
+  CJXQ_FloatRect GetBackgroundRect() const;  // empty without a background
   CJXQ_FloatRect GetObjectRect(bool expand = true) const override;
   CJXQ_FloatRect GetBoundingRect(bool with_owner = true) const override;
   void Reset() override;
   CJXQPDF_PageObject* GetPageObject() const override;
 };
 
-// Several things that are selected together. All lie on one page.
+// The handle of several objects on one page that are selected together.
 class CJXQPDF_MixedEditHandle final : public CJXQPDF_EditHandle {
  public:
   using Members = std::vector<std::weak_ptr<CJXQPDF_EditHandle>>;
@@ -286,18 +290,20 @@ class CJXQPDF_MixedEditHandle final : public CJXQPDF_EditHandle {
   explicit CJXQPDF_MixedEditHandle(CPDFSDK_ViewPage* handle_page = nullptr)
       : CJXQPDF_EditHandle(editors::Kind::Mixed, handle_page) {}
 
-  // Those that still exist. A copy: what is done to the members may change the selection.
+  // Returns the members that still exist. The list is a copy, since changes of members may change the
+  // selection.
   std::vector<std::shared_ptr<CJXQPDF_EditHandle>> GetMembers() const;
   size_t CountMembers() const { return GetMembers().size(); }
   CJXQPDF_EditHandle* MemberAt(int index) const;  // null beyond the ends
 
-  // False for a thing on another page. A selection is accepted, but adds nothing.
+  // Returns false for an object of another page. Adding a selection does nothing, but returns true.
   bool AddMember(CJXQPDF_EditHandle* handle);
   bool RemoveMember(CJXQPDF_EditHandle* handle);
   bool ToggleMember(CJXQPDF_EditHandle* handle);
   bool HasMember(const CJXQPDF_EditHandle* handle) const;
   void ClearMembers();
-  // Nothing if the members are of several kinds. Scanned text counts as text, scanned images as images.
+  // Returns nothing if the members are of several kinds. Scanned text counts as text, and scanned images as
+  // images.
   std::optional<editors::Kind> GetCommonKind() const;
   std::vector<std::shared_ptr<CJXQPDF_EditHandle>> GetMembersByLayer();
   void SetMembersPage(CPDFSDK_ViewPage* new_page);

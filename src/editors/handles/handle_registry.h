@@ -1,7 +1,7 @@
 #pragma once
 
-// The handles of all open pages, in drawing order, and the questions about a page as a whole: what lies here,
-// what comes next?
+// Owns the handles of all open pages in drawing order, and finds those at a point, in a rectangle or next to
+// another.
 
 #include <map>
 #include <memory>
@@ -21,44 +21,47 @@ class EditHandleRegistry {
   EditHandleRegistry& operator=(const EditHandleRegistry&) = delete;
   ~EditHandleRegistry();
 
-  // At the top of its page; whoever gives it another layer sorts. Adding it again changes nothing. False for
-  // an invalid handle.
+  // Adds a handle at the top of its page. Callers that change its layer must sort the page. Returns false for
+  // an invalid handle; one that is there already is not added again.
   bool AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, bool allow_duplicate = false);
-  // Many valid new ones of one page, with their layers.
+  // Adds new, valid handles of one page, whose layers are set.
   void AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles);
-  // From the lowest to the topmost. Copy the list before you do anything that may add or remove handles.
+  // Returns the handles from the lowest to the topmost. Copy the list before you call anything that may add
+  // or remove handles.
   const Handles& GetPageHandles(const CPDFSDK_ViewPage* page) const;
   bool HasPage(const CPDFSDK_ViewPage* page) const { return pages_.contains(page); }
-  // The handle goes on as long as somebody else holds it.
+  // The handle itself exists until its last owner releases it.
   bool RemoveHandle(const CJXQPDF_EditHandle* handle);
-  // Nothing stands for all kinds; the page is then forgotten.
+  // Without a kind all handles go, and the page counts as not opened.
   void RemoveHandlesOfKind(const CPDFSDK_ViewPage* page, std::optional<editors::Kind> kind);
 
-  // The handle of a page object.
+  // Both return null if there is no such handle.
   CJXQPDF_EditHandle* FindHandle(const CPDFSDK_ViewPage* page, const CJXQPDF_PageObject* object,
                                  editors::Kind kind) const;
   CJXQPDF_EditHandle* FindHandle(const CPDFSDK_ViewPage* page, const IJXQPDF_PageSectionEdit* section) const;
 
-  // The topmost frame or text at the point; else the smallest object around it. Null if there is none.
+  // Returns the topmost object whose frame is at the point, or else the smallest one around it. Null if there
+  // is none.
   CJXQPDF_EditHandle* HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
   CJXQPDF_EditHandle* HitTestTables(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;
   CJXQPDF_EditHandle* FindTableContaining(const CPDFSDK_ViewPage* page,
                                           const CJXQPDF_EditHandle& handle) const;
-  // All that overlap the rectangle.
+  // Returns all handles whose objects overlap the rectangle.
   Handles CollectInRect(const CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect) const;
 
   enum class Neighbour { Next = 1, Previous = 2, First = 3, Last = 4 };
-  // In reading order, as the page is shown.
+  // Returns the neighbour in reading order as the page is shown.
   CJXQPDF_EditHandle* GetTabNeighbour(const CPDFSDK_ViewPage* page, const CJXQPDF_EditHandle* handle,
                                       Neighbour which) const;
 
-  // Text blocks that were made by a click and never filled count as deleted.
+  // Marks texts as deleted into which nothing was typed since a click made them.
   void DiscardNewTextHandles(const CPDFSDK_ViewPage* page);
   void SortPageByLayer(const CPDFSDK_ViewPage* page);
-  // Numbers the layers anew, by the order in which the page paints its objects.
+  // Sets all layers by the order in which the page paints its objects.
   void NormalizeLayers(const CPDFSDK_ViewPage* page);
 
-  // Where things lie is remembered between events that change nothing, as long as nobody calls this.
+  // Must be called after every event that may have moved something: the registry remembers all bounding
+  // boxes.
   void ForgetBoxes() { boxes_.clear(); }
 
  private:

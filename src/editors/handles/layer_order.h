@@ -1,7 +1,6 @@
 #pragma once
 
-// Keeps the layers of a page's handles and the order of its objects in step: what is brought to the front is
-// also painted last.
+// Keeps the layers of handles consistent with the order in which their page paints its objects.
 
 #include <memory>
 #include <optional>
@@ -14,35 +13,35 @@ class EditHandleLayerOrder {
  public:
   explicit EditHandleLayerOrder(EditHandleRegistry& registry) : registry_(registry) {}
 
-  // 0 without handles. Removed ones don't count.
+  // Both return 0 for a page without handles. Removed ones don't count.
   int LowestLayer(const CPDFSDK_ViewPage* page) const;
   int HighestLayer(const CPDFSDK_ViewPage* page) const;
-  // The place among the page's objects that stands for the handle; the content of a cell stands where its
-  // table does.
+  // Returns the index of the handle among the objects of its page. The content of a table cell has that of
+  // its table.
   int ObjectIndexOf(const CJXQPDF_EditHandle& handle, bool lowest) const;
 
-  // Paints the handle's object right after, or right before, another's. Not for text.
+  // Moves the object directly above or below another one in the painting order. Does not work for text.
   bool PlaceAbove(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other);
   bool PlaceBelow(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other);
 
-  // Puts an object that is in no list on its page, and its handle into the registry: at the top, or where its
-  // layer says. Deleted handles always come back to their layer.
+  // Adds a new or removed object to its page and its handle to the registry: at the top, or with `keep_layer`
+  // at its layer. Deleted objects always return to their layer.
   bool InsertAtLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle, bool keep_layer);
   bool AddAndSort(const std::shared_ptr<CJXQPDF_EditHandle>& handle);
   bool NormalizeLayers(const CPDFSDK_ViewPage* page);
-  // For the objects of a text block, which are written anew. Takes them; they stay in their order. The list
-  // is the page's unless another is given. None goes below the place `lowest`.
+  // Adds the objects that were made for a text block to the page, or to another list, at the layer of the
+  // handle. They keep their order, and get no index below `lowest`.
   bool InsertObjectsForLayer(CJXQPDF_EditHandle& handle,
                              std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects,
                              CJXQPDF_PageObjects* list = nullptr, std::optional<size_t> lowest = {});
 
-  // These answer whether anything has changed.
+  // The following return whether anything has changed.
   bool SetHandleLayer(CJXQPDF_EditHandle& handle, int layer);
-  // Back to where it stood before, objects without handles included. False if things there have changed.
+  // Returns the object to its former place between its neighbours. False if those have changed.
   bool ReturnTo(CJXQPDF_EditHandle& handle, const editors::ListPlace& place);
   bool BringToFront(CJXQPDF_EditHandle& handle);
   bool SendToBack(CJXQPDF_EditHandle& handle);
-  // One step at a time: past the next object that overlaps this one.
+  // Both move the object past the next one that overlaps it.
   bool SendBackward(CJXQPDF_EditHandle& handle);
   bool BringForward(CJXQPDF_EditHandle& handle);
 

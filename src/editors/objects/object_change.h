@@ -7,8 +7,8 @@
 
 namespace editors {
 
-// A change of one page object by an editor. It knows where the object was, records the undo item, repaints
-// both places and keeps the focus:
+// A change of one page object by an editor. Done records the undo item, repaints the old and the new place of
+// the object, and keeps the focus:
 //
 //   ObjectChange change(*this, handle, record);
 //   auto* const path = change.Object<CJXQPDF_PathObject>();
@@ -18,26 +18,26 @@ namespace editors {
 //   return change.Done<CJXQPDF_PathLineWidthUndoAction>(before, width);
 class ObjectChange {
  public:
-  // The handle may be null or invalid: there is no object then.
+  // The handle may be null or invalid. Object returns null then.
   ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handle, bool record);
   ObjectChange(const ObjectChange&) = delete;
   ObjectChange& operator=(const ObjectChange&) = delete;
 
   explicit operator bool() const { return handle_ != nullptr; }
-  // Null if the handle has none of this kind.
+  // Returns null if the object is of another kind.
   template <class Wanted>
   Wanted* Object() const {
     return handle_ ? dynamic_cast<Wanted*>(handle_->GetPageObject()) : nullptr;
   }
   const CJXQ_FloatRect& OldRect() const { return old_rect_; }
 
-  // Ends the change; without `record` nothing is recorded or repainted. Always true.
+  // Ends the change. Without `record` nothing is recorded or repainted. Returns true.
   template <class UndoItem, class... States>
   bool Done(States&&... states) {
     if (!record_) return Finish(nullptr);
     return Finish(std::make_unique<UndoItem>(editor_, *handle_, std::forward<States>(states)...));
   }
-  // The same for an item that was made already, or for none.
+  // Does the same with an undo item that exists already, or is null.
   bool Finish(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
 
  private:

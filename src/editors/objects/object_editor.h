@@ -1,7 +1,7 @@
 #pragma once
 
-// What the editors of images, paths and shadings have in common: each has one kind of object, with a matrix,
-// which lies on the page or in a form on it.
+// The common base of the editors of images, paths and shadings. Their objects have a matrix, and lie on the
+// page or in a form on it.
 
 #include <functional>
 
@@ -15,25 +15,25 @@ class ObjectEditor : public IJXQPDF_EditorBase {
       : IJXQPDF_EditorBase(environment, manager), kind_(kind) {}
 
   bool RebuildPageHandles(CPDFSDK_ViewPage* page) override;
-  // Only for this object. False if it is not there, or is of another kind.
+  // Makes the handle of this object. Returns false if it is not on the page, or is of another kind.
   bool AddHandlesForObjects(CPDFSDK_ViewPage* page, CJXQPDF_PageObject* object) override;
-  // The copy looks as the object does, outside of its form too.
+  // The copy is independent of the form that contains the object, but looks the same.
   HandlePtr CreateEditHandle(Handle* handle) override;
   HandlePtr MakeHandle(CPDFSDK_ViewPage* page) const;
 
   bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
-  // Destroys what was deleted, and gives up the resources that nothing else shows.
+  // Both destroy a deleted object, and release the resources that only it used.
   bool ApplyEdits(Handle* handle) override { return handle && handle->IsValid() && CommitHandle(handle); }
   bool CommitHandle(Handle* handle) override;
-  // The resources need not be saved any more.
+  // Marks the resources of the object as unused, so that they are not saved.
   bool ReleaseObjectResources(Handle* handle) override;
   bool HasTextInput() const override { return false; }
 
  protected:
-  // Which objects, and in which forms, can be edited.
+  // These tell which objects can be edited, and the objects of which forms.
   virtual bool IsEditable(const CPDFSDK_ViewPage&, const CJXQPDF_PageObject&) const { return true; }
   virtual bool EntersForm(const CJXQPDF_FormObject&) const { return true; }
-  // A new object at the top of its page, which is one step to be undone.
+  // Adds a new object at the top of its page as one undo step.
   bool AddNewObject(const HandlePtr& handle);
 
   const Kind kind_;
@@ -44,10 +44,9 @@ class ObjectEditor : public IJXQPDF_EditorBase {
   HandlePtr HandleOf(CPDFSDK_ViewPage& page, CJXQPDF_PageObject& object, CJXQPDF_FormObject* form) const;
 };
 
-// Streams and dictionaries that a committed removal leaves unused. With `released` false they are wanted
-// again.
+// Marks a stream or dictionary as unused after its last user was removed, or as used again.
 void SetReleased(CPDFDoc_Environment& environment, const CJXQPDF_Object* object, bool released);
-// An image that nothing shows any more, and its mask unless others have the same.
+// Marks the stream of a removed image as unused, and its mask unless other images share it.
 bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image);
 
 }  // namespace editors

@@ -1,7 +1,7 @@
 #pragma once
 
-// Where an object lies on its page, and how it is brought elsewhere. Objects in forms follow as the page
-// shows them, however the form is scaled, turned or mirrored.
+// Measures and transforms objects as the page shows them, also within forms that are scaled, turned or
+// mirrored.
 
 #include <memory>
 #include <optional>
@@ -13,38 +13,37 @@
 
 namespace editors {
 
-// Null for an object that has none, such as text.
+// Returns null for an object without a matrix, such as text.
 CJXQ_Matrix* MatrixForChange(CJXQPDF_PageObject& object);
 
-// The object's box if its matrix were followed by another one. The object stays as it is.
+// Returns the box that the object would have after another transformation. The object is not changed.
 CJXQ_FloatRect BoxUnder(const CJXQPDF_PageObject& object, const CJXQ_Matrix& then);
 
-// `page_step` is what the object goes through on the page. Answers the same step in the space of its form;
-// nothing if the form is flat.
+// Converts a transformation of the page into the space of the form that contains the object. Returns nothing
+// if the matrix of the form can't be inverted.
 std::optional<CJXQ_Matrix> StepInObjectSpace(const CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step);
 
-// The box of the object's form follows its content.
+// Adapts the box of the form that contains the object to its content.
 void RefreshForm(CJXQPDF_EditHandle& handle);
 
-// Brings the object and its clip elsewhere. False, and nothing happens, if that is not possible.
+// Transforms the object and its clip path. Returns false, without a change, if that is not possible.
 bool TransformOnPage(CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step);
 
-// An object as it is: place, shape and style, to be restored to the last digit. It shares all that is not
-// changed.
+// The complete state of an object, which can be restored exactly. It shares unchanged data with the object.
 struct ObjectState {
   static ObjectState Of(const CJXQPDF_EditHandle& handle);
   void Restore(CJXQPDF_EditHandle& handle) const;
 
   std::shared_ptr<const CJXQPDF_PageObject> object;
-  CJXQPDF_Stream* form_stream = nullptr;   // which other pages may show too
-  std::optional<CJXQ_FloatRect> form_box;  // as the form's dictionary has it
+  CJXQPDF_Stream* form_stream = nullptr;   // other pages may use it too
+  std::optional<CJXQ_FloatRect> form_box;  // from the dictionary of the form
 };
 
-// Moving an object there and back leaves rounding errors, and a colour may have lost its colour space. This
-// adds the exact states to another item.
+// Undoes a change by another item, and then restores the exact state. Moving an object back, for instance,
+// leaves rounding errors, and a changed colour may have lost its colour space.
 class ExactUndo final : public CJXQPDF_EditUndoRedo {
  public:
-  // The change has been made already.
+  // To be created after the change.
   ExactUndo(CJXQPDF_EditHandle& handle, const ObjectState& before, std::unique_ptr<CJXQPDF_EditUndoRedo> item)
       : handle_(handle.weak_from_this()),
         before_(before),
@@ -71,7 +70,7 @@ class ExactUndo final : public CJXQPDF_EditUndoRedo {
   const std::unique_ptr<CJXQPDF_EditUndoRedo> item_;
 };
 
-// Ends a change whose undo item is Item(editor, handle, states...).
+// Ends a change and records ExactUndo with the item Item(editor, handle, states...).
 template <class Item, class... States>
 bool DoneExactly(ObjectChange& change, IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool record,
                  const ObjectState& before, States&&... states) {

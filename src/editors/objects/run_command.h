@@ -22,7 +22,7 @@ struct CommandStep {
   bool (*run)(Editor& editor, CJXQPDF_EditHandle* handle, const Record& record);
 };
 
-// Whether all steps that the mask names have succeeded. False for another editor's record.
+// Returns whether all steps that the mask names have succeeded; false for a record of another editor.
 template <class Editor, class Record, size_t count>
 bool RunCommand(Editor& editor, CJXQPDF_EditHandle* handle, const EditCommand& command,
                 const CommandStep<Editor, Record> (&steps)[count]) {

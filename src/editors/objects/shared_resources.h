@@ -1,6 +1,6 @@
 #pragma once
 
-// Editing one place must leave all others alone that show the same thing.
+// Streams may be used in several places. These functions see to it that an edit changes only one of them.
 
 #include "pdf/core/objects/fwd.h"
 #include "pdf/page/fwd.h"
@@ -10,12 +10,12 @@ class IJXQPDF_EditorBase;
 
 namespace editors {
 
-// Whether the page shows the stream with another object than `except`, also within forms.
+// Whether any object of the page other than `except` uses the stream. Objects within forms count.
 bool IsShownOnPage(const CJXQPDF_PageObjects& page, const CJXQPDF_Stream* stream,
                    const CJXQPDF_PageObject* except);
 
-// To be called before an object in a form is changed: a form that something else shows too is copied for this
-// page. The objects in it stay the same.
+// Must be called before an object in a form is changed. Copies the stream of the form if it is used elsewhere
+// too. The objects in the form stay the same.
 void GiveOwnForm(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle);
 
 // Gives the form another stream with the same content. The objects in it stay the same.

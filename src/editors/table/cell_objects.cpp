@@ -41,10 +41,10 @@ bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
     // Not those that were deleted before the table was.
     for (const auto& weak : cell->contents) {
       const auto content = weak.lock();
-      if (!content || content->Has(editors::handle_flag::kTableEditing) != shown) continue;
+      if (!content || content->Has(editors::handle_flag::kDeletedWithTable) != shown) continue;
       if (!SetContentShown(*content, shown)) continue;
-      shown ? ClearFlagBits(content->flags, editors::handle_flag::kTableEditing)
-            : SetEditDirtyFlags(*content, editors::handle_flag::kTableEditing);
+      shown ? ClearFlagBits(content->flags, editors::handle_flag::kDeletedWithTable)
+            : SetEditDirtyFlags(*content, editors::handle_flag::kDeletedWithTable);
     }
   });
   table.drawing.SetRemoved(table, !shown);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Undo items for changes of one object as a whole. Each calls the editor's own operation again.
+// Undo items for changes of a whole object. They call the operations of the editor.
 
 #include "editors/handles/layer_order.h"
 #include "editors/undo/undo_item.h"
@@ -9,7 +9,7 @@ using ObjectUndoItem = CJXQPDF_ObjEditUndoRedo<IJXQPDF_EditorBase>;
 
 class CJXQPDF_ObjDeleteUndoAction : public ObjectUndoItem {
  public:
-  // `index`: where the object was in its list.
+  // `index` is the former index of the object in its list.
   CJXQPDF_ObjDeleteUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, size_t index)
       : ObjectUndoItem(editor, handle), index_(index) {}
 
@@ -69,7 +69,7 @@ class CJXQPDF_ObjResizeUndoAction : public ObjectUndoItem {
       : ObjectUndoItem(editor, handle), before_(before), after_(after), binds_to_table_(binds_to_table) {}
 
  protected:
-  // While the handle is selected.
+  // Called while the handle is selected.
   virtual void Resize(CJXQPDF_EditHandle& handle, bool back);
 
  private:
@@ -83,7 +83,7 @@ class CJXQPDF_ObjResizeUndoAction : public ObjectUndoItem {
 
 class CJXQPDF_ObjRotateUndoAction final : public ObjectUndoItem {
  public:
-  // `text_rect` is where a text block was before.
+  // `text_rect` is the former place of a text block.
   CJXQPDF_ObjRotateUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, float degrees,
                               const CJXQ_FloatRect& centre, bool binds_to_table,
                               const CJXQ_FloatRect& text_rect = {})
@@ -103,7 +103,7 @@ class CJXQPDF_ObjRotateUndoAction final : public ObjectUndoItem {
   const bool binds_to_table_;
 };
 
-// Mirroring twice changes nothing.
+// Mirrors the object, both to undo and to redo.
 class CJXQPDF_ObjReverseUndoAction final : public ObjectUndoItem {
  public:
   CJXQPDF_ObjReverseUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool vertical)
@@ -120,7 +120,7 @@ class CJXQPDF_ObjReverseUndoAction final : public ObjectUndoItem {
 
 using CJXQPDF_ObjOpacityUndoAction = SetterUndo<&IJXQPDF_EditorBase::SetOpacity>;
 
-// Repaints two places, whatever else is undone with it.
+// Repaints two areas after the other items of its group.
 class CJXQPDF_ObjRefreshUndoAction final : public ObjectUndoItem {
  public:
   CJXQPDF_ObjRefreshUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, CJXQ_FloatRect first,
@@ -136,7 +136,7 @@ class CJXQPDF_ObjRefreshUndoAction final : public ObjectUndoItem {
   CJXQ_FloatRect area_;
 };
 
-// Scanned images: they are restored from the scan the next time.
+// Makes a scanned text restore its part of the scan when it is selected next.
 class CJXQPDF_ObjRestoreRedoUndo final : public ObjectUndoItem {
  public:
   CJXQPDF_ObjRestoreRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle)
@@ -152,10 +152,10 @@ class CJXQPDF_ObjRestoreRedoUndo final : public ObjectUndoItem {
       editors::handle_flag::kRebuildOnDeselect | editors::handle_flag::kRestoreState;
 };
 
-// One object takes another's place, on the page and in the selection.
+// Replaces an object by another one, on the page and in the selection.
 class CJXQPDF_ObjReplaceUndoAction : public ObjectUndoItem {
  public:
-  // The selection that has held the old object may be null.
+  // `selection` contained the old object; it may be null.
   CJXQPDF_ObjReplaceUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& old_handle,
                                CJXQPDF_EditHandle& new_handle, bool copies_opacity,
                                CJXQPDF_MixedEditHandle* selection);
@@ -163,7 +163,7 @@ class CJXQPDF_ObjReplaceUndoAction : public ObjectUndoItem {
  protected:
   void RestoreBefore(CJXQPDF_EditHandle& old_handle) override;
   void ApplyAfter(CJXQPDF_EditHandle& old_handle) override;
-  // What `out` was in the selection, `in` is from now on. Then shows the latter.
+  // Replaces `out` by `in` in the selection, and scrolls to the latter.
   void Exchanged(CJXQPDF_EditHandle& out, CJXQPDF_EditHandle& in, const CJXQ_FloatRect& old_rect) const;
   std::shared_ptr<CJXQPDF_EditHandle> new_handle() const { return new_handle_.lock(); }
 
@@ -175,8 +175,8 @@ class CJXQPDF_ObjReplaceUndoAction : public ObjectUndoItem {
   const bool copies_opacity_;
 };
 
-// The same for an object in a form that other pages show too: this page gets a form of its own. Host stacks
-// call Redo on receipt; the forms have changed places already then, and stay.
+// The same for an object in a form that other pages use too, for which this page gets a copy of the form. The
+// forms have been exchanged already when the host calls Redo for the first time.
 class CJXQPDF_SharedFormObjReplaceUndoAction final : public CJXQPDF_ObjReplaceUndoAction {
  public:
   CJXQPDF_SharedFormObjReplaceUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& old_handle,

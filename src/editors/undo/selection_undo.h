@@ -1,6 +1,6 @@
 #pragma once
 
-// Undo items that restore what was selected, and items that bring things to other pages.
+// Undo items that restore the selection or the focus, and items for objects that were moved to another page.
 
 #include <memory>
 
@@ -11,7 +11,7 @@ enum class SelectionChange { None = 0, Removed = 1, Restored = 2, Cleared = 3 };
 
 class CJXQPDF_SelectionRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
-  // The rectangles are repainted. Without a selection the item does nothing.
+  // Undo and Redo repaint both rectangles. `selection` may be null; the item does nothing then.
   CJXQPDF_SelectionRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_MixedEditHandle* selection,
                             const CJXQ_FloatRect& first, const CJXQ_FloatRect& second,
                             SelectionChange change = SelectionChange::None);
@@ -29,7 +29,7 @@ class CJXQPDF_SelectionRedoUndo final : public CJXQPDF_EditUndoRedo {
   const SelectionChange change_;
 };
 
-// The focus goes from one handle to another; either may be null.
+// Moves the focus from one handle to another. Either may be null.
 class CJXQPDF_EditFocusChangeRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
   CJXQPDF_EditFocusChangeRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* before,
@@ -48,13 +48,13 @@ class CJXQPDF_EditFocusChangeRedoUndo final : public CJXQPDF_EditUndoRedo {
   bool Focus(const Target& target);
 
   IJXQPDF_EditorBase& editor_;
-  const std::weak_ptr<CJXQPDF_EditHandle> alive_;  // the manager's selection
+  const std::weak_ptr<CJXQPDF_EditHandle> alive_;  // expires with the manager
   const Target before_, after_;
   const CJXQ_FloatRect repaint_;
 };
 
-// An object was dropped on another page. The copy stands there already; Redo, which the host's stack calls on
-// receipt, takes the source off its own.
+// Moves an object to another page. The copy is on that page already; the source is removed when the host
+// calls Redo for the first time.
 class CJXQPDF_MoveObjCrossPageRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
   CJXQPDF_MoveObjCrossPageRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& source,
@@ -93,11 +93,11 @@ class CJXQPDF_MoveSelectionCrossPageRedoUndo final : public CJXQPDF_EditUndoRedo
   const Snapshot before_, after_;
 };
 
-// The same for a block of text: it is deleted on one page, and the deletion of its copy is undone on the
-// other.
+// The same for a block of text, which is deleted on one page and comes to the other by undoing a deletion
+// there.
 class CJXQPDF_MoveTextCrossPageRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
-  // The items are what deleting either block would record; null if the editor is none for text.
+  // The last two are the undo items for deleting either block.
   CJXQPDF_MoveTextCrossPageRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& source,
                                     CJXQPDF_EditHandle& target,
                                     std::unique_ptr<CJXQPDF_EditUndoRedo> delete_source,

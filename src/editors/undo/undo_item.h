@@ -1,13 +1,13 @@
 #pragma once
 
-// Undo items of page content. An editor makes the change first and records the item then:
+// The base of undo items for page content. An editor makes the change first, and then records the item:
 //
 //   RecordUndo(handle->page, std::make_unique<CJXQPDF_ObjReverseUndoAction>(*this, *handle, vertical),
 //   handle->kind);
 //
-// Undoing calls the same operation of the editor, without recording. An item whose handle is gone, since its
-// page was closed, does nothing. That a handle exists also means that its editor does: both are the
-// manager's.
+// Undo calls the same operation of the editor without recording. An item does nothing once its page was
+// closed, which destroys the handles. The manager owns both handles and editors, so an editor exists as long
+// as its handles.
 
 #include <memory>
 #include <type_traits>
@@ -21,31 +21,31 @@
 
 class CJXQPDF_EditUndoRedo : public IJXQPDF_EditUndoRedo {
  public:
-  // It is one step together with others: who undoes them all also shows where.
+  // Called when the item becomes part of a group, which repaints for all of its items.
   virtual void MarkDone() { is_grouped_ = true; }
   bool IsGrouped() const { return is_grouped_; }
 
  protected:
   bool is_grouped_ = false;
-  // The host calls Redo when it gets an item, but the editor has made the change already. So most items
-  // ignore Redo until they have been undone.
+  // The host calls Redo when it receives an item, but the editor has made the change already. Most items
+  // therefore ignore Redo until they have been undone.
   bool was_undone_ = false;
 };
 
 namespace editors {
 
-// Runs what an undo item does to a handle: under the lock, then shows the place, unless the item is one of a
-// group. False, and nothing is done, without a page.
+// Changes a handle for an undo item while the editors are locked, and scrolls to it unless the item belongs
+// to a group. Returns false, without a change, if the handle has no page.
 bool ApplyUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool is_grouped,
                base::FunctionRef<void()> change);
-// For documents that are not open for editing: the page must be shown anew.
+// Tells the host to render the page anew if it is not open for editing.
 void NotifyHostPageChanged(const CPDFSDK_ViewPage* page);
-// The focus stays on what was undone only while content is being edited.
+// Whether an undone object keeps the focus. It does so only while content is being edited.
 bool KeepsFocus(const CPDFSDK_ViewPage* page);
 
 }  // namespace editors
 
-// A change of one object by one editor.
+// The base of items that change one object by the operations of one editor.
 template <class Editor>
 class CJXQPDF_ObjEditUndoRedo : public CJXQPDF_EditUndoRedo {
  public:

@@ -1,19 +1,19 @@
 #pragma once
 
-// Hands undo items to the host, or collects them until a command that changes several things has ended.
+// Passes undo items to the host. While a group is open it collects them, so that they become one undo step.
 
 #include <memory>
 #include <vector>
 
 #include "editors/undo/undo_item.h"
 
-// One step made of several items.
+// Several items that are one undo step.
 class CJXQPDF_GroupRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
   using Items = std::vector<std::unique_ptr<IJXQPDF_EditUndoRedo>>;
 
-  // Undone in their order; with `reverse_undo` from the last to the first, but then with `last_item_last` the
-  // last one comes at the end. `alive` expires with the environment.
+  // Items are undone in their order, or with `reverse_undo` in the opposite one. With `last_item_last` the
+  // last item is undone last even then. `alive` expires with the environment.
   CJXQPDF_GroupRedoUndo(CPDFDoc_Environment& environment, std::weak_ptr<void> alive, Items items,
                         bool reverse_undo, bool last_item_last);
 
@@ -34,9 +34,9 @@ class EditUndoRecorder {
  public:
   explicit EditUndoRecorder(CPDFDoc_Environment& environment) : environment_(environment) {}
 
-  // Always true. An item that the host has no use for is destroyed.
+  // Returns true. The item is destroyed if the host keeps no undo history.
   bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool at_front = false);
-  // Groups may lie inside each other.
+  // Groups can be nested.
   void OpenGroup() { open_groups_.emplace_back(); }
   void CloseGroup(bool reverse_undo, bool last_item_last);
   bool IsGroupOpen() const { return !open_groups_.empty(); }
