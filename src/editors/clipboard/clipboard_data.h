@@ -1,6 +1,6 @@
 #pragma once
 
-// What a clipboard holds, in all formats at once. It is read once for each paste.
+// The content of a clipboard in all formats. It is read once for each paste.
 
 #include <map>
 #include <string>
@@ -9,10 +9,10 @@
 
 struct ClipboardData {
   std::u16string text = {};
-  std::u16string html = {};  // with the header that tells where the fragment begins, or without
+  std::u16string html = {};  // with or without the clipboard's header
   std::string rtf = {};
   std::string picture = {};                         // PNG
-  std::map<std::string, std::string> formats = {};  // of our own, by name
+  std::map<std::string, std::string> formats = {};  // formats of this application, by name
 
   bool IsEmpty() const { return *this == ClipboardData{}; }
   bool operator==(const ClipboardData&) const = default;
@@ -20,11 +20,11 @@ struct ClipboardData {
 
 namespace editors {
 
-// The format in which sections of a document travel.
+// The name of the format for sections.
 inline constexpr char kSectionFormat[] = "JXQDF_Annot";
 
 ClipboardData ReadClipboard(pdf::HostEntries& host);
-// False if the host has taken nothing.
+// Returns false if the host did not accept the data.
 bool WriteClipboard(pdf::HostEntries& host, const ClipboardData& data);
 
 }  // namespace editors

@@ -1,29 +1,29 @@
 #pragma once
 
-// HTML as clipboards hold it: behind a header of five lines that tells, in bytes of UTF-8, where the document
-// and the copied fragment begin and end.
+// The HTML format of clipboards. A header of five lines tells where the document and the copied fragment
+// begin and end, in bytes of UTF-8.
 
 #include <string>
 #include <string_view>
 
-// `head` is a whole head element.
+// `head` is a complete "head" element.
 std::u16string BuildHtmlClipboardText(std::u16string_view head, std::u16string_view fragment);
-// With a head of ours.
+// Uses the default "head" element.
 std::u16string WrapSectionHtmlFragment(std::u16string_view fragment);
-// The same in an older version, whose fragment has the line ends around it.
+// Writes an older version, in which the fragment includes the line breaks around it.
 std::u16string CopyHtmlToClipboardFormat(std::u16string_view head, std::u16string_view fragment);
 std::u16string CopyHtmlDefaultHead();
 
 namespace editors {
 
-// Numbers without any locale.
+// Formats a number independently of the locale.
 std::u16string FixedText(double value, int decimals);
-// "1,2,3"
+// Returns a colour in the form "1,2,3".
 std::u16string RgbText(uint32_t rgb);
-// For a "font-family" in a style attribute. A document chooses its fonts' names: none may end the value, or
-// the attribute.
+// Escapes a font name for "font-family" in a style attribute. Names come from the document, and must not be
+// able to end the value or the attribute.
 std::u16string StyleFontName(std::u16string_view name);
-// Text between tags, with all of its blanks.
+// Escapes text between tags, and keeps all of its spaces.
 std::u16string HtmlText(std::u16string_view text);
 
 }  // namespace editors

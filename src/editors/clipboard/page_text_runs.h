@@ -1,6 +1,6 @@
 #pragma once
 
-// The text objects of a page, as styled text that other programs can set at the same place.
+// Converts text objects of a page into styled HTML text that has the same place in other programs.
 
 #include <vector>
 
@@ -18,9 +18,9 @@ struct PageTextRun {
   float letter_spacing = 0;
 };
 
-// The whole text if its characters stand evenly, else one run for each. Empty without a font. Where other
-// programs cannot use the font, or its codes say nothing about their characters, the text gets fonts of the
-// map that have its characters; it never gets wider by that.
+// Returns one run for a text object with even spacing, else one for each character; none if it has no font.
+// If other programs can't use the font, or its codes have no known characters, the text gets fonts from the
+// map. It never becomes wider than it was.
 std::vector<PageTextRun> TextRunsOf(const CJXQPDF_Page& page, const TextObjAttr& text, CPWL_FontMap& fonts);
 
 }  // namespace editors

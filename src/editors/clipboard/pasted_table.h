@@ -8,12 +8,11 @@
 
 namespace editors {
 
-// A table from HTML, laid out already, as the table editor takes it. Its upper left corner comes to the
-// point.
+// Converts an HTML table that has its layout into the model of the table editor, with its upper left corner
+// at `corner`.
 MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner);
 
-// Lays the table out, puts it onto the page with its text, and records that. Null for a table that cannot
-// stand there.
+// Adds an HTML table with its text to the page. Returns null if that is not possible there.
 std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor, CPDFSDK_ViewPage& page,
                                                     HtmlTable table, CJXQ_PointF corner, CPWL_FontMap& fonts,
                                                     bool record);

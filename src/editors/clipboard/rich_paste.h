@@ -1,6 +1,6 @@
 #pragma once
 
-// The HTML or RTF of a clipboard, as words for an editor.
+// Converts HTML and RTF from the clipboard into words for an editor.
 
 #include <map>
 #include <optional>
@@ -23,18 +23,18 @@ enum class PasteFormat : uint8_t { None, Html, Rtf };
 struct RichText {
   PasteFormat format = PasteFormat::None;
   std::vector<HtmlRun> runs = {};
-  std::optional<uint32_t> ground = {};  // behind all of it, RGB
+  std::optional<uint32_t> ground = {};  // RGB, the background of all of it
 };
 
-// HTML if it says anything, else RTF.
+// Reads the HTML, or the RTF if the HTML contains nothing.
 RichText ReadRichText(std::u16string_view html, std::string_view rtf);
 
-// Which font shows a character of text that names another? Asking the font map takes long: each answer is
-// kept.
+// Finds fonts for pasted characters. Remembers each result, since the font map is slow.
 class PasteFonts {
  public:
   explicit PasteFonts(CPWL_FontMap& fonts) : fonts_(fonts) {}
-  // Sets font and code. Without a family, those of `preferred`. False if no font has the character.
+  // Sets the font and the code of a character. Without a family the font is `preferred` if possible. Returns
+  // false if no font has the character.
   bool Choose(std::u16string_view family, int preferred, char32_t character, CJXQPVT_WordProps& props);
 
  private:
@@ -42,17 +42,17 @@ class PasteFonts {
   std::map<std::pair<std::u16string, int>, std::unordered_map<char32_t, int>, std::less<>> known_;
 };
 
-// Each character in its run's font, or in one that has it; what no font has is left out. The words stand as
-// `like` does: turned, raised and wide.
+// Returns a word for each character in the font of its run, or in another one that has it. Characters that no
+// font has are omitted. Rotation, rise and width are those of `like`.
 std::vector<CJXQPVT_Word> WordsOfRichText(const RichText& text, const CJXQPVT_WordProps& like,
                                           PasteFonts& fonts);
 std::vector<CJXQPVT_Word> WordsOfRichText(const RichText& text, const CJXQPVT_WordProps& like,
                                           CPWL_FontMap& fonts);
-// In the style of `like`.
+// All words have the style of `like`.
 std::vector<CJXQPVT_Word> WordsOfPlainText(std::u16string_view text, const CJXQPVT_WordProps& like,
                                            CPWL_FontMap& fonts);
 
-// What applications are told of a paste.
+// Returns what the application is told about a paste.
 std::map<std::string, std::string> PasteReport(PasteFormat format);
 
 }  // namespace editors

@@ -1,7 +1,7 @@
 #pragma once
 
-// A recognised table as HTML in which each line stands where the page has it, and as the cells that pasted
-// HTML gives.
+// Exports a recognised table: as HTML in which each line of text has its place as on the page, and as the
+// structure that pasted HTML is converted into.
 
 #include "editors/html_paste/html_items.h"
 #include "editors/section_merge/layout_records.h"
@@ -10,7 +10,7 @@ class CPWL_FontMap;
 class CJXQPDF_Page;
 
 struct LayoutTableHtml {
-  std::u16string html;  // with the header that clipboards want
+  std::u16string html;  // with the clipboard's header
   HtmlTable table;
 };
 

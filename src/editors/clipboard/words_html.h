@@ -1,6 +1,7 @@
 #pragma once
 
-// Words of an editor as HTML: one "span" for each run that looks alike, and one "div" for each line.
+// Converts words of an editor into HTML, with a "span" for each run of the same style and a "div" for each
+// line.
 
 #include <span>
 #include <string>
@@ -12,12 +13,12 @@ namespace editors {
 
 using WordSpan = std::span<const CJXQPVT_Word>;
 
-// All that HTML can say about text. Cells of a table take it without any "div". Empty if the first word has
-// no font.
+// Returns the words with their whole style, for table cells without any "div". Empty if the first word has no
+// font.
 std::u16string BuildCopyHtml(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div);
-// The same as a clipboard takes it.
+// Returns the same in the clipboard's HTML format.
 std::u16string TextCopyHtml(WordSpan words, IJXQ_Edit_FontMap& fonts);
-// Fonts, colours and sizes, as a clipboard takes them.
+// Returns the words with fonts, colours and sizes only, in the clipboard's HTML format.
 std::u16string GetWordsHtml(WordSpan words, IJXQ_Edit_FontMap& fonts);
 
 }  // namespace editors

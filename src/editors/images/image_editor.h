@@ -1,6 +1,6 @@
 #pragma once
 
-// Images on a page: placed, replaced, made transparent, and read as bitmaps.
+// The editor of images, which inserts and replaces them, sets their opacity, and exports them as bitmaps.
 
 #include <memory>
 #include <string>
@@ -15,7 +15,7 @@ class IJXQ_FileRead;
 
 namespace editors {
 
-// A picture that is to come to a page: a bitmap, or a JPEG or PNG file.
+// A picture that is to be inserted: a bitmap, or a JPEG or PNG file.
 struct PictureSource {
   std::shared_ptr<const CJXQ_DIBSource> bitmap;
   pdf::PictureFile file_kind = pdf::PictureFile::Jpeg;
@@ -72,15 +72,16 @@ class CJXQPDF_ImageEditor : public editors::ObjectEditor {
   std::optional<float> GetOpacity(Handle* handle) override;
   bool HitMoveArea(Handle* handle, CJXQ_PointF point) override;
 
-  // As the page shows it, or as the options ask. Null if there is none.
+  // Returns the image as the page shows it, or as the options ask for. Null if it can't be decoded.
   std::shared_ptr<CJXQ_DIBitmap> ExportImageBitmap(Handle* handle,
                                                    const std::optional<ImageExportOptions>& options = {});
 
-  // The new image takes over the place in the drawing order, and a "Multiply" blend mode.
+  // The new image gets the layer of the old one, and its blend mode if that is "Multiply".
   bool ReplaceImage(Handle* handle, const ImageCommandRecord& record, bool keep_opacity, bool record_undo);
   bool InsertImage(CPDFSDK_ViewPage* page, const editors::PictureSource& source, const CJXQ_FloatRect& rect);
 
-  // The point is the upper left corner as the page is shown; what would not fit on the page is shrunk.
+  // `point` is the upper left corner as the page is shown. An image that would not fit on the page is made
+  // smaller.
   bool PasteBitmapAtPoint(CPDFSDK_ViewPage* page, CJXQ_PointF point,
                           std::shared_ptr<const CJXQ_DIBSource> bitmap);
   bool PasteImageFileAtPoint(CPDFSDK_ViewPage* page, CJXQ_PointF point, int pixel_width, int pixel_height,
@@ -98,7 +99,7 @@ class CJXQPDF_ImageEditor : public editors::ObjectEditor {
                                                    const CJXQ_FloatRect& rect) const;
 };
 
-// Scans are edited as other images are. Nothing makes handles of their own for them.
+// Scanned images are edited as other images are, and have the same handles. This editor does nothing.
 class CJXQPDF_ScannedImageEditor final : public CJXQPDF_ImageEditor {
  public:
   using CJXQPDF_ImageEditor::CJXQPDF_ImageEditor;

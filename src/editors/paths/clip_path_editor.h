@@ -1,7 +1,7 @@
 #pragma once
 
-// The clipping path of one object. While it is edited the whole object shows, and the application paints the
-// outline of the clip, whose points it gets from QueryProperties.
+// The editor for the clip path of an object. While the clip path is edited, the page shows the whole object,
+// and the application paints the outline of the clip path, whose points it gets from QueryProperties.
 
 #include <map>
 #include <memory>
@@ -27,7 +27,7 @@ inline constexpr uint32_t kFinish = 0x200;
 inline constexpr uint32_t kShowGuides = 0x400;
 }  // namespace clip_step
 
-// The points of each path, on the page.
+// The points of each path by its index, in page coordinates.
 using ClipPoints = std::map<int, std::vector<CJXQ_PathPoint>>;
 
 }  // namespace editors
@@ -64,9 +64,9 @@ class CJXQPDF_ClipPathEditor final : public IJXQPDF_EditorBase {
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
 
-  // Takes the clip off the object, or ends editing and puts it back.
+  // Begins editing, for which the object loses its clip path; or ends it, which restores that.
   bool SetEditing(Handle* handle, bool on) override;
-  // Null asks whether anything is edited.
+  // `handle` may be null, which asks whether any clip path is being edited.
   bool IsEditing(const Handle* handle) const;
   bool IsControlPointMode() const override { return active_; }
 
@@ -79,7 +79,7 @@ class CJXQPDF_ClipPathEditor final : public IJXQPDF_EditorBase {
   bool HitRotateGrip(CPDFSDK_ViewPage*, Handle*, CJXQ_PointF) override { return false; }
   std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;
 
-  // Steps of undo items. The clip is in the space of the object.
+  // Both are called by undo items. The clip path is in the space of the object.
   void SetWorkingClip(const CJXQPDF_ClipPath& clip);
   bool SetObjectClip(Handle* handle, const CJXQPDF_ClipPath& clip);
 
@@ -93,13 +93,13 @@ class CJXQPDF_ClipPathEditor final : public IJXQPDF_EditorBase {
   void RecordChange(Handle& handle, const CJXQPDF_ClipPath& before, const CJXQPDF_ClipPath& after);
   bool DeleteSelectedPath(Handle* handle);
   int CountPaths() const { return working_ ? static_cast<int>(working_->paths.size()) : 0; }
-  // Null if no path is selected. The clip counts as changed.
+  // Marks the clip path as changed. Returns null if none of its paths is selected.
   std::vector<CJXQ_PathPoint>* SelectedPointsForChange();
   void RepaintHandle(Handle& handle) { InvalidateArea(handle.page, handle.GetObjectRect()); }
 
   std::weak_ptr<Handle> edited_;
   CJXQPDF_ClipPath saved_;    // the object's own
-  CJXQPDF_ClipPath working_;  // on the page, not in the space of the object's form
+  CJXQPDF_ClipPath working_;  // in page coordinates
   bool changed_ = false;
   bool active_ = false;  // the clip is off the object
   bool point_mode_ = false;
@@ -112,7 +112,7 @@ class CJXQPDF_ClipPathChangeUndoAction final : public CJXQPDF_ObjEditUndoRedo<CJ
  public:
   struct State {
     CJXQPDF_ClipPath clip;
-    CJXQPDF_Stream* form;  // of the form that holds the object; other pages may show it too
+    CJXQPDF_Stream* form;  // the stream of the form that contains the object
   };
   CJXQPDF_ClipPathChangeUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, State before,
                                    State after)

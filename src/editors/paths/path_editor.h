@@ -1,6 +1,6 @@
 #pragma once
 
-// Paths on a page: new shapes, styles, and single points that are dragged.
+// The editor of paths, which draws new shapes, changes colours and lines, and moves single points.
 
 #include <vector>
 
@@ -29,7 +29,7 @@ inline constexpr uint32_t kLineJoin = 0x2000;
 inline constexpr uint32_t kControlPoints = 0x4000;
 }  // namespace path_step
 
-// How a path is filled, or stroked.
+// The colour with which a path is filled or stroked.
 struct PathPaint {
   uint32_t colour = 0;  // 0x00RRGGBB; kNoPathColour if the path has none
   bool none = false;
@@ -64,7 +64,7 @@ struct PathPropertyRecord final : editors::EditProperties {
   std::unique_ptr<EditProperties> Clone() const override {
     return std::make_unique<PathPropertyRecord>(*this);
   }
-  // Whatever was not asked for agrees.
+  // Compares only the members that the mask names.
   bool AgreesWith(const EditProperties& other) const override;
 
   float opacity = 1;
@@ -97,14 +97,14 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   bool SetOpacity(Handle* handle, float opacity, bool record) override;
   std::optional<float> GetOpacity(Handle* handle) override;
 
-  // The new handle; null for a shape without extent.
+  // Returns the handle of the new path; null for a shape without extent.
   HandlePtr InsertShape(editors::Shape shape, const PathCommandRecord& record, CPDFSDK_ViewPage* page);
 
-  // ---- Single points; the application must have switched that on ----
+  // ---- Single points, in a mode that the application must have switched on ----
   bool SetControlPointMode(Handle* handle, int mode);
   bool IsControlPointMode() const override { return control_point_mode_ != 0; }
   bool MoveControlPoint(Handle* handle, editors::ControlPoint to, bool record);
-  // The same, and shows the points: a step of undo items.
+  // Does the same for undo items, and shows the points.
   bool PutControlPoint(Handle* handle, editors::ControlPoint to, bool record);
   bool GetPathPoints(Handle* handle, std::vector<CJXQ_PathPoint>& points) const;
   bool SetPathPoints(Handle* handle, const std::vector<CJXQ_PathPoint>& points, bool record);
@@ -113,7 +113,8 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   bool OnDoubleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;
   bool SetEditing(Handle* handle, bool on) override;
   void NotifyChanged(Handle* handle) override;
-  // Tells the application which points it shall paint. Without a handle, or outside the mode: none.
+  // Tells the application which points it shall paint. There are none without a handle, and outside of the
+  // mode.
   void PostPathEditInfo(const Handle* handle, int point_index = -1, CJXQ_PointF pointer = {}) const;
 
   bool HitMoveArea(Handle* handle, CJXQ_PointF point) override;
@@ -121,7 +122,7 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;
 
  protected:
-  // Underlines and highlights belong to their text.
+  // Underlines and highlights are edited with their text.
   bool IsEditable(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& path) const override;
 
  private:

@@ -2,7 +2,7 @@
 
 #include "editors/objects/object_editor.h"
 
-// Shadings are moved, resized, turned and deleted as a whole; what they look like stays.
+// The editor of shadings, which can be moved, resized, turned and deleted. Their colours can't be changed.
 class CJXQPDF_ShadingEditor final : public editors::ObjectEditor {
  public:
   CJXQPDF_ShadingEditor(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager)

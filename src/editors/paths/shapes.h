@@ -1,6 +1,6 @@
 #pragma once
 
-// Lines, rectangles and ellipses as points, for new paths and for clips.
+// Builds the points of lines, rectangles and ellipses for new paths and clip paths.
 
 #include <optional>
 #include <vector>
@@ -18,13 +18,14 @@ struct ShapeSpec {
   float radius = 0;                 // of a circle, or of a rectangle's corners
 };
 
-// How the control points of a round corner lie: new paths are rounder at their corners than clips.
+// Which control points round corners have. Those of new paths are rounder than those of clip paths.
 enum class Corner { OfPath, OfClip };
 
-// Nothing for a shape without extent, or with more or fewer points than it needs.
+// Returns nothing for a shape without extent, or with a wrong number of points.
 std::optional<std::vector<CJXQ_PathPoint>> BuildShape(Shape shape, const ShapeSpec& spec, Corner corner);
 
-// The first point within reach, which shrinks with the scale. `to_page` leads from the points to the page.
+// Returns the index of the first point that lies near `point` on the screen. `to_page` maps the points to the
+// page.
 std::optional<int> HitPathPoint(std::span<const CJXQ_PathPoint> points, const CJXQ_Matrix& to_page,
                                 CJXQ_PointF point, float scale);
 

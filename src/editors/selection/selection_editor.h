@@ -1,7 +1,7 @@
 #pragma once
 
-// The editor of several things that are selected together. Each of them is changed by the editor of its own
-// kind; all that is one step to undo, after which the same things are selected again.
+// The editor of several objects that are selected together. It passes each operation to the editors of the
+// members and makes it one undo step, after which the same objects are selected.
 
 #include <memory>
 #include <optional>
@@ -16,9 +16,9 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
   bool DrawTrackingOutline(CPDFSDK_ViewPage* page, Handle* handle, uint32_t colour) override;
 
   bool ApplyEdits(Handle*) override { return true; }
-  // Of things of one kind: what they agree on.
+  // Returns what all members have in common, if they are of one kind.
   bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
-  // For things of one kind; ends with the first that fails.
+  // Runs a command on members of one kind, until it fails for one of them.
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   bool DeleteObject(Handle* handle, bool flag = false) override;
 
@@ -43,12 +43,12 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
     HandlePtr handle;
     IJXQPDF_EditorBase* editor;
   };
-  // Without those whose kind has no editor.
+  // These omit members whose kind has no editor.
   std::vector<Member> MembersOf(const CJXQPDF_MixedEditHandle& selection) const;
   std::vector<Member> MembersByLayer(CJXQPDF_MixedEditHandle& selection) const;
   std::vector<Member> WithEditors(std::vector<HandlePtr> handles) const;
 
-  // What the members show of their drag, then a rectangle around it all.
+  // Shows the outlines of the dragged members, and a rectangle around them.
   void ShowOutlines(Handle* handle, std::optional<CJXQ_FloatRect> around, bool draw);
   void AddOutlineOf(const Member& member);
   CJXQ_FloatRect RectAroundOutlines() const;
@@ -63,5 +63,5 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
   bool QueryFirstText(const CJXQPDF_MixedEditHandle& selection, IJXQPDF_EditorBase& editor,
                       editors::EditProperties& properties) const;
 
-  std::optional<CJXQ_PointF> drag_point_;  // the pointer as the members are told, which is where they stick
+  std::optional<CJXQ_PointF> drag_point_;  // the pointer as the members are told, which includes snapping
 };

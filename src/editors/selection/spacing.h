@@ -5,14 +5,14 @@
 
 namespace editors {
 
-// What a thing takes up along one axis.
+// The range that an object covers on one axis.
 struct Extent {
   float begin = 0, end = 0;
   float Size() const { return end - begin; }
 };
 
-// By how much each must move for all gaps between them to be equal: those to the ends of `within` too, if it
-// is given; else the first and the last stay. The extents are sorted by where they begin.
+// Returns by how much each object must move so that all gaps are equal. With `within` that includes the gaps
+// to its ends; otherwise the first and the last object stay. `extents` must be sorted by `begin`.
 std::vector<float> SpaceEvenly(std::span<const Extent> extents, const Extent* within);
 
 }  // namespace editors

@@ -1,8 +1,8 @@
 #pragma once
 
-// The editor of text in symbolic fonts, which recognition writes over scans. A block may have a picture
-// behind it, which goes and comes with it. Characters that were typed in another font get the block's own
-// again, or one that the application makes after its glyphs.
+// The editor of recognised text in scans, whose fonts are symbolic. A block may have a picture behind it,
+// which is deleted and restored with it. Characters that were typed in another font get the font of the
+// block, or one that the application makes to look like it.
 
 #include <map>
 
@@ -18,7 +18,7 @@ class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
   bool ReleaseObjectResources(Handle* handle) override;
   bool ReleaseHandleEdits(Handle* handle) override;
   bool SelectHandle(Handle* handle, bool notify) override;
-  // `flag` leaves the fonts as they are.
+  // With `flag` the fonts of typed characters are not replaced.
   bool DeselectHandle(Handle* handle, bool flag) override;
   bool RecordTextUndo(Handle& handle, CPDFSDK_ViewPage* page, std::unique_ptr<IJXQPDF_EditUndoRedo> item,
                       editors::Kind kind) override;
@@ -30,14 +30,14 @@ class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
   editors::Kind GetKind() const override { return editors::Kind::ScannedText; }
 
  private:
-  // By the number of the word.
+  // By the index of the word.
   using Characters = std::map<int, CJXQPVT_Word>;
 
   static CJXQPDF_ScannedTextEditHandle* AsScanned(Handle* handle);
   static void RemoveBackgroundImage(CJXQPDF_ScannedTextEditHandle& handle);
   static void PutBackgroundBack(CJXQPDF_ScannedTextEditHandle& handle);
   void DestroyBackground(CJXQPDF_ScannedTextEditHandle& handle);
-  // What the characters look like in their font, for at most five of them.
+  // Renders up to five characters in their font.
   static pdf::GlyphSamples RenderSampleGlyphs(const CJXQPDF_Font& font,
                                               const std::vector<CJXQPVT_Word>& words);
   void SetInSuppliedFont(CJXQPDF_TextEditHandle& handle, const CJXQPDF_Font& former,

@@ -1,18 +1,18 @@
 #pragma once
 
-// How applications ask for the look of a text block, and set it.
+// The records with which applications query and set the format of a text block.
 
 #include "editors/manager/editor_base.h"
 #include "editors/section/text_format.h"
 
 namespace editors {
 
-// Not a property of text: see TextCommand::layer_move.
+// Asks for TextCommand::layer_move, which is no property of text.
 inline constexpr uint32_t kChangeLayer = 0x40000;
 
 }  // namespace editors
 
-// The mask says which members of the format are to be applied.
+// Sets the members of the format that the mask names.
 struct TextCommand final : editors::EditCommand {
   explicit TextCommand(const CJXQPDF_SectionTextFormat& text_format)
       : EditCommand(text_format.mask), format(text_format) {}
@@ -22,7 +22,7 @@ struct TextCommand final : editors::EditCommand {
   editors::LayerMove layer_move = editors::LayerMove::BringToFront;
 };
 
-// The mask of the answer says which members all of the text agrees on.
+// The mask of the returned format names the members that are the same in all of the text.
 struct TextProperties final : editors::EditProperties {
   CJXQPDF_SectionTextFormat format;
 };

@@ -1,12 +1,10 @@
 #pragma once
 
-// The editor of page text. It works on whole blocks, as the merge has found them, never on single text
-// objects.
+// The editor of page text. It edits whole blocks, which text recognition has found, not single text objects.
 //
-// A block is idle until it is selected. Then a section takes the block's objects off the page and holds its
-// text as words, and this editor draws it. When the block is left, a text that was changed goes to the page
-// as new objects; the section stays, so that its changes can be undone. An unchanged block gets its own
-// objects back, to their places.
+// When a block is selected, a section takes its objects off the page and keeps its text as words, which this
+// editor draws. When the block loses the focus, changed text is written to the page as new objects; an
+// unchanged block gets its own objects back. The section stays, so that its changes can be undone.
 //
 //   block      section   kWrittenBack   who draws it
 //   idle       none      clear          the page
@@ -31,30 +29,30 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
  public:
   using Section = CJXQPDF_PageSectionEdit;
 
-  // Without a manager it has no handles.
+  // `manager` may be null. There are no handles then.
   CJXQPDF_TextEditor(CPDFDoc_Environment& environment, CJXQPDF_EditManager* manager);
   ~CJXQPDF_TextEditor() override;
 
   // ---- Blocks ----
   virtual std::shared_ptr<CJXQPDF_TextEditHandle> NewTextHandle(CPDFSDK_ViewPage* page);
-  // The handle of a block that the merge has found; the editor of scanned text makes it for symbolic fonts.
-  // Adds it to the registry if asked to.
+  // Makes the handle of a recognised block, and adds it to the registry if asked to. Text in symbolic fonts
+  // gets a handle of scanned text.
   std::shared_ptr<CJXQPDF_TextEditHandle> ChooseTextEditor(CPDFSDK_ViewPage& page, TextBoxBlock block,
                                                            bool add_to_registry);
   void AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) override;
-  // A copy of the selected text, or of all of it, that is on no page yet.
+  // Returns a copy of the selected text, or of all of it, which lies on no page yet.
   HandlePtr CreateEditHandle(Handle* handle) override;
-  // Empty, and not in the registry.
+  // Returns an empty block, which is not in the registry.
   HandlePtr CreateTextBlockAt(CPDFSDK_ViewPage& page, CJXQ_PointF point) override;
   CPDFSDK_ViewPage* GetHandlePage(Handle*) const override { return nullptr; }
   static CJXQPDF_TextEditHandle* AsTextHandle(Handle* handle);
-  // Words and text, of the selection if there is one.
+  // Returns the selected words and characters, or all if none are selected.
   bool GetText(Handle* handle, std::vector<CJXQPVT_Word>& words, std::u16string& text);
   enum class MergeResult { Merged = 512, SideBySide = 514, TurnedDifferently = 515, TooFew = 516 };
-  // Joins blocks of one page, from top to bottom unless their order is to be kept. They count as deleted
-  // afterwards.
+  // Joins blocks of one page, from top to bottom unless `keep_order` is set. The blocks are marked as
+  // deleted.
   MergeResult MergeTextBlocks(std::vector<HandlePtr> handles, bool keep_order, HandlePtr& merged);
-  // Among the objects of a table cell the text comes after the others.
+  // The text of a table cell is placed above the other objects of the cell.
   std::optional<size_t> GetTableInsertIndex(const Handle& handle) const;
 
   // ---- Showing ----
@@ -70,7 +68,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool DeselectHandle(Handle* handle, bool flag) override;
   bool ApplyEdits(Handle* handle) override;
   bool ReleaseHandleEdits(Handle* handle) override;
-  // The page view closes. What was typed stays on the page.
+  // Called when the page is closed. Writes what was typed.
   bool CommitHandle(Handle* handle) override { return ApplyEdits(handle); }
   bool SetEditing(Handle* handle, bool on) override;
   bool SetCaretVisible(Handle* handle, bool on) override;
@@ -80,7 +78,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   // ---- Commands ----
   bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
-  // The whole block, or else what the Delete key deletes in it.
+  // Deletes the whole block, or else what the Delete key deletes in it.
   bool DeleteObject(Handle* handle, bool whole_block = false) override;
   bool Delete(Handle* handle, bool mark, bool record, size_t* index = nullptr) override;
   bool RestoreObject(Handle* handle, size_t index, bool keep_layer) override;
@@ -96,13 +94,13 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool SetCompositionText(Handle* handle, std::u16string_view text, int cursor) override;
 
   // ---- Pasting and copying; text_paste.cpp ----
-  // At the caret: these words, or else what the clipboard holds.
+  // Pastes at the caret: these words, or else the content of the clipboard.
   bool Paste(Handle* handle, std::vector<CJXQPVT_Word> words, bool plain_only);
-  // Rich text in its own style, or else plain text as it is typed usually. Null if there is nothing that
-  // could be shown.
+  // Makes a block of rich text, or else of plain text in the usual style of the document. Returns null if
+  // there is no visible text.
   HandlePtr PasteAsNewBlock(CPDFSDK_ViewPage& page, CJXQ_PointF point, const editors::RichText& rich,
                             std::u16string_view plain);
-  // A block that lies on no page yet goes to the top of its own, which is one step to be undone.
+  // Adds a block to the top of its page as one undo step.
   bool AddNewBlock(const HandlePtr& handle);
   std::u16string GetCopyHtml(Handle* handle) override;
 
@@ -113,11 +111,11 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   bool OnDoubleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;
   bool OnTripleClick(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) override;
 
-  // ---- Geometry; text_block_geometry.cpp. Blocks are set anew in their boxes, not scaled. ----
+  // ---- Geometry; text_block_geometry.cpp. A resized block is typeset anew, not scaled. ----
   CJXQ_PointF MapPointToObject(Handle* handle, CJXQ_PointF point) const override;
   bool HitTestObject(Handle* handle, CJXQ_PointF point) override;
   struct TurnedRect {
-    CJXQ_FloatRect rect;  // turned back about its own centre
+    CJXQ_FloatRect rect;  // after it was turned back about its centre
     float angle;
   };
   std::optional<TurnedRect> GetUnrotatedRect(Handle* handle) const;
@@ -155,14 +153,14 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   CPWL_FontMap& fonts() const { return fonts_; }
   CJXQPDF_SectionTextConverter& converter() const { return *converter_; }
 
-  // The handle, if it is a valid text handle with a section.
+  // Returns the handle if it is a valid one of a text that has a section, else null.
   static CJXQPDF_TextEditHandle* WithSection(Handle* handle);
-  // The section's present text becomes the objects that stand for the block. They are not shown yet.
+  // Makes text objects from the present words of the section. ShowObjects adds them to the page.
   bool MakeObjects(CJXQPDF_TextEditHandle& handle);
   void ShowObjects(CJXQPDF_TextEditHandle& handle);
 
  private:
-  // Turned as the handle is, about the centre of its page.
+  // Returns the rotation of the handle, by `more` degrees more, about the centre of its page.
   static CJXQ_Matrix TurnOf(const Handle& handle, float more = 0);
   void DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free, std::optional<CJXQ_PointF> pointer);
   void FinishChange(CJXQPDF_TextEditHandle& handle, const CJXQ_FloatRect& area, float angle,
@@ -172,7 +170,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
 
   CPWL_FontMap& fonts_;
   const std::unique_ptr<CJXQPDF_SectionTextConverter> converter_;
-  // Blocks at rest whose text is as it was first: their own objects, which lie on the page. They are only
-  // compared with those that the page has.
+  // The objects of unchanged blocks, which have returned to the page. The pointers may be dangling: they are
+  // only compared with the objects of the page.
   std::map<editors::SectionId, std::vector<CJXQPDF_PageObject*>> returned_;
 };

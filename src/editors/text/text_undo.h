@@ -1,7 +1,7 @@
 #pragma once
 
-// Undo items of text blocks. A block that was deleted, merged away or not yet pasted stays in the registry; a
-// flag of its handle decides whether it is there.
+// Undo items of text blocks. The handle of a block that was deleted or merged stays in the registry, marked
+// as deleted.
 
 #include <vector>
 
@@ -11,7 +11,7 @@
 
 class CJXQPDF_TextEditor;
 
-// One step of the edit engine of a block's section, which has done it already.
+// Undoes one step of the edit engine that belongs to a block.
 class CJXQPDF_TextEditRedoUndo : public CJXQPDF_EditUndoRedo {
  public:
   CJXQPDF_TextEditRedoUndo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& handle);
@@ -19,7 +19,7 @@ class CJXQPDF_TextEditRedoUndo : public CJXQPDF_EditUndoRedo {
   bool Redo() override;
 
  protected:
-  // Null once the block's page was closed.
+  // Returns null if the page of the block was closed.
   std::shared_ptr<CJXQPDF_EditHandle> GetHandle() const;
   CJXQPDF_TextEditor& editor() const { return editor_; }
 
@@ -36,7 +36,7 @@ class CJXQPDF_TextDeleteRedoUndo : public CJXQPDF_TextEditRedoUndo {
   bool Undo() override { return Show(true); }
   bool Redo() override { return Show(false); }
 
-  // False if that is so already.
+  // Returns false if nothing changes.
   static bool SetDeleted(CJXQPDF_EditHandle& handle, bool deleted);
 
  protected:
@@ -70,10 +70,10 @@ class CJXQPDF_TextLayerEditRedoUndo final : public CJXQPDF_TextEditRedoUndo {
   const int position_before_;  // see CJXQPDF_PageSectionEdit::GetObjectPosition
 };
 
-// Lines that break elsewhere and back again may stand otherwise than they did.
+// Restores the lines of a resized block exactly. Typesetting the text anew might place them differently.
 class CJXQPDF_TextResizeRedoUndo final : public CJXQPDF_ObjResizeUndoAction {
  public:
-  // `lines`: as they were before.
+  // `lines` are the former lines.
   CJXQPDF_TextResizeRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
                              const CJXQ_FloatRect& before, const CJXQ_FloatRect& after, bool binds_to_table,
                              pdf::TypesetState lines)
@@ -87,7 +87,7 @@ class CJXQPDF_TextResizeRedoUndo final : public CJXQPDF_ObjResizeUndoAction {
   pdf::TypesetState lines_after_;
 };
 
-// Several blocks became one, or one became several.
+// Undoes the merging of several blocks into one, or the splitting of one into several.
 class CJXQPDF_TextMergeSplitRedoUndo final : public CJXQPDF_TextEditRedoUndo {
  public:
   CJXQPDF_TextMergeSplitRedoUndo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& whole,
@@ -103,7 +103,7 @@ class CJXQPDF_TextMergeSplitRedoUndo final : public CJXQPDF_TextEditRedoUndo {
   const bool merged_;
 };
 
-// Scanned text: the block is rebuilt from the scan the next time that it is left.
+// Makes a scanned text restore its part of the scan when it loses the focus next.
 class CJXQPDF_TextRestoreRedoUndo final : public CJXQPDF_TextEditRedoUndo {
  public:
   using CJXQPDF_TextEditRedoUndo::CJXQPDF_TextEditRedoUndo;
@@ -111,8 +111,8 @@ class CJXQPDF_TextRestoreRedoUndo final : public CJXQPDF_TextEditRedoUndo {
   bool Redo() override;
 };
 
-// Puts a selection back that belongs to the steps around it: of characters, or none in all blocks of a
-// selection.
+// Restores the selection of characters that other items of its group need; none for a selection of several
+// blocks.
 class CJXQPDF_TextSelectRedoUndo final : public CJXQPDF_EditUndoRedo {
  public:
   CJXQPDF_TextSelectRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle)
@@ -131,7 +131,7 @@ class CJXQPDF_TextSelectRedoUndo final : public CJXQPDF_EditUndoRedo {
   const bool selects_ = false;
 };
 
-// Tells the application that the page has changed.
+// Tells the application that the page has changed, when it is undone or redone.
 class CJXQPDF_TextPageRefreshUndoAction final : public CJXQPDF_ObjEditUndoRedo<IJXQPDF_EditorBase> {
  public:
   using CJXQPDF_ObjEditUndoRedo::CJXQPDF_ObjEditUndoRedo;
