@@ -1,16 +1,16 @@
 #pragma once
 
-// A change of a table, from preparing it to its undo item:
+// Every change of a table is made within a TableChange, which updates the page and records the undo item:
 //
 //   bool CJXQPDF_TableCellMergeOperator::MergeCell(CJXQPDF_TableEditHandle* table, bool record) {
 //     if (!table || !table->IsSelectionRectangular()) return false;
 //     TableChange change(editor_, table, record);
-//     if (!change) return false;       // a turned page: the host has been told
-//     ... cells, table->grid ...       // no objects of the page: the drawing follows
+//     if (!change) return false;       // the page is turned, and the host has been told
+//     ... cells, table->grid ...       // Done updates the objects of the page
 //     return change.Done({merged});    // selects the new cell
 //   }
 //
-// Changes may lie within each other: all are one step. Without Done the table is as it was.
+// Nested changes are one undo step. Without a call of Done the table is restored.
 
 #include <memory>
 #include <vector>
@@ -28,15 +28,14 @@ class TableChange {
   ~TableChange();
 
   explicit operator bool() const { return table_ != nullptr; }
-  // What moves or sets contents must be told: those record their own steps.
+  // To be passed on to operations on the contents of cells, which record their own undo items.
   bool IsRecorded() const { return record_; }
 
-  // After a change of the grid or of cells, when the next step needs to know where they lie.
+  // Updates the rectangles of cells after a change of the grid, if the next step needs them.
   void Refresh();
-  // Contents that are in no cell any more leave the page; those that the table has taken in stay with it.
-  // Always true.
+  // Ends the change. Contents that are in no cell any more are removed from the page. Returns true.
   bool Done();
-  // The same, and selects these cells.
+  // Selects these cells as well.
   bool Done(const Cells& selected);
 
  private:

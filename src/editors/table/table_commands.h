@@ -1,6 +1,6 @@
 #pragma once
 
-// What applications ask of tables, and what they want to know about them.
+// The records with which applications change tables and query them.
 
 #include <optional>
 
@@ -10,7 +10,7 @@
 
 namespace editors {
 
-// The first of these that a mask has is done; see table_commands.cpp.
+// Only one command is run for each record; table_commands.cpp has their order.
 namespace table_command {
 inline constexpr uint32_t kInsertTable = 0x1;
 inline constexpr uint32_t kDeleteTable = 0x2;
@@ -27,7 +27,7 @@ inline constexpr uint32_t kSplitCells = 0x2000;
 inline constexpr uint32_t kClearContent = 0x4000;
 inline constexpr uint32_t kClearFormat = 0x8000;
 inline constexpr uint32_t kPadding = 0x10000;
-inline constexpr uint32_t kSelectionState = 0x20000;  // only to ask
+inline constexpr uint32_t kSelectionState = 0x20000;  // query only
 inline constexpr uint32_t kSelect = 0x40000;
 inline constexpr uint32_t kTextStyle = 0x80000;
 inline constexpr uint32_t kRowHeight = 0x100000;
@@ -46,15 +46,15 @@ struct TableSelectionState {
   int edit_mode = 0;                                      // 1 while the text of a cell is edited
   int selected_row_count = 0, selected_column_count = 0;  // of the grid
   int selection_size = 0;                                 // cells
-  bool rectangular = false;                               // several cells that can be merged
+  bool rectangular = false;                               // several cells, which can be merged
   bool all_splittable = false;
   bool whole_table = false;
-  bool no_cell_at_point = false;  // nothing is selected, and the pointer is elsewhere
+  bool no_cell_at_point = false;  // no cells are selected, and none is under the pointer
   int focus_row = -1, focus_column = -1;
   int focus_border_mask = 0;
 };
 
-// Requests for values, and commands that set them.
+// The values that commands set, and that queries return.
 struct TableValues {
   int border_kind = 0;
   int alignment = 0;
@@ -71,7 +71,7 @@ struct TableCommandRecord final : editors::EditCommand, TableValues {
   int calculation = 0;
   int row_count = 0, column_count = 0;  // of a new table
   CJXQ_PointF position;                 // of its upper left corner
-  // Instead of setting the height or width: the selected ones become equal.
+  // Make the selected rows or columns equally large, instead of setting their size.
   bool distribute_rows = false, distribute_columns = false;
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The controls of one table, as the application shows them now.
+// Finds the controls of a table that the application shows now.
 
 #include <optional>
 
@@ -10,24 +10,25 @@
 
 namespace editors {
 
-// Applications choose between tabs at two sides of a table, and markers along all of them.
+// An application chooses between two tabs, at the right and the lower side, and markers along all sides.
 class TableControls {
  public:
   TableControls(const CJXQPDF_TableEditHandle& table, float scale);
-  // False for a table that shows none.
+  // False if the table shows no controls.
   explicit operator bool() const { return static_cast<bool>(grips_); }
 
   const TableGrips& grips() const { return grips_; }
   bool has_markers() const { return has_markers_; }
 
-  // On the frame, or on the grip that moves the table.
+  // Whether the point is on the frame, or on the grip that moves the table.
   bool HitsFrame(CJXQ_PointF point) const;
   bool HitsResizeGrip(CJXQ_PointF point) const;
-  // The cell whose line is meant.
+  // Returns a cell of the row or column that the control belongs to; null if the point is not on such a
+  // control.
   TableCellPtr HitZone(CJXQ_PointF point, TableZone zone) const;
   TableCellPtr HitCellStrip(CJXQ_PointF point) const;
-  // For a marker: the edge of the cell at which a line would be inserted, and the side of the table that has
-  // the marker. Both as the page is shown.
+  // Describes a marker: the edge of the cell at which it inserts a row or column, and the side of the table
+  // that it is on. Both are sides of the page as it is shown.
   struct Marker {
     base::Side edge, beside;
   };

@@ -1,7 +1,7 @@
 #pragma once
 
-// A table's cells, grid and selection as a value. One undo item restores any change of them: whatever a
-// command does, it need not know how to take it back.
+// Undo items of tables. The complete state of a table can be saved and restored, so that the same item undoes
+// any command.
 
 #include <memory>
 #include <vector>
@@ -13,27 +13,27 @@ class CJXQPDF_TableEditor;
 
 namespace editors {
 
-// What two states have in common they share.
+// The cells, the grid and the selection of a table. Rows that are the same in two states are stored once.
 struct TableState {
   using Row = std::vector<CJXQPDF_TableDataCell>;
 
-  // `similar` may be null: the state that this one shall share with.
+  // `similar` may be null. The new state shares unchanged rows with it.
   static TableState Of(const CJXQPDF_TableEditHandle& table, const TableState* similar = nullptr);
-  // The table is drawn as it was then; its contents stay where they are.
+  // Restores the table and its rulings and fills. The contents of its cells are not moved.
   void Restore(CJXQPDF_TableEditHandle& table) const;
 
   std::vector<std::shared_ptr<const Row>> rows;
   std::shared_ptr<const TableBorderGrid> grid;
   TableCellSelection selection;
-  bool shows_originals = false;  // nothing had been changed yet
+  bool shows_originals = false;  // the table had not been changed, and had its own rulings
 };
 
 }  // namespace editors
 
 using TableUndoItem = CJXQPDF_ObjEditUndoRedo<CJXQPDF_TableEditor>;
 
-// TableChange records it. Contents that the change took out of the table, or brought into it, go and come
-// with it; what happened within contents has items of its own.
+// Restores the state of a table. Contents that the change has removed or added are shown or hidden
+// accordingly; changes of the contents themselves have their own items.
 class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
  public:
   using Contents = std::vector<std::weak_ptr<CJXQPDF_EditHandle>>;
@@ -53,11 +53,11 @@ class CJXQPDF_TableChangeRedoUndo final : public TableUndoItem {
   const States states_;
 };
 
-// The end of a step, after those of the cells and their contents: only the last item may repaint. The caret
-// stays in the text of a cell where it was.
+// The last item of each undo step, which repaints the table and gives it the focus. If the text of a cell had
+// the focus it gets that again.
 class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
  public:
-  // `changed` is repainted, `shown` brought into view.
+  // Repaints the area `changed` and scrolls to `shown`.
   CJXQPDF_TableRefreshRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table,
                                const CJXQ_FloatRect& changed, const CJXQ_FloatRect& shown)
       : TableUndoItem(editor, table), changed_(changed), shown_(shown) {
@@ -74,10 +74,10 @@ class CJXQPDF_TableRefreshRedoUndo final : public TableUndoItem {
   std::weak_ptr<CJXQPDF_EditHandle> text_;
 };
 
-// Other cells are selected, and nothing else has changed.
+// Changes only which cells are selected.
 class CJXQPDF_TableSelectRedoUndo final : public TableUndoItem {
  public:
-  // Afterwards: what is selected now.
+  // To be created after the change.
   CJXQPDF_TableSelectRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_TableEditHandle& table,
                               TableCellSelection before)
       : TableUndoItem(editor, table), before_(std::move(before)), after_(table.selection) {}
@@ -90,7 +90,7 @@ class CJXQPDF_TableSelectRedoUndo final : public TableUndoItem {
   const TableCellSelection before_, after_;
 };
 
-// Something was dropped into a cell, or taken out of one.
+// Adds an object to the contents of a cell, or removes it from them.
 class CJXQPDF_TableBindRedoUndo final : public TableUndoItem {
  public:
   CJXQPDF_TableBindRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& table, CJXQPDF_EditHandle& object,
@@ -105,7 +105,7 @@ class CJXQPDF_TableBindRedoUndo final : public TableUndoItem {
   const bool bound_;
 };
 
-// The whole table is deleted.
+// Deletes the whole table.
 class CJXQPDF_TableDeleteRedoUndo : public TableUndoItem {
  public:
   using TableUndoItem::TableUndoItem;
@@ -116,7 +116,7 @@ class CJXQPDF_TableDeleteRedoUndo : public TableUndoItem {
   void Show(CJXQPDF_EditHandle& table, bool shown) const;
 };
 
-// Or a new one is on the page.
+// Adds a new table.
 class CJXQPDF_TablePasteRedoUndo final : public CJXQPDF_TableDeleteRedoUndo {
  public:
   using CJXQPDF_TableDeleteRedoUndo::CJXQPDF_TableDeleteRedoUndo;

@@ -4,7 +4,7 @@
 
 #include "editors/table/table_editor.h"
 
-// Shows and hides the borders of the working cells.
+// Shows and hides the borders of the selected cells; see CJXQPDF_TableEditor::GetSelectedCells.
 class CJXQPDF_TableBorderOperator {
  public:
   explicit CJXQPDF_TableBorderOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}

@@ -4,12 +4,12 @@
 
 #include "editors/table/table_editor.h"
 
-// Colours of cells. The table's drawing paints them.
+// Sets the background colour of the selected cells, which TableDrawing paints.
 class CJXQPDF_TableCellBackgroundOperator {
  public:
   explicit CJXQPDF_TableCellBackgroundOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
-  // Of the working cells; -1 for none.
+  // -1 removes the colour.
   bool SetTableCellBackgroundColor(CJXQPDF_EditHandle* handle, int colour);
   std::optional<int> GetSelectionBackgroundColor(CJXQPDF_EditHandle* handle) const;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Contents of cells: what the layout of a cell and its alignment do with them.
+// Operations on the contents of cells, for layout and alignment.
 
 #include "editors/table/table_editor.h"
 
@@ -8,18 +8,19 @@ class CJXQPDF_PageSectionEdit;
 
 namespace editors {
 
-// Null for what is no text, and for a text that nobody edits.
+// Returns null for anything but a text that is being edited.
 CJXQPDF_PageSectionEdit* SectionOfContent(const CJXQPDF_EditHandle& handle);
-// Such a text breaks its lines by the width of the cell. Turned ones are moved like pictures.
+// Whether a content is a text that is not turned. Its lines are broken at the width of the cell, while turned
+// texts are moved as pictures are.
 bool IsUprightText(const CJXQPDF_EditHandle& handle);
-// Where the content lies on the page. An empty text has the height of a line.
+// Returns the box of a content on the page. An empty text has the height of a line.
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
-// Breaks the lines of an upright text anew, unless they have this width already.
+// Breaks the lines of an upright text at this width, unless it has that already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   bool record);
-// All paragraphs of a text, as a cell's alignment says. Its box closes around it: set the width afterwards.
+// Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, bool record);
-// By how much a rectangle must move to be aligned in another one.
+// Returns by how much a rectangle must move to be aligned in `area`.
 CJXQ_PointF ShiftForAlignment(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& area, int code);
 
 }  // namespace editors

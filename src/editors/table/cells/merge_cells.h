@@ -2,32 +2,33 @@
 
 #include "editors/table/table_editor.h"
 
-// Cells become one, or several.
+// Merges and splits cells.
 class CJXQPDF_TableCellMergeOperator {
  public:
   using Table = CJXQPDF_TableEditHandle;
   using Cells = CJXQPDF_TableEditor::Cells;
   explicit CJXQPDF_TableCellMergeOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
-  // The working cells, which must fill a rectangle. Their contents follow each other, and texts that then do
-  // so become one.
+  // Merges the selected cells, which must form a rectangle. Adjacent texts in the new cell become one.
   bool MergeCell(Table* table, bool record);
-  // Each of the working cells into the units that it covers. False if one of them covers a single unit.
+  // Splits each selected cell into the units that it covers. Returns false if one of them covers only one.
   bool SplitCell(Table* table, bool record);
 
-  // ---- For those who insert and delete lines, and paste; within a TableChange ----
+  // ---- For inserting, deleting and pasting. These must be called within a TableChange. ----
 
-  // These cells, which fill a rectangle, become one that looks like the upper left one. It has all contents;
-  // they are not set anew. Null for fewer than two.
+  // Merges cells that form a rectangle into one with the format of the upper left cell. It has all contents,
+  // which are not arranged again. Returns null for fewer than two cells.
   TableCellPtr JoinCells(Table& table, const Cells& cells);
-  // Cuts a cell into parts that lie side by side (X) or below each other (Y) and span so many lines. The
-  // first one has the contents, set into it. Empty if the spans don't add up.
+  // Splits a cell into parts that lie side by side (X) or below each other (Y) and have these spans. The
+  // first part gets the contents. Returns nothing if the spans don't add up to that of the cell.
   Cells CutCell(Table& table, const TableCellPtr& cell, base::Axis axis, const std::vector<int>& spans,
                 bool record);
-  // Where to cut it so that no part lies across the ends of these lines. Empty if nothing does.
+  // Returns the spans of the parts into which a cell must be split so that none crosses the first or last of
+  // these lines. Empty if the cell crosses neither.
   static std::vector<int> ComputeCuts(const CJXQPDF_TableDataCell& cell, base::Axis axis, int first,
                                       int last);
-  // Makes one cell of a block of the grid. Null if no cell lies in it, or if they can't be joined.
+  // Makes one cell of a block of the grid. Returns null if no cell lies in it, or if the cells can't be
+  // merged.
   TableCellPtr PrepareCellBlock(Table& table, int row, int column, int row_span, int column_span,
                                 bool record);
 

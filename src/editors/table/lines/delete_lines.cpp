@@ -16,8 +16,8 @@ void MoveBorder(const TableAxis& along, const CJXQPDF_TableDataCell& cell, base:
     along.At(to, i).sides[side] = along.At(from, i).sides[side];
 }
 
-// Takes neighbouring lines out. Cells that reach beyond them become smaller, and keep their contents. Answers
-// which do.
+// Removes adjacent lines. Returns the cells that reached beyond them, which become smaller and keep their
+// contents.
 std::vector<TableCellPtr> RemoveRun(const TableAxis& along, int first, int last) {
   CJXQPDF_TableEditHandle& table = along.table();
   const int count = last - first + 1;

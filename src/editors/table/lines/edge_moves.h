@@ -7,24 +7,23 @@
 
 namespace editors {
 
-// Lines between which no cell starts or ends look like one line to the user. These are its first line and the
-// one after it.
+// A range of lines between which no cell starts or ends. The user sees them as one row or column.
 struct ShownLine {
   static ShownLine At(const TableAxis& along, int line);
   float SizeIn(const TableAxis& along) const { return along.GetEdge(end) - along.GetEdge(first); }
 
-  int first = 0, end = 0;
+  int first = 0, end = 0;  // `end` is the line after the last one
 };
 
-// Moves the far edge of a line, or else the near edge of the table, in the grid only: positive amounts lead
-// away from the start. Lines that it would pass share what is left of them.
+// Moves the far edge of a line, or with `is_near` the first edge of the table, in the grid only. Positive
+// amounts increase the position. Lines that the edge would pass share the remaining space.
 void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by);
 
-// Contents stay where their cells are, whatever happens to the grid: made before the change, told after it.
+// Moves contents with their cells. Create it before a change of the grid, and call Follow afterwards.
 class CellFollower {
  public:
   explicit CellFollower(CJXQPDF_TableEditHandle& table);
-  // Contents of cells that have moved do so too. Where the size has changed, they are set anew.
+  // Moves the contents of cells that have moved, and arranges those of resized cells again.
   void Follow(CJXQPDF_TableEditor& editor, bool record) const;
 
  private:

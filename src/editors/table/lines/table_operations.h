@@ -1,9 +1,9 @@
 #pragma once
 
-// Rows and columns of a table: how large they are, new ones, and those that go.
+// Resizes, inserts and deletes the rows and columns of a table.
 //
-// What holds for both is written once, along an axis; see TableAxis. There the far edge of a line is its
-// right or its lower one, and sizes are positive.
+// The algorithms work on "lines", which are either rows or columns; see TableAxis. The far edge of a line is
+// the right edge of a column or the lower edge of a row.
 
 #include <map>
 #include <optional>
@@ -15,8 +15,8 @@
 
 namespace editors {
 
-// Takes an amount away from lines that have so much room each: evenly, and where there is little room first.
-// What a line gives is added to `taken`, and leaves its room.
+// Distributes a reduction evenly over lines that can each shrink by `room`. Adds to `taken` what is taken
+// from a line, and subtracts it from its room.
 void DistributeReduction(float amount, std::map<int, float>& room, std::map<int, float>& taken);
 
 }  // namespace editors
@@ -28,32 +28,32 @@ class TableOperationContext {
   explicit TableOperationContext(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
   // ---- Edges; edge_moves.cpp ----
-  // Moves an edge of a row or column, and with it what lies beyond: to the right or up for positive, to the
-  // left or down for negative amounts. All but the table's own left and top edge belong to the line before
-  // them. Lines that the edge would pass share what is left. Contents follow their cells.
+  // Both move an edge of a row or column and all that lies beyond it: to the right or up if `by` is positive,
+  // else to the left or down. Each edge belongs to the line before it, except for the left and the top edge
+  // of the table. Lines that the edge would pass share the remaining space. Contents move with their cells.
   bool ResizeRow(Table& table, int row, base::Side edge, float by, bool record);
   bool ResizeColumn(Table& table, int column, base::Side edge, float by, bool record);
-  // The user has dragged the border of a cell, which moves as far as its contents let it.
+  // Moves the border of a cell that the user has dragged, as far as the contents of cells allow.
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
-  // If the contents of its cells reach below it.
+  // Makes a row higher if the contents of its cells reach below it.
   bool GrowRowToContent(Table& table, int row, bool record);
-  // So that the contents of this cell keep their distance from its border. Its first row grows.
+  // Makes the first row of a cell higher if its contents do not fit into it.
   void GrowCellToContent(Table& table, const Cell& cell, bool record);
 
-  // ---- By how much a line can shrink before something no longer fits; size_limits.cpp ----
+  // ---- By how much rows and columns can shrink before contents no longer fit; size_limits.cpp ----
   float GetColumnShrinkLimit(const Table& table, int column) const;
   float GetRowShrinkLimit(const Table& table, int row) const;
   float GetTotalColumnSlack(Table& table) const;
-  // With its lines as they are now.
+  // Returns the width of the contents, without breaking lines of text again.
   static float GetCellContentWidth(const Cell& cell);
 
-  // ---- The selected lines, or that of the edited text; line_sizes.cpp ----
+  // ---- The selected rows and columns, or those of the edited text; line_sizes.cpp ----
   bool SetSelectedRowHeight(Table* table, float height) { return SetSize(table, base::Axis::Y, height); }
   bool SetSelectedColumnWidth(Table* table, float width) { return SetSize(table, base::Axis::X, width); }
-  // They become equally large, as far as their contents let them.
+  // Make the selected rows or columns equally large, as far as their contents allow.
   bool DistributeRowHeights(Table* table) { return Distribute(table, base::Axis::Y); }
   bool DistributeColumnWidths(Table* table) { return Distribute(table, base::Axis::X); }
-  // The smallest; -1 if none is selected.
+  // Return the smallest selected row or column; -1 if none is selected.
   std::optional<float> GetSelectedRowHeight(CJXQPDF_EditHandle* handle) const {
     return GetSize(handle, base::Axis::Y);
   }
@@ -62,28 +62,28 @@ class TableOperationContext {
   }
 
   // ---- All lines of a table; table_scaling.cpp ----
-  // Less than asked if the contents leave no room.
+  // Shrinks the table less than asked if the contents need the space.
   bool ScaleColumnWidths(Table& table, float factor, bool record);
-  // The heights are those from which the rows start: their widths may have changed in the meantime.
+  // `old_heights` are the heights before the columns were scaled, which may have changed them.
   bool ScaleRowHeights(Table& table, const std::map<int, float>& old_heights, float factor, bool record);
 
-  // ---- New lines look like the one beside them; insert_lines.cpp ----
+  // ---- Inserting; insert_lines.cpp. New rows and columns have the format of the one beside them. ----
   bool AddRow(Table& table, int row, bool before) { return AddLine(table, base::Axis::Y, row, before); }
-  // The table stays on its page if its columns have room to give.
+  // The columns become narrower if the table would not fit on its page, unless their contents need the space.
   bool AddColumn(Table& table, int column, bool before) {
     return AddLine(table, base::Axis::X, column, before);
   }
 
-  // ---- Deleting; delete_lines.cpp. Without any lines left the table goes. ----
+  // ---- Deleting; delete_lines.cpp. The table is deleted with its last row or column. ----
   bool DeleteSelectedRows(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::Y); }
   bool DeleteSelectedColumns(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::X); }
   bool DeleteLines(Table& table, base::Axis axis, const std::set<int>& lines, bool record);
 
  private:
-  // `overflow`: how far something reaches below the row, as a negative number.
+  // `overflow` returns how far something reaches below the row, as a negative number.
   void GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow);
   bool MoveEdge(Table& table, base::Axis axis, int line, bool is_near, float by, bool record);
-  // By which the far edge of each of these lines moves. False if all stay as they are.
+  // Moves the far edges of lines by these amounts. Returns false if there is nothing to change.
   bool ChangeSizes(const TableAxis& along, std::map<int, float> changes, bool record);
   float GetShrinkLimit(const Table& table, base::Axis axis, int line) const {
     return axis == base::Axis::X ? GetColumnShrinkLimit(table, line) : GetRowShrinkLimit(table, line);
@@ -91,7 +91,7 @@ class TableOperationContext {
 
   struct SizeTarget {
     Table* table = nullptr;
-    std::set<int> lines;  // each the first of those that look like one
+    std::set<int> lines;  // the first of each group that the user sees as one line
     bool is_text = false;
   };
   std::optional<SizeTarget> FindSizeTarget(CJXQPDF_EditHandle* handle, base::Axis axis) const;

@@ -1,10 +1,9 @@
 #pragma once
 
-// The finest grid of a table: where its lines lie, and which border each unit shows on each of its sides. A
-// merged cell covers several units.
+// The grid of a table: the positions of its lines, and the borders on all sides of each unit. A merged cell
+// covers several units.
 //
-// All rulings on the page are made from this; nobody moves a ruling. To widen a column, move the edges right
-// of it.
+// All rulings on the page are made from the grid. To widen a column, move the edges on its right.
 
 #include <vector>
 
@@ -29,7 +28,7 @@ struct TableGridRecord {
 class TableBorderGrid {
  public:
   using Row = std::vector<TableGridRecord>;
-  // Beyond this a table is refused.
+  // Larger tables can't be edited.
   static constexpr int kMostUnits = 65'536;
 
   bool operator==(const TableBorderGrid&) const = default;
@@ -39,12 +38,12 @@ class TableBorderGrid {
   bool Has(int row, int column) const {
     return row >= 0 && row < CountRows() && column >= 0 && column < CountColumns();
   }
-  // All zero outside of the grid.
+  // Returns an empty rectangle outside of the grid.
   CJXQ_FloatRect GetRect(int row, int column, int row_span = 1, int column_span = 1) const;
   TableGridRecord& At(int row, int column) { return rows[row][column]; }
   const TableGridRecord& At(int row, int column) const { return rows[row][column]; }
 
-  std::vector<float> xs;  // of the lines between columns, from the left: one more than there are columns
-  std::vector<float> ys;  // of the lines between rows, from the top, so descending
+  std::vector<float> xs;  // the edges of columns from the left, one more than there are columns
+  std::vector<float> ys;  // the edges of rows from the top, in descending order
   std::vector<Row> rows;  // one record for each unit
 };

@@ -1,10 +1,11 @@
 #pragma once
 
-// A table seen along its columns or along its rows, so that what holds for both is written once:
+// Accesses a table by its columns or by its rows, so that algorithms for both are written only once:
 //
 //   for (const TableAxis along : {TableAxis(table, Axis::X), TableAxis(table, Axis::Y)}) ...
 //
-// "Lines" are columns along X and rows along Y. Positions grow with their index: x for columns, -y for rows.
+// A "line" is a column on axis X and a row on axis Y. Positions increase with the index of the line: they are
+// x for columns and -y for rows.
 
 #include <vector>
 
@@ -38,22 +39,22 @@ class TableAxis {
   base::Side Near() const { return IsColumns() ? base::Side::Left : base::Side::Top; }
   base::Side Far() const { return base::Opposite(Near()); }
 
-  // ---- Where the lines lie. Edge i is before line i; the last one ends the table. ----
+  // ---- The positions of lines. Edge i is the one before line i; the last edge is the end of the table. ----
   float GetEdge(int index) const;
   void SetEdge(int index, float position) const;
   float GetSize(int line) const { return GetEdge(line + 1) - GetEdge(line); }
-  // Also negative. All edges from this one on move.
+  // Moves this edge and all after it. `by` may be negative.
   void ShiftEdges(int from, float by) const;
 
-  // ---- The grid. Cells stay as they are: their owner places them. ----
+  // ---- The grid. These do not change the positions of cells: use Place. ----
   TableGridRecord& At(int line, int across) const {
     return IsColumns() ? table_.grid.At(across, line) : table_.grid.At(line, across);
   }
   using Records = std::vector<TableGridRecord>;  // of one line
   Records GetRecords(int line) const;
-  // A new line before this one, or at the end; those after it move away.
+  // Inserts a line before the one with this index, or at the end. The lines after it are moved.
   void InsertLine(int before, float size, const Records& records) const;
-  // Those after it close up.
+  // Removes a line, and moves those after it into its place.
   void RemoveLine(int line) const;
 
  private:

@@ -22,43 +22,44 @@ class CJXQPDF_TableDataCell : public TableCellBase {
     return at_row >= row && at_row <= LastRow() && at_column >= column && at_column <= LastColumn();
   }
 
-  // Between the middles of the rulings around it. The table's geometry sets it; see RecomputeGeometry.
+  // The rectangle reaches to the middle of the rulings around the cell. RecomputeGeometry sets it.
   const CJXQ_FloatRect& GetRect() const { return rect_; }
   void SetRect(const CJXQ_FloatRect& rect) { rect_ = rect; }
-  CJXQ_FloatRect GetOuterRect() const;  // with half of the borders
+  CJXQ_FloatRect GetOuterRect() const;  // with its borders
   CJXQ_FloatRect GetInnerRect() const;  // without them
-  // Without the paddings too, unless they leave nothing.
+  // Returns the inner rectangle without the paddings, unless nothing would be left.
   CJXQ_FloatRect GetContentRect() const;
-  // Around what is in the cell; a small box in its middle if that is nothing.
+  // Returns the bounding box of the contents; a small box at the centre of an empty cell.
   CJXQ_FloatRect GetContentBounds() const;
 
-  // Negative ones are ignored.
+  // Negative values are ignored.
   void SetPadding(base::Side side, float value);
-  // Takes the lowest bit of none, and of several the one that is farthest from the start; left and middle if
-  // there is none.
+  // Of several bits for the same direction, right is preferred to centre, and bottom to top. The default is
+  // left and middle.
   void SetAlignmentFlags(int flags);
   int GetHorizontalAlignment() const { return alignment & editors::cell_alignment::kHorizontal; }
   int GetVerticalAlignment() const { return alignment & editors::cell_alignment::kVertical; }
-  // The sides that are shown: 1 left, 2 bottom, 4 right, 8 top.
+  // Returns bits for the sides that are shown: 1 left, 2 bottom, 4 right, 8 top.
   int GetBorderMask() const;
 
-  // ---- What is in it: texts, images, paths. The registry owns the handles. ----
-  Handles GetContents() const;  // that still exist and are not deleted
-  // Lines and shapes, such as those of a smaller table: only as a whole can the contents be moved then.
+  // ---- Contents: texts, images, paths. The registry owns their handles. ----
+  Handles GetContents() const;  // without deleted ones
+  // Whether there are lines or shapes, such as those of a nested table. The contents are then moved together.
   bool HasDrawings() const;
   void AddContent(Handle& handle);
-  // False if it was not in the cell.
+  // Returns false if it was not in the cell.
   bool RemoveContent(const Handle& handle);
   void ClearObjects() { contents.clear(); }
   int CountLiveContentObjects() const { return static_cast<int>(GetContents().size()); }
-  // The place of the lowest or of the topmost content in the page's list; -1 without any.
+  // Returns the index of the lowest or topmost content in the page's list of objects; -1 if the cell is
+  // empty.
   int GetContentObjectRange(bool lowest) const;
-  // From top to bottom, and from left to right.
+  // Sorts the contents from top to bottom, and from left to right.
   void SortContentObjects();
-  // The contents learn it too.
+  // Sets the position in the contents as well.
   void SetPosition(int new_row, int new_column);
 
-  std::vector<std::weak_ptr<Handle>> contents;  // with deleted ones, which undoing brings back
+  std::vector<std::weak_ptr<Handle>> contents;  // includes deleted ones, which Undo can restore
 
  private:
   CJXQ_FloatRect rect_;

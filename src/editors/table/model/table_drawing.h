@@ -1,6 +1,6 @@
 #pragma once
 
-// The rulings and fills that show a table on its page.
+// Draws the rulings and fills of a table on its page.
 
 #include <vector>
 
@@ -8,28 +8,28 @@
 
 class CJXQPDF_TableEditHandle;
 
-// Fills lie beneath everything that is in the table, rulings above. All of them are made from the table's
-// cells and grid: whoever changes those calls Update, and never touches the objects.
+// Fills lie below all contents of the table, and rulings above. Both are made from the cells and the grid:
+// call Update after changing those, and do not change the objects themselves.
 class TableDrawing {
  public:
-  // For a copy of another table.
+  // Copies the dashes of another table.
   void CopyLook(const TableDrawing& other) { dashes_ = other.dashes_; }
-  // The rulings and fills that the page came with.
+  // Sets the rulings and fills that the page contains.
   void SetOriginals(std::vector<CJXQPDF_PageObject*> originals);
 
   bool IsShown() const { return shown_; }
-  // Takes the originals off the page, and shows what is made from the cells. False without a page.
+  // Replaces the originals by rulings and fills that are made from the cells. Returns false without a page.
   bool Show(const CJXQPDF_TableEditHandle& table);
-  // Makes anew what has changed. Nothing happens while it is not shown.
+  // Replaces rulings and fills that have changed. Does nothing while the originals are shown.
   void Update(const CJXQPDF_TableEditHandle& table);
-  // The other way round: the page is as it was before Show.
+  // Restores the originals.
   void ShowOriginals(const CJXQPDF_TableEditHandle& table);
-  // The originals will not be wanted any more.
+  // Destroys the originals.
   void Keep(const CJXQPDF_TableEditHandle& table);
-  // The table is deleted, or comes back.
+  // Called when the table is deleted or restored.
   void SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed);
 
-  // On the page now: what is made from the cells, or the originals.
+  // Returns the rulings and fills that are on the page now.
   std::vector<CJXQPDF_PageObject*> GetObjects() const;
 
  private:
@@ -42,7 +42,7 @@ class TableDrawing {
   };
   struct Layer {
     std::vector<Shape> shapes;
-    std::vector<CJXQPDF_PageObject*> objects;  // on the page, unless somebody has destroyed them
+    std::vector<CJXQPDF_PageObject*> objects;  // on the page, unless they have been destroyed
   };
   static std::vector<Shape> FillsOf(const CJXQPDF_TableEditHandle& table);
   static std::vector<Shape> RulingsOf(const CJXQPDF_TableEditHandle& table);
@@ -55,5 +55,5 @@ class TableDrawing {
   Layer fills_, rulings_;
   bool shown_ = false;
   bool removed_ = false;
-  bool removed_with_originals_ = false;  // which come back with the table
+  bool removed_with_originals_ = false;  // the originals return with the table
 };

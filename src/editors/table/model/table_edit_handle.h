@@ -1,10 +1,9 @@
 #pragma once
 
-// A table on a page: its cells, the grid beneath them, what is selected, and what draws it.
+// The handle of a table, with its cells, its grid, the selected cells, and the objects that draw it.
 //
-// As long as nobody edits the table, the page keeps the rulings and fills that it came with. While it is
-// edited, they are off the page, and others stand for them that are made from the grid and the cells
-// (TableDrawing). A table that was left unchanged gets its own back.
+// While a table is edited, its rulings and fills are replaced by others, which TableDrawing makes from the
+// grid and the cells. A table that was not changed gets its own rulings and fills again.
 
 #include <functional>
 #include <memory>
@@ -28,7 +27,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
       : CJXQPDF_EditHandle(editors::Kind::Table, handle_page) {}
   ~CJXQPDF_TableEditHandle() override;
 
-  // ---- What every handle has ----
+  // ---- The interface of all handles ----
   void SetLayer(int new_layer) override;
   void SetPage(CPDFSDK_ViewPage* new_page) override;
   float GetRotation() const override;  // of its page
@@ -41,54 +40,57 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   int GetHighestObjectIndex() const override;  // with the contents of the cells
   bool IsTableHandle() const override { return true; }
   void DestroyPageObject() override;
-  // The page keeps what stands there for the table now.
+  // Destroys the former rulings and fills. The page keeps the present ones.
   void SetModified(bool modified) override { modified_ = modified; }
   bool IsModified() const override { return modified_; }
 
   // ---- Structure ----
-  // From the top; a row of the grid in which no cell starts has none here.
+  // From the top. Rows of the grid in which no cell starts are missing.
   std::vector<Row> rows;
   TableBorderGrid grid;
   int GetRowCount() const { return grid.CountRows(); }
   int GetColumnCount() const { return grid.CountColumns(); }
-  // Into its place, by its row and column. False if a cell starts there already.
+  // Inserts a cell by its row and column. Returns false if another cell starts there.
   bool AddCell(CellPtr cell);
   bool RemoveCell(const Cell& cell);
   int CellCount() const;
   void ForEachCell(const std::function<void(const CellPtr&)>& visit) const;
-  // Makes the grid for cells that have their rectangles, spans and borders. False for a table without cells,
-  // or with too many.
+  // Makes the grid from the rectangles, spans and borders of the cells. Returns false for a table without
+  // cells, or with too many.
   bool BuildGrid();
-  // The units beneath the cell get its borders, those within it none.
+  // Copies the borders of a cell to the units of the grid that it covers. Units have no borders within the
+  // cell.
   void CopyBordersToGrid(const Cell& cell);
-  // Whether each unit of the grid has exactly one cell.
+  // Whether exactly one cell covers each unit of the grid.
   bool IsWhole() const;
 
-  // ---- Looking up; null, or -1, if there is none ----
-  CellPtr CellAt(int row, int column) const;        // that starts there
-  CellPtr CellCovering(int row, int column) const;  // that covers the unit
+  // ---- Finding cells, rows and columns. Null, or -1, if there is none. ----
+  CellPtr CellAt(int row, int column) const;        // the cell that starts there
+  CellPtr CellCovering(int row, int column) const;  // the cell that covers this unit
   CellPtr CellAtPoint(CJXQ_PointF point) const;
   CellPtr CellOf(const CJXQPDF_EditHandle& content) const;
-  int RowIndexOfRow(int index) const;  // the grid row of an entry of `rows`
+  int RowIndexOfRow(int index) const;  // the row of the grid for an index of `rows`
   int NextColumnStart(int column) const;
   int NextRowStart(int row) const;
-  // In reading order, across the ends of rows.
+  // Return the neighbours in reading order, also in another row.
   CellPtr CellBefore(const Cell& cell) const;
   CellPtr CellAfter(const Cell& cell) const;
-  // The cell on the other side of a border.
+  // Returns the cell on the other side of a border.
   CellPtr CellBeside(const Cell& cell, base::Side side) const;
   CellPtr CellAbove(const Cell& cell) const { return CellBeside(cell, base::Side::Top); }
   CellPtr CellBelow(const Cell& cell) const { return CellBeside(cell, base::Side::Bottom); }
 
   // ---- Geometry ----
-  CJXQ_FloatRect CellRect(int row, int column, bool whole) const;  // else without its borders
-  // Of the narrowest cells that cover the column; `exact`: of all that start there.
+  CJXQ_FloatRect CellRect(int row, int column, bool whole) const;  // with its borders if `whole` is set
+  // Return the rectangle of the narrowest cells that cover the column or row, or with `exact` that of all
+  // cells which start there.
   CJXQ_FloatRect ColumnRect(int column, bool exact) const;
   CJXQ_FloatRect RowRect(int row, bool exact) const;
-  // How far down the contents of the cells reach that end with this row.
+  // Returns the lowest position of the contents of all cells that end in this row.
   float RowContentBottom(int row) const;
-  // After any change of grid or cells. Cells get their rectangles and borders from the units that they cover:
-  // a merged cell shows a side if all of its units do. Contents learn their cell, and the selection follows.
+  // Must be called after any change of the grid or the cells. Updates the rectangles and borders of cells,
+  // the positions in their contents, and the selection. A side of a merged cell is shown if it is shown for
+  // all of its units.
   void RecomputeGeometry();
 
   // ---- Selection ----
@@ -97,23 +99,24 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   bool HasSelection() const { return !selection.IsEmpty(); }
   bool SelectCell(const CellPtr& cell) { return cell && selection.AddUnique(*cell); }
   bool SelectCellAt(int row, int column) { return SelectCell(CellAt(row, column)); }
-  void SelectCellsInRect(const CJXQ_FloatRect& rect);  // all that it touches, and no others
+  void SelectCellsInRect(const CJXQ_FloatRect& rect);  // exactly those that it touches
   void SelectRowOrColumn(int index, bool rows, bool clear_first);
-  // The selected cells as they are now.
+  // Returns the present cells at the selected positions.
   std::vector<CellPtr> SelectedCells() const;
   std::vector<CJXQ_FloatRect> SelectedCellRects() const { return selection.CollectCellRects(); }
   TableCellSelection::Bounds SelectionBounds() const { return selection.GetBounds(); }
   bool SelectionContainsPoint(CJXQ_PointF point) const;
   bool IsSelectionRectangular() const;
-  // Selects whatever stands at the places of this selection now.
+  // Selects the present cells at the positions of another selection.
   void Reselect(const TableCellSelection& places);
 
   // ---- The page ----
   TableDrawing drawing;
   bool is_changing = false;  // see TableChange
-  // A copy that is on no page yet owns its contents; the registry does not know them. Nothing otherwise.
+  // The contents of a copied table that lies on no page yet. They are not in the registry. Empty for other
+  // tables.
   std::optional<std::vector<std::shared_ptr<CJXQPDF_EditHandle>>> off_page_contents;
-  // Of the selected cells, or of all.
+  // Returns the objects of the selected cells, or of all if none are selected.
   std::set<CJXQPDF_PageObject*> CollectPageObjects() const;
 
  private:

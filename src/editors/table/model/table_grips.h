@@ -1,6 +1,7 @@
 #pragma once
 
-// Where the controls around a table lie. What is drawn and what the pointer hits are the same rectangles.
+// Computes the rectangles of the controls around a table, both for drawing them and for finding them under
+// the pointer.
 
 #include "base/axis.h"
 #include "base/geometry.h"
@@ -8,35 +9,38 @@
 
 namespace editors {
 
-// Controls keep their size on the screen, and their side of the table as the user sees it: so all sides here
-// are those of the page as it is shown. Rectangles go in and come out in page space.
+// Controls have the same size on the screen at all scales, and stay on the same side if the page is turned.
+// All sides here are therefore sides of the page as it is shown, while rectangles are in page space.
 class TableGrips {
  public:
   using Rect = CJXQ_FloatRect;
   using Side = base::Side;
 
-  // `scale`: device pixels per unit of the page. `rotation`: of the page as it is shown, in degrees.
+  // `scale` is in device pixels per unit of the page, `rotation` is the rotation of the shown page in
+  // degrees.
   TableGrips(const Rect& table, float scale, float rotation);
-  // There are none for an empty table, nor at scale 0.
+  // False if there are no controls: for an empty table, and at scale 0.
   explicit operator bool() const { return has_controls_; }
 
-  // Beyond the upper left and the lower right corner. With markers along its sides they stand farther away.
+  // The grips beyond the upper left and the lower right corner. With markers along the sides they are farther
+  // away.
   Rect MoveGrip(bool has_markers) const;
   Rect ResizeGrip(bool has_markers) const;
-  // Append a column, and a row.
+  // The tabs that add a column, and a row.
   Rect RightTab() const;
   Rect BottomTab() const;
-  // Along the whole table: the pointer selects rows, or columns, there.
+  // The bars along the whole table in which the pointer selects rows, or columns.
   Rect RowBar() const;
   Rect ColumnBar() const;
-  // The same for the rows, and the columns, of one cell.
+  // The parts of those bars that belong to one cell.
   Rect RowSelector(const Rect& cell) const;
   Rect ColumnSelector(const Rect& cell) const;
-  // Within a cell.
+  // The strip within a cell where a click selects it.
   Rect CellStrip(const Rect& cell) const;
-  // For a new line at this edge of a cell, beside this side of the table. Large under the pointer.
+  // The marker that inserts a row or column at this edge of a cell. It lies at the side `beside` of the
+  // table, and is larger under the pointer.
   Rect InsertMarker(const Rect& cell, Side edge, Side beside, bool is_hovered) const;
-  // There, across the table.
+  // The line across the table where the row or column would be inserted.
   pdf::EditGuideLine InsertionLine(const Rect& cell, Side edge) const;
 
   Rect ToShown(const Rect& rect) const { return to_shown_.TransformRect(rect); }
@@ -45,7 +49,7 @@ class TableGrips {
 
  private:
   float Size(float pixels, float most) const;
-  // From and to lie along the side.
+  // `from` and `to` are positions along the side.
   Rect Beside(Side side, float from, float to, float gap, float thickness) const;
 
   bool has_controls_;

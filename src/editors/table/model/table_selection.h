@@ -5,7 +5,7 @@
 
 #include "editors/table/model/table_cell.h"
 
-// What a selection remembers of a cell. The table knows the cell that stands there now.
+// What a selection stores of a cell. The cell itself may have been replaced since.
 struct SelectedTableCell {
   static SelectedTableCell Of(const CJXQPDF_TableDataCell& cell);
   bool operator==(const SelectedTableCell&) const = default;
@@ -23,7 +23,7 @@ class TableCellSelection {
  public:
   bool operator==(const TableCellSelection&) const = default;
 
-  // False if a cell at the same place is selected.
+  // Returns false if a cell at the same position is selected already.
   bool AddUnique(const CJXQPDF_TableDataCell& cell);
   const std::vector<SelectedTableCell>& GetCells() const { return cells_; }
   bool IsEmpty() const { return cells_.empty(); }
@@ -33,12 +33,12 @@ class TableCellSelection {
   struct Lines {
     std::set<int> rows, columns;
   };
-  // Each row and column of the grid that a cell covers.
+  // Returns all rows and columns of the grid that selected cells cover.
   Lines CollectRowsAndColumns() const;
-  // Only those that the selection covers from end to end.
+  // Returns only rows and columns that are selected completely.
   Lines CollectFullRowsAndColumns(int row_count, int column_count) const;
 
-  // All zero for an empty selection.
+  // All members are zero for an empty selection.
   struct Bounds {
     int first_row = 0, row_count = 0;
     int first_column = 0, column_count = 0;

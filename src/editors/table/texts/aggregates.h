@@ -1,7 +1,7 @@
 #pragma once
 
-// Sum, average, largest and smallest of numbers that are texts. Percentages take part with their value; a
-// result of percentages alone is one too. All are empty for an empty list.
+// Calculates with numbers that are stored as text. A percentage counts with its value, and the result of
+// percentages only is a percentage. All functions return an empty text for an empty list.
 
 #include <string>
 #include <vector>
@@ -11,7 +11,7 @@ namespace editors {
 using NumberTexts = std::vector<std::string>;
 
 std::string SumNumbers(const NumberTexts& numbers);
-// A cell with several numbers counts once.
+// Divides the sum by the number of cells, each of which may contain several numbers.
 std::string AverageNumbers(const NumberTexts& numbers, int cell_count);
 std::string MaxNumber(const NumberTexts& numbers);
 std::string MinNumber(const NumberTexts& numbers);

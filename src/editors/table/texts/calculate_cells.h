@@ -3,14 +3,14 @@
 #include "editors/table/table_editor.h"
 #include "editors/table/texts/aggregates.h"
 
-// Sums, averages and the like of the working cells. Those of rows are written into the column behind the
-// selection, those of columns into the row below it.
+// Calculates sums, averages, largest and smallest numbers of the selected cells. The results for rows are
+// written into the column after the selection, those for columns into the row below it.
 class CJXQPDF_TableCellCalcOperator {
  public:
   explicit CJXQPDF_TableCellCalcOperator(CJXQPDF_TableEditor& editor) : editor_(editor) {}
 
-  // 1 and 2: the sum of each row and of each column; 3 and 4: the average; 5 and 6: the largest; 7 and 8: the
-  // smallest. A column or row is inserted if the next one is not free.
+  // `kind` 1 is the sum of each row, 2 that of each column; 3 and 4 are the average, 5 and 6 the largest
+  // number, 7 and 8 the smallest. A column or row is inserted for the results if the next one is not empty.
   bool CalculateCells(CJXQPDF_TableEditHandle* table, int kind);
 
  private:

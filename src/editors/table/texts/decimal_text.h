@@ -1,7 +1,7 @@
 #pragma once
 
-// Exact arithmetic on decimal numbers of any length that are kept as texts: an optional sign, digits, and at
-// most one point.
+// Exact arithmetic with decimal numbers of any length. They are stored as text: an optional sign, digits, and
+// at most one point.
 
 #include <string>
 #include <string_view>
@@ -10,16 +10,16 @@ namespace editors {
 
 struct DecimalParts {
   bool is_negative = false;
-  std::string_view whole, fraction;  // without zeros at the outer ends
+  std::string_view whole, fraction;  // without leading and trailing zeros
 };
 DecimalParts SplitAtPoint(std::string_view number);
 
-// -1, 0 or 1.
+// Returns -1, 0 or 1.
 int CompareNumbers(std::string_view a, std::string_view b);
 std::string AddNumbers(std::string_view a, std::string_view b);
-// Exact to the last digit of the number, then rounded to six digits more. The count is at least 1.
+// The quotient is rounded to six digits more than the number has. `count` is at least 1.
 std::string DivideByCount(std::string_view number, int count);
-// By so many powers of ten. Also negative.
+// Multiplies by a power of ten, which may be negative.
 std::string MovePoint(std::string_view number, int places);
 
 }  // namespace editors

@@ -1,7 +1,7 @@
 #pragma once
 
-// Numbers as people write them into cells: "1,200.50", "-3", "12%". They stay texts, so that no digit is
-// lost.
+// Finds and converts numbers as people write them: "1,200.50", "-3", "12%". They remain text, so that no
+// digit is lost.
 
 #include <optional>
 #include <string>
@@ -11,13 +11,13 @@
 namespace editors {
 
 std::vector<std::u16string_view> SplitWords(std::u16string_view text);
-// The number at the start of a word, without its separators of thousands; nothing if no digit is there.
+// Returns the number at the start of a word, without thousands separators; nothing if there is none.
 std::optional<std::string> FindNumber(std::u16string_view word);
-// Without "+" and needless zeros. A single character stays as it is.
+// Removes "+" and unnecessary zeros. A single character is returned as it is.
 std::string NormalizeNumber(std::string_view number);
-// "12.5%" is "0.125". Nothing for a number that is no percentage.
+// Converts "12.5%" into "0.125". Returns nothing if the number is not a percentage.
 std::optional<std::string> PercentToDecimal(std::string_view number);
-// "0.125" is "12.5%", and "0.005" is ".5%".
+// Converts "0.125" into "12.5%", and "0.005" into ".5%".
 std::string DecimalToPercent(std::string_view number);
 
 }  // namespace editors

@@ -1,6 +1,6 @@
 #pragma once
 
-// A table as clipboards take it. Usually it is a copy that lies on no page; see CreateEditHandle.
+// Exports a table as HTML and as plain text for the clipboard.
 
 #include <string>
 
@@ -9,12 +9,12 @@ class CJXQPDF_TableEditor;
 
 namespace editors {
 
-// HTML with the header that clipboards want.
+// Returns the table in the clipboard's HTML format.
 std::u16string GetTableCopyHtml(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* table);
 std::u16string GetCopyHtmlHead();
-// A "table" element. Empty if the handle is none of a table.
+// Returns a "table" element. Empty if the handle is not one of a table.
 std::u16string GetTableHtml(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* table);
-// A line for each row; of the selected cells, a line for each cell.
+// Returns a line of text for each row, or with `selected_only` for each selected cell.
 std::u16string GetTablePlainText(CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle* table, bool selected_only);
 
 }  // namespace editors
