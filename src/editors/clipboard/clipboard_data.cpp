@@ -7,7 +7,7 @@
 namespace editors {
 namespace {
 
-// As applications register them.
+// The names under which applications register the formats.
 constexpr char kHtmlFormat[] = "HTML Format", kRtfFormat[] = "Rich Text Format", kPictureFormat[] = "PNG";
 
 // Some applications put only the copied elements there.

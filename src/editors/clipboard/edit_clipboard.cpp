@@ -26,7 +26,7 @@
 using editors::Kind;
 namespace flag = editors::handle_flag;
 
-// What a copy brings to the host's clipboard.
+// The data for the host's clipboard, and the copies that are kept here.
 struct EditClipboard::Outgoing {
   ClipboardData data;
   std::u16string head, fragments;
@@ -45,7 +45,7 @@ CJXQ_PointF CornerOf(const Handle& handle) {
   return turn.Transform(CJXQ_PointF{rect.left, rect.top});
 }
 
-// The tables among what is copied; nothing if there is anything else.
+// Returns the copied tables; nothing if other objects are copied too.
 std::vector<const CJXQPDF_TableEditHandle*> OnlyTables(const Handle& handle) {
   EditHandleRegistry::Handles members;
   if (handle.IsMixedHandle()) members = static_cast<const CJXQPDF_MixedEditHandle&>(handle).GetMembers();
@@ -130,13 +130,13 @@ bool EditClipboard::CopyAll(Handle& handle, std::string_view report) {
     CopyOne(handle, handle.Has(flag::kActive), out);
   }
   if (out.copies.empty() && out.data.IsEmpty()) return false;
-  // A picture alone is no text.
+  // A single picture is copied without HTML.
   const bool is_picture = out.copies.size() == 1 && out.copies[0].handle->IsImageHandle();
   if (!out.fragments.empty() && !is_picture) {
     out.data.html =
         CopyHtmlToClipboardFormat(out.head.empty() ? CopyHtmlDefaultHead() : out.head, out.fragments);
   }
-  // Also for things of which no other program gets anything: what was copied before is then gone.
+  // Also replaces the former content of the clipboard if other programs can't use the copied objects.
   editors::WriteClipboard(GetHost(), out.data);
   copies_ = std::move(out.copies);
   sent_ = editors::ReadClipboard(GetHost());
@@ -150,13 +150,13 @@ bool EditClipboard::CopyAll(Handle& handle, std::string_view report) {
 
 bool EditClipboard::Cut(Handle& handle) {
   if (!CopyAll(handle, "CutTable")) return false;
-  // Cells follow their text.
+  // Deletes text in a cell with the table editor, which arranges the cell again.
   Handle* const owner = handle.GetOwner();
   const bool is_typed = IsTyped(handle);
   IJXQPDF_EditorBase* const editor = manager_.GetEditorOf(is_typed && owner ? owner : &handle);
   IJXQPDF_EditorBase* const tables = manager_.GetEditorByKind(Kind::Table);
   if (!editor || !tables) return false;
-  tables->SetScriptReports(false);  // this is no deletion for those who follow the reports
+  tables->SetScriptReports(false);  // only the cut is reported, not the deletion
   const bool is_deleted = editor->DeleteObject(&handle, !is_typed);
   tables->SetScriptReports(true);
   return is_deleted;
@@ -204,7 +204,7 @@ bool EditClipboard::Paste(CPDFSDK_ViewPage& page, CJXQ_PointF point, bool plain_
   const bool is_text =
       !is_own || std::ranges::all_of(copies_, [](const auto& copy) { return copy.handle->IsTextHandle(); });
 
-  // Text goes into the text or the cell that is there.
+  // Text is pasted into the text or the cell at the point.
   const HandlePtr focus = manager_.GetFocusHandle() ? manager_.GetFocusHandle()->shared_from_this() : nullptr;
   const bool meets_focus = focus && focus->page == &page && focus->HitTest(point).inside;
   const bool has_table = !plain_text && base::Contains(data.html, u"<table");
@@ -323,7 +323,7 @@ bool EditClipboard::PasteCopies(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
   for (const HeldCopy& copy : copies_) all.UnionNonEmpty(copy.rect);
   const CJXQ_PointF by{point.x - all.left, point.y - all.top};
   const bool is_turned = !editors::IsNearZero(page.PageViewGetRotationDegrees());
-  // Tables must not hide the one that is being edited.
+  // A pasted table must not cover the one that is being edited.
   constexpr CJXQ_PointF kBeside{20, -20};
   std::optional<CJXQ_PointF> table_corner;
   if (const Handle* const focus = manager_.GetFocusHandle();

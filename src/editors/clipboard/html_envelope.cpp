@@ -48,7 +48,7 @@ std::u16string Wrap(std::u16string_view version, std::u16string_view head, std::
   return text;
 }
 
-// Lone halves of surrogate pairs have no place in UTF-8; the offsets would not fit.
+// Replaces incomplete surrogate pairs, which can't be written as UTF-8. The offsets would be wrong otherwise.
 std::u16string WellFormed(std::u16string_view text) {
   return CJXQ_WideString::FromUTF8(Utf16ToUtf8String(text));
 }

@@ -1,5 +1,5 @@
-// HTML that is pasted onto a page: its texts, pictures and tables stand one below the other, from the point
-// down as the page is shown.
+// Pastes HTML onto a page. Its texts, pictures and tables are placed below each other, starting at the given
+// point.
 
 #include "base/base64.h"
 #include "editors/clipboard/edit_clipboard.h"
@@ -19,7 +19,7 @@ namespace {
 
 constexpr float kGap = 5, kGapBelowTable = 10;
 
-// Where the next thing goes.
+// Computes the place of the next object.
 class PasteColumn {
  public:
   PasteColumn(const CPDFSDK_ViewPage& page, CJXQ_PointF point)
@@ -39,7 +39,7 @@ class PasteColumn {
   CJXQ_PointF point_;
 };
 
-// The upper left corner of its text comes to the point.
+// Places the upper left corner of the text at the point.
 void MoveTo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& text, CJXQ_PointF point) {
   const CJXQ_PointF corner = editor.MapPointToObject(&text, point);
   CJXQ_FloatRect rect = text.GetObjectRect(/*expand=*/false);
@@ -67,7 +67,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
     pasted.push_back(std::move(handle));
   };
   const auto place_text = [&] {
-    // The line ends around tables and pictures are no text.
+    // Line breaks around tables and pictures are ignored.
     const auto trim = [](std::u16string& run) { run.erase(0, run.find_first_not_of(u'\n')); };
     while (!text.runs.empty() && text.runs.front().text.find_first_not_of(u"\n ") == std::u16string::npos)
       text.runs.erase(text.runs.begin());
@@ -90,7 +90,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
     table_editor->ReportScriptEvent({{"eventname", "pdf_dialog_pop"}, {"funcname", "NotSupportTableInsert"}});
   };
 
-  // A table alone goes into the one that is being edited.
+  // A single table is pasted into the one that is being edited.
   Handle* const target =
       items.size() == 1 && std::holds_alternative<HtmlTable>(items[0]) ? GetTargetTable(page) : nullptr;
   if (target && table_editor && !is_turned) {
@@ -119,7 +119,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
         place_table(*table);
       } else if (const HtmlImage& image = std::get<HtmlImage>(item);
                  image.is_embedded && PastePicture(page, column.Next(), Base64Decode(image.source))) {
-        // The newest one lies on top.
+        // The last object is on top.
         place(manager_.GetRegistry().GetPageHandles(&page).back(), kGap);
       }
     }

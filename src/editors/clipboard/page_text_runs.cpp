@@ -16,7 +16,7 @@ struct PageChar {
   std::u16string text;
   CJXQ_FloatRect box;
   float x = 0, advance = 0;
-  float gap_after = 0;  // up to the next one
+  float gap_after = 0;  // before the next character
 };
 
 float AdvanceOf(const CJXQPDF_Font& font, uint32_t code, float size) {
@@ -53,7 +53,7 @@ bool NeedsOtherFont(const CJXQPDF_Font& font) {
   return font.GetKind() == FontKind::kType3 || font.IsCIDFontWithoutUnicode() || !font.HasUnicodeMapping();
 }
 
-// The size in which a text of the other font takes the width that it has here. Whole tenths.
+// Returns the size, in tenths of a point, at which the text has the same width in another font.
 float SizeToFit(const CJXQPDF_Font& other, float size, float width, float natural_width, bool bold) {
   constexpr float kBoldIsWider = 0.97143f;
   const float ratio = natural_width > 0 ? std::min(width / natural_width, 1.0f) : 1;
@@ -84,7 +84,7 @@ std::vector<PageTextRun> TextRunsOf(const CJXQPDF_Page& page, const TextObjAttr&
   }
   const bool is_even = StandEvenly(characters);
   if (NeedsOtherFont(*font)) {
-    // Each character for itself first: a text in several fonts stays so.
+    // Chooses the font for each character first, since a text may need several.
     std::vector<int> chosen;
     float natural_width = 0;
     int last = fonts.FontIndexForName(look.font_family, pdf::FontCharset::kDefault);

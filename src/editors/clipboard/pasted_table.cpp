@@ -21,7 +21,7 @@ class CellMeasure {
   explicit CellMeasure(CPWL_FontMap& fonts) : fonts_(fonts), known_(fonts) {}
 
   CellSize Measure(const HtmlCell& cell) {
-    constexpr float kSpare = 7;  // the paddings, and what rounding takes
+    constexpr float kSpare = 7;  // for the paddings and rounding errors
     constexpr float kLineHeight = 1.2f;
     CellSize size;
     float width = 0, line = 0, word_start = 0;

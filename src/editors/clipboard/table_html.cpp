@@ -12,7 +12,7 @@ namespace {
 
 std::u16string Points(float value, int decimals = 4) { return FixedText(value, decimals) + u"pt"; }
 
-// What all programs show is one point wide; the real width is for those that know more.
+// Borders are one point wide for programs that do not know the attribute with the exact width.
 std::u16string BorderOf(const TableBorderSide& border, std::u16string_view side) {
   const std::u16string name = u"border-" + std::u16string(side);
   if (!border.IsPresent()) return name + u":none;mso-" + name + u"-alt:none; ";
@@ -41,7 +41,7 @@ std::u16string SpanOf(const HtmlRun& run, float letter_spacing) {
          editors::HtmlText(run.text) + u"</span>";
 }
 
-// A blank that is as wide as the gap between two text objects; empty if there is none.
+// Returns a space as wide as the gap between two text objects; empty if there is no gap.
 std::u16string GapBehind(const TextObjAttr& text, const TextObjAttr& next) {
   const CJXQPDF_Font* const font = text.object ? text.object->GetFont() : nullptr;
   const float gap = next.box.left - text.box.right;

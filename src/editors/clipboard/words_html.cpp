@@ -39,7 +39,7 @@ using WriteRun = base::FunctionRef<void(std::u16string& html, const FontLook& fo
 
 std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, WriteRun write) {
   if (words.empty() || !fonts.GetFontByIndex(words.front().font_index)) return {};
-  FontLook font;  // of the run before, where a run has none
+  FontLook font;  // of the previous run, if this one has none
   std::u16string html(no_div ? u"" : u"<div>");
   for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
     const CJXQPVT_Word& first = words[begin];
@@ -47,7 +47,7 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
     for (end = begin; end < words.size() && LooksAlike(first, words[end]) && IsOnSameLine(first, words[end]);
          ++end)
       text += words[end].character;
-    // Each line has its own "div": its end needs no character, but empty lines behind it do.
+    // Each line has its own "div", so that only empty lines after it need a line break.
     const auto line_ends = no_div ? 0 : std::ranges::count(text, u'\n');
     if (!no_div) std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; });
     if (begin > 0 && !no_div && !IsOnSameLine(words[begin - 1], first)) html += u"</div><div>";

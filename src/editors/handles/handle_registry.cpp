@@ -15,12 +15,12 @@ namespace {
 
 constexpr float kSamePlace = 0.0001f;
 
-// A new candidate wins over the present one if that is larger both ways.
+// A candidate is preferred if the present one is both wider and higher.
 bool IsLarger(const CJXQ_FloatRect& best, const CJXQ_FloatRect& rect) {
   return best.Width() - rect.Width() >= kSamePlace && best.Height() - rect.Height() >= kSamePlace;
 }
 
-// The smallest thing around a point; the topmost of equal ones, as they come from the top.
+// Finds the smallest object around a point. Of equal ones it keeps the first, which is the topmost.
 struct SmallestHit {
   void Offer(CJXQPDF_EditHandle& candidate, const CJXQ_FloatRect& rect) {
     if (!best_rect.IsEmpty() && !IsLarger(best_rect, rect)) return;
@@ -34,7 +34,7 @@ struct SmallestHit {
 
 }  // namespace
 
-// Handles may still be asked for while others go.
+// Removes page after page, because handles may call the registry while they are destroyed.
 EditHandleRegistry::~EditHandleRegistry() {
   while (!pages_.empty()) RemoveHandlesOfKind(pages_.begin()->first, {});
 }
@@ -75,7 +75,7 @@ void EditHandleRegistry::RemoveHandlesOfKind(const CPDFSDK_ViewPage* page,
   const auto found = pages_.find(page);
   if (found == pages_.end()) return;
   boxes_.clear();
-  Handles removed;  // destroyed when the registry knows of none of them any more
+  Handles removed;  // keeps them until they are no longer in the registry
   if (kind) {
     Handles& handles = found->second;
     const auto of_kind = std::stable_partition(handles.begin(), handles.end(),
@@ -131,7 +131,7 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
     if (handle.IsRemoved()) continue;
     IJXQPDF_EditorBase* const editor = owner_.GetEditorOf(&handle);
     if (!editor || !owner_.CanEditHandle(&handle)) continue;
-    // In an empty cell the pointer meets the table.
+    // The pointer finds the table instead of the text in an empty cell.
     if (handle.GetOwner() && handle.IsTextHandle() && handle.IsEmpty()) continue;
     const bool is_inside = editor->HitTestObject(&handle, point);
     const bool is_framed =
@@ -206,7 +206,8 @@ CJXQPDF_EditHandle* EditHandleRegistry::GetTabNeighbour(const CPDFSDK_ViewPage* 
       continue;  // another cell of this table
     entries.push_back({entry, upright.TransformRect(entry->GetBoundingRect(/*with_owner=*/false))});
   }
-  // Rows from the top. Nearly equal heights are one row, so chains of them could confuse a faster sort.
+  // Sorts rows from the top. Objects of nearly equal height are in one row, which is no strict order:
+  // std::sort can't be used.
   const auto comes_first = [](const Entry& a, const Entry& b) {
     const float higher = a.rect.top - b.rect.top;
     return std::abs(higher) < kSamePlace ? b.rect.left - a.rect.left >= kSamePlace : higher > 0;

@@ -13,7 +13,7 @@ using Handles = EditHandleRegistry::Handles;
 
 bool IsLive(const std::shared_ptr<CJXQPDF_EditHandle>& handle) { return !handle->IsRemoved(); }
 
-// What stands in the page's own list for the handle: its object, or the form around that.
+// Returns the object of the page that contains the edited object: itself, or the form around it.
 CJXQPDF_PageObject* ShownObject(const CJXQPDF_EditHandle& handle) {
   return handle.GetParentFormObject() ? handle.GetParentFormObject() : handle.GetPageObject();
 }
@@ -26,7 +26,7 @@ bool IsOnPage(const CJXQPDF_EditHandle& handle) {
   return !text.GetTextBoxRecord().lines.empty() && text.GetObjectIndex(/*lowest=*/true) >= 0;
 }
 
-// Nothing goes beneath the background of a page.
+// Objects can't be moved below the background of a page.
 size_t BottomOf(const CJXQPDF_PageObjects& list) {
   const CJXQPDF_PageObject* const first = list.GetObjectAtIndex(0);
   return first && first->IsForm() && first->IsBackgroundArtifact() ? 1 : 0;
@@ -36,7 +36,7 @@ size_t AtLeast(const CJXQPDF_PageObjects& list, int index) {
   return index > 0 ? static_cast<size_t>(index) : BottomOf(list);
 }
 
-// Out of the page's list, or out of the handle's own hands.
+// Takes the object from the page, or from the handle if it was removed.
 std::unique_ptr<CJXQPDF_PageObject> TakeShown(CJXQPDF_EditHandle& handle, CJXQPDF_Page& page) {
   auto* const owner = dynamic_cast<CJXQPDF_ObjectEditHandle*>(&handle);
   if (const std::optional<size_t> index = page.GetObjectIndex(ShownObject(handle))) {
@@ -78,7 +78,7 @@ bool EditHandleLayerOrder::PlaceBelow(CJXQPDF_EditHandle& handle, const CJXQPDF_
 bool EditHandleLayerOrder::Place(CJXQPDF_EditHandle& handle, const CJXQPDF_EditHandle& other, bool above) {
   CJXQPDF_Page* const page = handle.GetPDFPage();
   if (!handle.IsValid() || handle.IsTextHandle() || !other.IsValid() || !page) return false;
-  if (ShownObject(handle) == ShownObject(other)) return true;  // two parts of one form
+  if (ShownObject(handle) == ShownObject(other)) return true;  // both are in the same form
   std::unique_ptr<CJXQPDF_PageObject> object = TakeShown(handle, *page);
   if (!object) return false;
   const int index = ObjectIndexOf(other, /*lowest=*/!above);
@@ -102,7 +102,7 @@ bool EditHandleLayerOrder::InsertAtLayer(const std::shared_ptr<CJXQPDF_EditHandl
   }();
   if (handle->IsRemoved() && object_handle && object_handle->off_page && object_handle->last_place &&
       object_handle->last_place->IsAsItWas(*page)) {
-    object_handle->PutObjectBack(0);  // nothing has changed there since it was deleted
+    object_handle->PutObjectBack(0);  // its neighbours are the same as before
   } else if (others.empty()) {
     if (auto object = TakeShown(*handle, *page)) page->InsertObject(page->CountObjects(), std::move(object));
   } else if (handle->IsRemoved() || keep_layer) {
@@ -151,7 +151,7 @@ bool EditHandleLayerOrder::InsertObjectsForLayer(CJXQPDF_EditHandle& handle,
   });
   size_t index = list->CountObjects();
   if (above != handles.end()) {
-    // Below all of the next one's objects: they must not be torn apart.
+    // Moves below all objects of the next handle, which must stay together.
     const int next = (*above)->GetObjectIndex(/*lowest=*/true);
     if (next >= 0) index = std::min(index, AtLeast(*list, next));
     if (lowest && index <= *lowest) index = std::min(*lowest + 1, list->CountObjects());

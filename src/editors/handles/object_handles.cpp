@@ -110,7 +110,7 @@ CJXQPDF_EditHandle::Hit CJXQPDF_PathEditHandle::HitTest(CJXQ_PointF point, float
   if (!hit.inside) return hit;
   const int tool = page->GetSDKDocument().GetEditTool();
   const bool is_path_tool = tool >= kFirstPathTool && tool <= kLastPathTool;
-  // What is not filled must be easier to hit on its outline.
+  // Paths without a fill need a wider outline to be clicked on.
   const float width = LineWidthOf(*path) * (path->IsFilled() ? 2.0f : 4.0f);
   const CJXQ_Matrix to_page = form ? path->matrix * matrix : path->matrix;
   hit.inside = HostPathHitTest(path->path, to_page, point, width,

@@ -68,7 +68,7 @@ CJXQ_FloatRect CJXQPDF_TextEditHandle::GetBoundingRect(bool with_owner) const {
   const CJXQPDF_Page* const pdf_page = GetPDFPage();
   if (!pdf_page) return GetObjectRect();
   const auto table = owner.lock();
-  // The text of a cell is framed tightly.
+  // The frame of text in a cell has no margin.
   CJXQ_FloatRect rect = GetObjectRect(!table || !table->IsTableHandle());
   if (std::abs(GetRotation()) >= kNoRotation)
     rect.Transform(MakeRectCenterRotationMatrix(pdf_page->GetBBox(), GetRotation()));

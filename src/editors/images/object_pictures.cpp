@@ -19,7 +19,7 @@ bool IsPictureTooLarge(float width, float height) {
   return !(width >= 0 && height >= 0 && std::max(width, 1.0f) * std::max(height, 1.0f) <= kMostPicturePixels);
 }
 
-// Colours over the background, where a mask lets that through.
+// Blends the colours with the background according to the mask.
 std::unique_ptr<CJXQ_DIBitmap> FlattenPicture(const pdf::DecodedImage& image, uint32_t background) {
   const CJXQ_DIBSource& source = *image.bitmap;
   if (!image.mask && !source.IsMask()) return source.CloneAsFormat(DIB_Rgb24);
@@ -79,7 +79,7 @@ std::shared_ptr<CJXQ_DIBitmap> CJXQPDF_ImageEditor::ExportImageBitmap(
     if (page->GetRotation() == 0) return picture;
     CJXQ_Matrix turn = ShownPageMatrix(*page);
     turn.e = turn.f = 0;
-    // A device's y runs downwards, and so do the rows.
+    // Device coordinates and rows of bitmaps go downwards.
     return TransformPicture(*picture, CJXQ_Matrix{width, 0, 0, height, 0, 0} * turn);
   }
   if (!options->ResamplesToPage()) return picture;
@@ -135,8 +135,8 @@ std::shared_ptr<CJXQ_DIBitmap> RenderPathsToBitmap(const std::vector<CJXQPDF_Edi
   return picture;
 }
 
-// The shown page's upper left corner is another one of the page's own for each rotation; and so are the
-// directions in which the picture grows.
+// The upper left corner of the shown page is a different corner of the page for each rotation, and the
+// picture extends in other directions from there.
 CJXQ_FloatRect editors::PictureRectAt(const CJXQ_FloatRect& page_box, int rotation, CJXQ_PointF point,
                                       float width, float height) {
   const bool lies = rotation == 90 || rotation == 270;

@@ -1,4 +1,4 @@
-// Which cursor the application shall show. The codes are the application's.
+// Chooses the cursor that the application shows. The codes are those of the application.
 
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/page_hit.h"

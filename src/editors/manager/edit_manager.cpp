@@ -273,7 +273,7 @@ bool CJXQPDF_EditManager::DeselectAllOnPage(CPDFSDK_ViewPage* page) {
   if (!page) return false;
   const EditScope scope(*this);
   const EditHandleRegistry::Handles handles = registry_.GetPageHandles(page);
-  for (const bool tables : {false, true}) {  // tables last: they lay out what their cells have become
+  for (const bool tables : {false, true}) {  // tables last, since their layout depends on their contents
     for (const auto& handle : handles) {
       IJXQPDF_EditorBase* const editor = GetEditorOf(handle.get());
       if (editor && handle->IsTableHandle() == tables) editor->DeselectHandle(handle.get(), false);
@@ -318,7 +318,7 @@ bool CJXQPDF_EditManager::WriteEditedPages() {
   return all_written;
 }
 
-// The last chance to write what was edited: undo does not reach a page that has been closed.
+// Changes must be written before the page is closed. They can't be undone afterwards.
 bool CJXQPDF_EditManager::ReleasePage(CPDFSDK_ViewPage* page) {
   if (!page || !page->PageViewGetPDFPage()) return false;
   const EditScope scope(*this);

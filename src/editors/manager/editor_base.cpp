@@ -162,7 +162,7 @@ void IJXQPDF_EditorBase::ApplyAlignDelta(PageAlignment alignment, const CJXQ_Flo
 
 float IJXQPDF_EditorBase::AngleBetween(CJXQ_PointF point, CJXQ_PointF other, CJXQ_PointF centre) {
   const auto angle = [&](CJXQ_PointF at) { return std::atan2(at.x - centre.x, at.y - centre.y); };
-  // A hair is added, since a quarter turn must not become 89 degrees.
+  // Rounding errors must not turn 90 degrees into 89.
   const float degrees = (angle(point) - angle(other)) * kDegrees + editors::kTolerance;
   const float positive = degrees < 0 ? degrees + 360 : degrees;
   return std::trunc(positive >= 360 ? positive - 360 : positive);
@@ -178,7 +178,7 @@ bool IJXQPDF_EditorBase::ConstrainAspect(const CJXQ_FloatRect& rect, int grip, C
   const float ratio = std::abs(rect.Width() / rect.Height());
   if (IsNearZero(point.x) || IsNearZero(point.y) || IsNearZero(ratio)) return true;
   if (grip != 0 && grip != 2 && grip != 4 && grip != 6) return false;
-  // Each corner lies on one side of its opposite, which stays.
+  // The opposite corner stays where it is.
   const bool is_left = grip == 0 || grip == 6, is_bottom = grip == 0 || grip == 2;
   const CJXQ_PointF fixed = {is_left ? rect.right : rect.left, is_bottom ? rect.top : rect.bottom};
   CJXQ_PointF size = {std::abs(fixed.x - point.x), std::abs(fixed.y - point.y)};

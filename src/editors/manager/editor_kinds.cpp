@@ -1,4 +1,4 @@
-// Which editor edits which kind of thing. A kind without one can't be selected.
+// Creates the editors of all kinds of objects. Objects of a kind without an editor can't be selected.
 
 #include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
@@ -23,7 +23,7 @@ void CJXQPDF_EditManager::CreateEditors() {
   SetEditor(Kind::ClipPath, std::make_unique<CJXQPDF_ClipPathEditor>(environment, this));
 }
 
-// What was edited of the clip is given up, and the object has its own again.
+// Discards the changes of the clip path that is being edited.
 void CJXQPDF_EditManager::EndClipEditing() {
   if (IJXQPDF_EditorBase* const editor = GetEditorByKind(editors::Kind::ClipPath))
     editor->SetEditing(nullptr, false);

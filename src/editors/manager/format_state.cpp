@@ -24,7 +24,7 @@ void CJXQPDF_EditFormatState::EditFormatRebuild(const CJXQPDF_EditHandle* handle
   while (iterator.NextWord()) {
     const std::optional<CJXQPVT_Word> word = iterator.GetWord();
     const std::optional<CJXQPVT_Line> line = iterator.GetLine();
-    if (!word || !line || word->code_point == 0) continue;  // 0: the second half of the character before
+    if (!word || !line || word->code_point == 0) continue;  // 0 is the second half of a surrogate pair
     if (lines_.empty() || line->line_place != line_place) {
       line_place = line->line_place;
       lines_.push_back({.first = characters_.size(),
@@ -59,7 +59,7 @@ bool CJXQPDF_EditFormatState::EditManagerRunCommand(const editors::EditCommand& 
   CJXQPDF_EditHandle* focus = keep.get();
   if (!EditHandleFitsKind(focus, kind)) return false;
   if (focus && focus->IsMixedHandle()) kind = Kind::Mixed;
-  // A table's commands are meant for the table although one of its cells is being edited.
+  // Commands for tables apply to the whole table even while the text of a cell has the focus.
   if (kind == Kind::Table && focus && focus->GetOwner() && focus->GetOwner()->IsTableHandle())
     focus = focus->GetOwner();
   IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(kind);

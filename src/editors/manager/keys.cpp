@@ -1,4 +1,4 @@
-// The keyboard. Keys have the codes of pdf/form/controls/keys.h; letters those of their capitals.
+// Handles keys. Their codes are in pdf/form/controls/keys.h; letters have those of capitals.
 
 #include "pdf/form/controls/keys.h"
 
@@ -23,7 +23,7 @@ bool IsPlainPaste(pdf::EventFlags flags) {
   return HoldsControl(flags) && CJXQ_SystemHandler::IsShiftKeyDown(flags);
 }
 
-// The arrow that points the same way on a page that is shown turned.
+// Returns the arrow key for the same direction on a turned page.
 int TurnArrowKey(int arrow, float page_rotation) {
   const int quarters = (4 - static_cast<int>(page_rotation / 90 + 0.5f) % 4) % 4;
   return key::kLeft + (arrow - key::kLeft + quarters) % 4;
@@ -211,7 +211,7 @@ void CJXQPDF_EditManager::MoveByOne(CPDFSDK_ViewPage& page, Handle& focus, int a
                          : arrow == key::kUp    ? CJXQ_PointF{0, 1}
                          : arrow == key::kRight ? CJXQ_PointF{1, 0}
                                                 : CJXQ_PointF{0, -1};
-  last_page_ = &page;  // a drag ends on the page where the pointer was last
+  last_page_ = &page;  // Release drops the object on this page
   editor.TrackMove(&page, &focus, {}, Phase::Press, /*snaps=*/false);
   editor.TrackMove(&page, &focus, by, Phase::Drag, /*snaps=*/false);
   editor.TrackMove(&page, &focus, by, Phase::Release, /*snaps=*/false);

@@ -1,4 +1,4 @@
-// The pointer: what a press starts, how it is followed, and what the pointer hovers over.
+// Handles the pointer: presses, drags, and hovering.
 
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/page_hit.h"
@@ -49,7 +49,8 @@ int ToolOf(const CPDFSDK_ViewPage& page) { return page.GetSDKDocument().GetEditT
 
 // ---- What lies under the pointer ----
 
-// While only paths can be picked, all else is air, but for the grips of the path that is being edited.
+// Whether the tool for paths ignores what is under the pointer. It accepts only paths, and the grips of the
+// edited one.
 bool CJXQPDF_EditManager::IsPointerBlocked(const CPDFSDK_ViewPage& page, const Handle* handle,
                                            CJXQ_PointF point) const {
   if (!editors::IsPathTool(page)) return false;
@@ -61,7 +62,7 @@ bool CJXQPDF_EditManager::IsPointerBlocked(const CPDFSDK_ViewPage& page, const H
   return !handle || !handle->IsPathHandle();
 }
 
-// A table's frame and lines are found through what lies in it.
+// Prefers the frame and the borders of a table to the contents of its cells.
 CJXQPDF_EditManager::Handle* CJXQPDF_EditManager::HitHandleForTool(CPDFSDK_ViewPage& page,
                                                                    CJXQ_PointF point) const {
   Handle* const table = registry_.HitTestTables(&page, point);
@@ -90,7 +91,7 @@ bool CJXQPDF_EditManager::BeginTableZone(Handle& handle, IJXQPDF_EditorBase& edi
       return editor.SelectTableLines(&handle, point, /*rows=*/false, hit.zone == TableZone::ColumnStart);
     case TableZone::RowHeader:
     case TableZone::ColumnHeader:
-      return true;  // the band that begins now selects the line
+      return true;  // the selection rectangle that begins now selects the row or column
     case TableZone::RowLine:
     case TableZone::ColumnLine:
       return editor.SelectTableZone(&handle, hit.zone, hit.index, /*extend=*/false);
@@ -161,7 +162,8 @@ CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage
       ClearFlagBits(handle.flags, handle_flag::kActive);
       bool has_text_input = editor->HasTextInput();
       if (handle.IsMixedHandle()) {
-        // Of several things, one is moved by its frame, or anywhere unless it is text.
+        // A selection can be dragged by the frames of its members, and by any part of a member that is not
+        // text.
         bool is_held = false;
         for (const auto& member : static_cast<CJXQPDF_MixedEditHandle&>(handle).GetMembers()) {
           IJXQPDF_EditorBase* const of_member = GetEditorOf(member.get());
@@ -266,7 +268,7 @@ bool CJXQPDF_EditManager::OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags 
   return PressHandle(*page, *under, flags, point, /*primary=*/true);
 }
 
-// Whether the press was for the focus alone.
+// Returns whether the focus has handled the press.
 bool CJXQPDF_EditManager::PressFocus(CPDFSDK_ViewPage& page, Handle* focus, Handle* under,
                                      pdf::EventFlags flags, CJXQ_PointF point) {
   const auto keep = focus->shared_from_this();
@@ -313,7 +315,7 @@ bool CJXQPDF_EditManager::PressHandle(CPDFSDK_ViewPage& page, Handle& handle, pd
   if (!started.started && handle.IsTableHandle()) {
     const bool was_text_tool = ToolOf(page) == editors::tool::kText;
     page.GetSDKDocument().SetEditTool(editors::tool::kText);
-    // The user has not chosen the tool: it ends with the next press outside of the table.
+    // The user has not chosen this tool. It ends with the next press outside of the table.
     was_tool_changed_ = was_text_tool;
     editor->PlaceCaretInTable(&handle, point);
   }
@@ -338,7 +340,7 @@ void CJXQPDF_EditManager::Track(CPDFSDK_ViewPage& page, CJXQ_PointF point, pdf::
       editor->TrackRotate(focus, point, focus->GetBoundingRect(), phase, /*free=*/false);
       break;
     case DragKind::Resize:
-      // Points of another page say nothing about the size.
+      // Points of another page have other coordinates.
       if (phase == Phase::Drag && &page != focus->page) break;
       editor->TrackResize(focus, point, drag_index_, phase, phase == Phase::Drag && IsShiftHeld(flags));
       break;
@@ -476,10 +478,10 @@ bool CJXQPDF_EditManager::OnSecondaryDown(CPDFSDK_ViewPage* page, pdf::EventFlag
     const bool is_here = keep->page == page;
     const bool is_in_selection = keep->IsMixedHandle() && keep->HitTest(point).inside;
     if (is_here && (is_in_selection || HitOn(*this, keep.get(), point)))
-      return true;  // a menu for the selection
+      return true;  // the context menu will be for the selection
     if (!is_here || !keep->IsTableHandle()) DropFocus(keep->page, /*keep_hover=*/false);
   }
-  // The menu over a table is the table's, whatever lies in its cells.
+  // The context menu is for the table even if the pointer is over the contents of a cell.
   Handle* const table = registry_.HitTestTables(page, point);
   Handle* const under = table ? table : registry_.HitTest(page, point);
   if (IsPointerBlocked(*page, under, point)) return true;

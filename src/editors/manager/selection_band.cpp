@@ -1,4 +1,4 @@
-// The rectangle that is drawn over an empty part of the page, or over a table.
+// Handles the selection rectangle, which the user draws on the page or over a table.
 
 #include "editors/manager/edit_manager.h"
 #include "pdf/sdk/page_view.h"

@@ -10,14 +10,14 @@
 
 namespace {
 
-constexpr size_t kMostObjects = 9999;  // on pages with more, guides would only confuse
+constexpr size_t kMostObjects = 9999;  // there are no guides on pages with more objects
 constexpr float kSnapReach = 6.5f;     // pixels
 constexpr float kGuideReach = 0.8f;
 constexpr float kReleaseSlack = 0.01f;
 
 constexpr bool IsVerticalLine(int index) { return index < 3; }
 
-// A movement along the axes of an object that is turned by about so many quarters, and back.
+// These convert a movement to the axes of an object that is turned by a number of quarter turns, and back.
 CJXQ_PointF ToObjectAxes(int quarters, CJXQ_PointF by) {
   switch (quarters) {
     case 1:
@@ -42,7 +42,7 @@ float PlaceOf(const pdf::EditGuideLine& guide, int index) {
   return IsVerticalLine(index) ? guide.from.x : guide.from.y;
 }
 
-// The nearest of sorted places.
+// Returns the nearest of sorted positions.
 std::optional<float> DistanceToNearest(const std::vector<float>& places, float place) {
   if (places.empty()) return {};
   const auto next = std::ranges::lower_bound(places, place);
@@ -142,7 +142,8 @@ void CJXQPDF_EditAlignment::SnapMove(const CPDFSDK_ViewPage* page, const CJXQPDF
   const CJXQ_PointF step = ToObjectAxes(quarters, {dx, dy});
   const auto along = [](int axis, float by) { return axis == 0 ? CJXQ_PointF{by, 0} : CJXQ_PointF{0, by}; };
 
-  // What has stuck stays until the pointer has come well past it; then it catches up with the pointer.
+  // An object that has snapped stays there until the pointer has moved far enough. Then it returns to the
+  // pointer.
   for (const int axis : {0, 1}) {
     Snap& snap = snaps_[static_cast<size_t>(axis)];
     const float by = axis == 0 ? step.x : step.y;

@@ -1,5 +1,5 @@
-// Dragging an object, and what of it lies under the pointer. While the pointer moves, only an outline follows
-// it; the object changes once, on release.
+// Handles the dragging of objects, and finds their parts under the pointer. During a drag only an outline
+// moves; the object itself is changed at the end.
 
 #include <cmath>
 
@@ -15,8 +15,8 @@ using editors::Phase;
 namespace {
 
 struct TurnedObject {
-  CJXQ_FloatRect upright;  // its box if it stood upright
-  CJXQ_Matrix matrix;      // from there to where it is now, on the page
+  CJXQ_FloatRect upright;  // its box before the rotation
+  CJXQ_Matrix matrix;      // from that box to the page
   float rotation = 0;      // degrees
 };
 
@@ -52,7 +52,7 @@ void IJXQPDF_EditorBase::PostOutline(Handle* handle, const editors::Outline& out
 CJXQ_FloatRect IJXQPDF_EditorBase::FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle,
                                                  CJXQ_PointF point, CJXQ_PointF by, bool snaps) {
   CJXQ_FloatRect rect = handle.GetObjectRect();
-  if (IsBatchMode() || !alignment_) {  // all of them follow the pointer from where they were
+  if (IsBatchMode() || !alignment_) {  // they all move by the same distance
     rect.Translate(by.x, by.y);
     return rect;
   }
@@ -166,7 +166,7 @@ bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJ
     if (phase == Phase::Release) {
       const float turn = rotation_;
       TrackRotateAngle(handle, 0, rect, phase, free);
-      rotation_ = turn;  // others may be turned with this one
+      rotation_ = turn;  // other members of the selection need it too
       return true;
     }
   }

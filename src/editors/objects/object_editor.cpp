@@ -40,7 +40,7 @@ void SetReleased(CPDFDoc_Environment& environment, const CJXQPDF_Object* object,
   if (object) environment.EnvGetPDFDocument().GetService<pdf::RemovedObjects>().SetExcluded(object, released);
 }
 
-// Forms within forms are not entered.
+// Objects of nested forms can't be edited.
 void ObjectEditor::ForEachObject(
     CPDFSDK_ViewPage& page,
     const std::function<void(CJXQPDF_PageObject&, CJXQPDF_FormObject*)>& visit) const {

@@ -1,4 +1,5 @@
-// What all editors do to one object of a page: move, resize, turn, mirror, reorder, delete and restore it.
+// The operations that all editors share: moving, resizing, turning, mirroring, ordering, deleting and
+// restoring an object.
 
 #include <cmath>
 
@@ -19,7 +20,7 @@ using editors::ObjectState;
 namespace {
 
 CJXQ_Matrix ScaleOnto(const CJXQ_FloatRect& from, const CJXQ_FloatRect& to) {
-  // A side without extent keeps its length: it could not be made longer again.
+  // A length of zero is not scaled, since that could not be undone.
   constexpr float kSmallestFactor = 1.1920929e-7f;
   const auto factor = [](float before, float after) {
     const float scale = after / before;
@@ -178,7 +179,7 @@ bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_l
   return true;
 }
 
-// The object stays on its own page too, until the undo item takes it off.
+// The undo item removes the object from its own page.
 IJXQPDF_EditorBase::HandlePtr IJXQPDF_EditorBase::MoveToPage(Handle* handle, const CJXQ_FloatRect& target,
                                                              CPDFSDK_ViewPage* page) {
   CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;

@@ -20,7 +20,7 @@ CJXQPDF_Dictionary* ResourcesOfPage(CJXQPDF_Document& document, int index) {
   return resources ? resources->GetDict() : nullptr;
 }
 
-// An object without a number only matches itself.
+// Objects without an object number are compared by their address.
 bool Matches(const CJXQPDF_Object& entry, const CJXQPDF_Object& object) {
   return entry.GetDirect() == &object;
 }

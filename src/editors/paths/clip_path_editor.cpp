@@ -30,7 +30,7 @@ bool HasClippedText(const CJXQPDF_EditHandle& handle) {
   return false;
 }
 
-// A shading fills its clip, and without one the page.
+// A shading needs its clip path: without one it would fill the page.
 void SetClip(const CJXQPDF_EditHandle& handle, CJXQPDF_PageObject& object, const CJXQPDF_ClipPath& clip) {
   object.clip_path = clip;
   if (!object.IsShading() || !handle.GetPDFPage()) return;
@@ -79,7 +79,7 @@ void CJXQPDF_ClipPathEditor::Finish(bool apply) {
   const std::shared_ptr<Handle> handle = edited_.lock();
   CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
   if (object && !handle->IsTextHandle()) {
-    CJXQPDF_ClipPath after = saved_;  // one that nobody has touched keeps its digits
+    CJXQPDF_ClipPath after = saved_;  // an unchanged clip path is restored exactly
     if (apply && changed_) {
       after = working_;
       if (handle->GetParentFormObject() && after) after.Transform(handle->matrix.InverseOrIdentity());

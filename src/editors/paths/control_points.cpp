@@ -1,4 +1,4 @@
-// The points of a path, dragged one by one. The application paints them.
+// Handles the dragging of single points of a path, which the application paints.
 
 #include <cmath>
 
@@ -133,7 +133,7 @@ bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, bool 
   const auto index = static_cast<size_t>(to.index), last = points.size() - 1;
   const ControlPoint before{to.index, (path->matrix * handle->matrix).Transform(points[index].position())};
   const CJXQ_PointF place = from_page->Transform(to.point);
-  // A closed figure keeps its joint.
+  // The first and the last point of a closed figure move together.
   const bool is_joint = (index == 0 || index == last) && points[0].position() == points[last].position();
   for (const size_t moved : {index, is_joint ? last - index : index}) {
     points[moved].x = place.x;

@@ -1,4 +1,4 @@
-// How a path is drawn: lines, colours and opacity.
+// Sets the lines, colours and the opacity of paths.
 
 #include "editors/objects/placement.h"
 #include "editors/objects/shared_resources.h"
@@ -11,7 +11,7 @@ using editors::ObjectChange;
 using editors::ObjectState;
 using editors::PathPaint;
 
-// Thicker lines reach further, so the object's box changes too.
+// The width of a line also changes the box of the object.
 template <class Item, class Value>
 bool CJXQPDF_PathEditor::ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::*member, const Value& value,
                                     bool record) {

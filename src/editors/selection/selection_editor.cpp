@@ -37,8 +37,8 @@ CJXQ_FloatRect United(CJXQ_FloatRect rect, const CJXQ_FloatRect& other) {
   return rect;
 }
 
-// An editor may put another object in the place of one that several pages share. Whoever remembers a
-// selection then means the new one.
+// Editors may replace an object that several pages share by a copy. This puts the copy into a stored
+// selection.
 void FollowExchange(CJXQPDF_MixedEditHandle::Snapshot& snapshot, const CJXQPDF_EditHandle& exchanged,
                     const CJXQPDF_MixedEditHandle& selection) {
   const auto known = [&](const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
@@ -72,7 +72,7 @@ bool IsReadBefore(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b, float rotati
 
 }  // namespace
 
-// A change of all members: one step to undo. Afterwards the selection is what it was, and is repainted once.
+// Makes a change of all members one undo step. At the end it restores the selection and repaints it once.
 class CJXQPDF_MixedEditor::Change {
  public:
   Change(CJXQPDF_MixedEditor& editor, CJXQPDF_MixedEditHandle& selection)

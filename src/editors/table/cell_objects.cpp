@@ -1,4 +1,4 @@
-// What lies in the cells of a table: texts, images and drawings come, go, and change their cell.
+// Adds texts, images and drawings to the cells of a table, removes them, and moves them to other cells.
 
 #include <algorithm>
 
@@ -38,7 +38,7 @@ bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
   if (table.Has(editors::handle_flag::kDeleted) != shown) return false;
   const editors::NoRefresh no_refresh(*this);
   table.ForEachCell([&](const TableCellPtr& cell) {
-    // Not those that were deleted before the table was.
+    // Contents that were deleted before the table stay deleted.
     for (const auto& weak : cell->contents) {
       const auto content = weak.lock();
       if (!content || content->Has(editors::handle_flag::kDeletedWithTable) != shown) continue;

@@ -14,7 +14,7 @@ bool CJXQPDF_TableEditor::ClearTableContent(Table* table, bool record) {
   return true;
 }
 
-// While a text is edited, only that text.
+// While a text is being edited, only the format of that text is cleared.
 bool CJXQPDF_TableEditor::ClearTableFormat(Handle* handle) {
   namespace alignment = editors::cell_alignment;
   namespace bit = pdf::text_format;

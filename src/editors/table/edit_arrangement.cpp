@@ -1,5 +1,5 @@
-// The life of an edit. A table that is only looked at, or whose changes were all undone, is drawn by the
-// rulings and fills that the page came with; see TableChange for what happens then.
+// Begins and ends the editing of tables. An unchanged table, or one whose changes were all undone, keeps the
+// rulings and fills of the page. TableChange replaces them.
 
 #include <cmath>
 
@@ -66,7 +66,7 @@ bool CJXQPDF_TableEditor::CommitHandle(Handle* handle) {
   Table* const table = AsTableHandle(handle);
   if (!table) return false;
   DeselectHandle(handle, true);
-  // From now on what draws the table is what the page has.
+  // The rulings and fills of the editor belong to the page from now on.
   if (table->IsModified()) table->drawing.Keep(*table);
   table->SetModified(false);
   return true;

@@ -1,4 +1,4 @@
-// Which control of a table lies under the pointer.
+// Finds the control of a table under the pointer.
 
 #include <algorithm>
 
@@ -52,7 +52,7 @@ std::optional<CJXQPDF_TableEditor::CellPlace> CJXQPDF_TableEditor::HitTableCell(
   return CellPlace{cell->row, cell->column};
 }
 
-// What lies between two cells belongs to the one before it.
+// A border between two cells belongs to the first of them.
 std::optional<editors::TableBorderHit> CJXQPDF_TableEditor::HitTableBorder(Handle* handle,
                                                                            CJXQ_PointF point) {
   const Table* const table = AsTableHandle(handle);

@@ -1,4 +1,4 @@
-// New rows and columns at the markers and tabs around a table.
+// Inserts rows and columns at the markers and tabs around a table.
 
 #include <algorithm>
 

@@ -31,12 +31,12 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
   source->ForEachCell([&](const TableCellPtr& cell) { sources.push_back(cell); });
   TableCellSelection pasted;
   for (const TableCellPtr& from : sources) {
-    // A place that can't be made one cell is left out.
+    // Omits cells for which no single cell can be made here.
     const TableCellPtr cell =
         merging().PrepareCellBlock(*table, from->row + first_row, from->column + first_column, from->row_span,
                                    from->column_span, change.IsRecorded());
     if (!cell) continue;
-    cell->ClearObjects();  // what was there leaves the page with the change
+    cell->ClearObjects();  // TableChange removes the former contents from the page
     cell->background = from->background;
     cell->alignment = from->alignment;
     cell->padding = from->padding;

@@ -1,4 +1,4 @@
-// Selects cells, and sets the text in them.
+// Selects cells, and formats the text in them.
 
 #include <algorithm>
 #include <set>
@@ -71,7 +71,7 @@ bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextForm
   Handle* const focus = GetFocusHandle();
   Table* const table = TableOf(focus);
   if (!GetTextEditor() || !table || TableOf(handle) != table) return false;
-  format.mask &= ~bit::kAlignment;  // that is the cell's
+  format.mask &= ~bit::kAlignment;  // the alignment is a property of the cell
   if (focus->IsTextHandle()) {
     TableChange change(*this, table);
     if (!change) return false;

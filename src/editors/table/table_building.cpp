@@ -1,4 +1,4 @@
-// From a table that was recognised on a page, or read from pasted text, to one that can be edited.
+// Converts tables that were recognised on a page, or pasted, into tables that can be edited.
 
 #include <algorithm>
 #include <unordered_map>
@@ -21,7 +21,7 @@ std::vector<CJXQPDF_PageObject*> DrawnBy(const MergeSectionRecord& record) {
   return objects;
 }
 
-// A path may draw more than the table, which would then go with its rulings.
+// Whether a path draws nothing outside of the table, so that it can be replaced by new rulings.
 bool DrawsOnlyWithin(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& page, CJXQ_FloatRect table) {
   constexpr float kMargin = 5;
   table.Inflate(kMargin, kMargin);
@@ -34,7 +34,7 @@ bool DrawsOnlyWithin(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& pag
   return shown.IsEmpty() || table.ContainsRect(shown);
 }
 
-// The outer borders lie within the cells, the others between them.
+// Outer borders are drawn within the cells, the others between them.
 void MoveOuterEdges(CJXQPDF_TableEditHandle& table) {
   TableBorderGrid& grid = table.grid;
   base::PerSide<float> widest;
@@ -61,7 +61,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
     CPDFSDK_ViewPage& page, const MergeSectionRecord& record) const {
   const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   if (!pdf_page || !editors::IsNearZero(record.angle)) return nullptr;
-  // What lies within forms can't be replaced.
+  // Objects in forms can't be replaced.
   std::vector<CJXQPDF_PageObject*> originals = DrawnBy(record);
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : pdf_page->GetObjects()) on_page.insert(object.get());

@@ -70,7 +70,7 @@ bool TableChange::Done() {
     }
   });
   for (const auto& content : gone) {
-    if (content->GetOwner() != table_) continue;  // it lives on elsewhere
+    if (content->GetOwner() != table_) continue;  // it belongs to something else now
     removed.push_back(content);
     editor_.SetContentShown(*content, false);
   }

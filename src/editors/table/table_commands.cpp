@@ -29,12 +29,12 @@ struct Target {
 
 struct Command {
   uint32_t bit;
-  const char* name;  // under which it is reported; null if it isn't, or if the operation does that
+  const char* name;  // the reported name; null if the operation reports itself, or not at all
   bool (*run)(const Target& on);
 };
 
 bool InsertNewTable(const Target& on) {
-  constexpr float kMargin = 18, kWidestMargin = 15;  // what the controls beside a table need
+  constexpr float kMargin = 18, kWidestMargin = 15;  // room for the controls beside the table
   constexpr float kLeastWidth = 8, kRowHeight = 15;
   const CJXQPDF_Page* const pdf_page = on.page ? on.page->PageViewGetPDFPage() : nullptr;
   const TableCommandRecord& record = on.record;
@@ -51,7 +51,7 @@ constexpr auto kInsertLine = [](const Target& on, bool row, bool before) {
   return on.editor.SelectTableLines(on.handle, on.point, row, before);
 };
 
-// A record asks for one thing: the first that is found here.
+// Only the first command that the mask contains is run.
 constexpr Command kCommands[] = {
     {command::kDeleteTable, nullptr,
      [](const Target& on) { return on.editor.Delete(on.handle, false, true); }},

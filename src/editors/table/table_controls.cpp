@@ -90,7 +90,7 @@ TableCellPtr TableControls::HitZone(CJXQ_PointF point, TableZone zone) const {
       return FindCell([&](const CJXQPDF_TableDataCell& cell) {
         const CJXQ_FloatRect rect = grips_.ToShown(cell.GetRect());
         if (!touches(rect, marker.beside)) return false;
-        // Of two cells that share an edge, the point tells whose marker it is.
+        // Two cells share the edge. The position of the point decides which one is meant.
         const float at = is_row ? shown.y : shown.x;
         const float low = is_row ? rect.bottom : rect.left, high = is_row ? rect.top : rect.right;
         const bool is_beyond =

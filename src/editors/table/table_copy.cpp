@@ -1,4 +1,4 @@
-// Copies of tables, for the clipboard and for other pages.
+// Copies tables for the clipboard and for other pages.
 
 #include <algorithm>
 
@@ -66,7 +66,7 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateEditHandle(Handle* hand
   return CopyTable(*table, table->HasSelection() && !table->Has(editors::handle_flag::kActive));
 }
 
-// It stays on its own page too, until the undo item takes it off.
+// The undo item removes the table from its own page.
 IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::MoveToPage(Handle* handle, const CJXQ_FloatRect& target,
                                                               CPDFSDK_ViewPage* page) {
   Table* const table = AsTableHandle(handle);

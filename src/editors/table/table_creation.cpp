@@ -1,4 +1,4 @@
-// New tables, and tables that leave their page or come back.
+// Creates, deletes and restores tables.
 
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
@@ -75,7 +75,7 @@ void CJXQPDF_TableEditor::PutOnPage(const HandlePtr& content) {
   content->SetLayer(order.HighestLayer(content->page) + 1);
   if (!order.AddAndSort(content)) return;
   if (const auto& section = static_cast<CJXQPDF_TextEditHandle&>(*content).section) section->NotifyChanged();
-  // As long as nobody edits it, the page shows it.
+  // Writes the text to the page, since it is not being edited.
   if (IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(content.get()))
     editor->DeselectHandle(content.get(), true);
 }

@@ -1,4 +1,4 @@
-// Moving and resizing tables, and dragging their borders.
+// Moves and resizes tables, and handles the dragging of their borders.
 
 #include <algorithm>
 
@@ -93,7 +93,7 @@ bool CJXQPDF_TableEditor::TrackResize(Handle* handle, CJXQ_PointF point, int gri
   if (target.IsEmpty()) return true;
   BeginUndoGroup();
   Resize(table, old_rect, target, /*bind_to_table=*/true, /*record=*/true);
-  // The upper left corner has stayed, but it is the opposite of the grip that should.
+  // Resize keeps the upper left corner, but the one opposite to the grip must stay where it is.
   const bool is_left = grip == 0 || grip == 6 || grip == 7, is_top = grip == 4 || grip == 5 || grip == 6;
   CJXQ_FloatRect rect = table->GetObjectRect();
   const CJXQ_PointF by = {is_left ? old_rect.right - rect.right : 0,
@@ -140,7 +140,7 @@ bool CJXQPDF_TableEditor::TrackTableBorder(Handle* handle, CJXQ_PointF point, ed
   if (phase == Phase::Cancel || dragged.IsEmpty()) return true;
   CJXQ_PointF by = {dragged.left - rect.left, dragged.top - rect.top};
   if (const CJXQPDF_Page* const page = table->GetPDFPage()) {
-    // The edge of the table may not leave the page.
+    // The edge of the table must stay on the page.
     const CJXQ_FloatRect& box = page->GetBBox();
     if (side == Side::Left) by.x = std::max(by.x, box.left - rect.left);
     if (side == Side::Right) by.x = std::min(by.x, box.right - rect.right);

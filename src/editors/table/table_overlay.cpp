@@ -1,5 +1,4 @@
-// What the application paints over a table: its frame, the controls around it, and guides where its borders
-// are hidden.
+// Tells the application what to paint over a table: its frame, its controls, and guides for hidden borders.
 
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_controls.h"
@@ -13,7 +12,7 @@ using pdf::TableControl;
 
 namespace {
 
-// Along sides that neither cell shows. They end at the borders across them.
+// Returns guides for borders that both adjacent cells hide. They end at the borders that cross them.
 std::vector<pdf::EditGuideLine> CollectGuideSegments(const CJXQPDF_TableEditHandle& table) {
   std::vector<pdf::EditGuideLine> guides;
   table.ForEachCell([&](const TableCellPtr& cell) {
@@ -77,8 +76,8 @@ HoveredControl FindHovered(const TableControls& controls, CJXQ_PointF point) {
   return {};
 }
 
-// The markers at both edges of the cell's row and column, on the sides of the table that the pointer is near
-// to.
+// Returns the markers at both edges of the row and the column of a cell, on the sides of the table that are
+// closer to the pointer.
 void AddMarkers(const editors::TableGrips& grips, const CJXQ_FloatRect& cell, CJXQ_PointF pointer,
                 TableControl hovered, pdf::TableOverlayRecord& record) {
   const CJXQ_PointF shown = grips.ToShown(pointer), centre = grips.ShownTable().Center();

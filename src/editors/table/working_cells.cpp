@@ -1,4 +1,4 @@
-// What a command works on, and what applications show of it.
+// Finds the cells that commands apply to, and answers queries of the application about them.
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@
 
 namespace {
 
-// Writes down an answer, if there is one.
+// Stores a value if there is one.
 template <class Value>
 bool Take(const std::optional<Value>& answer, Value& value) {
   if (answer) value = *answer;
@@ -107,7 +107,7 @@ bool CJXQPDF_TableEditor::QueryProperties(Handle* handle, editors::EditPropertie
     properties->selection_state = GetSelectionState(*around_focus);
     return true;
   }
-  // The answer is that of the last question.
+  // Returns the result of the last query.
   bool answered = false;
   const auto ask = [&](uint32_t bit, auto question) {
     if (properties->mask & bit) answered = question();

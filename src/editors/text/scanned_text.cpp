@@ -116,7 +116,7 @@ bool ScannedTextEditor::DeselectHandle(Handle* handle, bool flag) {
   if (!block->background || !block->Has(handle_flag::kRebuildOnDeselect)) {
     return CJXQPDF_TextEditor::DeselectHandle(handle, flag);
   }
-  // The page shows the scan again, where the text had been cut out of it.
+  // Restores the part of the scan from which the text had been removed.
   const bool selected = SelectHandle(handle, /*notify=*/true);
   SetEditDirtyFlags(*block, handle_flag::kWrittenBack);
   const bool left = SetEditing(handle, false);

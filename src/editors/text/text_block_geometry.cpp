@@ -1,5 +1,5 @@
-// Moving, resizing and turning of text blocks. A block is set anew into its box; its objects are not
-// transformed.
+// Moves, resizes and turns text blocks. The text is typeset again in its new box, instead of transforming its
+// objects.
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,7 @@ using editors::Phase;
 
 namespace {
 
-// From the frame, which handles report, to the text's own box.
+// Returns the box of the text within its frame.
 CJXQ_FloatRect WithoutFrame(CJXQ_FloatRect rect) {
   rect.Normalize();
   rect.Inflate(-editors::kFrameMargin.x, -editors::kFrameMargin.y);
@@ -142,7 +142,7 @@ void TextEditor::DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free
   const float angle = handle.GetRotation();
   const float total = angle + rotation_;
   const float whole = std::trunc(total);
-  if (!free) rotation_ -= total - whole;  // blocks end on whole degrees
+  if (!free) rotation_ -= total - whole;  // the final rotation is a whole number of degrees
   const CJXQ_FloatRect rect = handle.GetObjectRect();
   const CJXQ_Matrix moved = TurnOf(handle) * TurnAboutPoint(pivot.Center(), rotation_);
   const CJXQ_Matrix turned = TurnOf(handle, rotation_);
@@ -180,7 +180,7 @@ bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_Float
     Rotate(handle, rotation_, rect, WithoutFrame(block->GetObjectRect()), /*bind_to_table=*/true,
            /*record=*/true);
   }
-  ResetDrag(handle);  // the angle stays: others may be turned with this one
+  ResetDrag(handle);  // keeps the angle, which other members of the selection need too
   return true;
 }
 
@@ -224,7 +224,7 @@ bool TextEditor::Move(Handle* handle, const CJXQ_FloatRect& target, bool bind_to
   section.RememberOpening();
   {
     const editors::NoRefresh no_refresh(*this);
-    // The text's box is moved, not cut to the text, so that the lines break where they did.
+    // Moves the whole box, not only the text in it, so that lines are broken at the same places.
     plate.Translate(target.left - old_rect.left, target.top - old_rect.top);
     section.SetPlateRect(plate, /*refresh=*/true);
   }
@@ -244,7 +244,7 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   pdf::TypesetState lines;
   if (record) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;
-  // Undoing may restore a box that the page had, however narrow.
+  // Undo may restore the original box, which may be narrower.
   if (record) plate.right = std::max(plate.right, plate.left + section.GetEdit().GetFontSize());
   {
     const editors::NoRefresh no_refresh(*this);

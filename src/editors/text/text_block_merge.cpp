@@ -1,4 +1,4 @@
-// Joining blocks of text into one.
+// Merges blocks of text into one.
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +65,7 @@ TextEditor::MergeResult TextEditor::MergeTextBlocks(std::vector<HandlePtr> handl
     }
     std::ranges::move(part_objects, std::back_inserter(objects));
     if (keep_order) {
-      // What follows a block starts anew, however long its last line is.
+      // The next block begins a new paragraph, even after a full line.
       record.flags = editors::kJoinedBlocks;
       for (size_t i = 0; i < part_record.lines.size(); ++i) {
         if (i + 1 == part_record.lines.size() || editors::EndsParagraph(part_record, i))
@@ -82,7 +82,7 @@ TextEditor::MergeResult TextEditor::MergeTextBlocks(std::vector<HandlePtr> handl
   }
 
   if (objects.empty() && WithSection(handles[0].get())) {
-    // An empty block in the place of the first.
+    // The new block replaces the first one.
     const Section& first = *static_cast<TextHandle&>(*handles[0]).section;
     whole->section = converter().CreateSectionEdit(*page, first.GetRect());
     if (whole->section) {

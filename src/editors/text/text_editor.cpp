@@ -37,7 +37,7 @@ void ForEachTextObject(const TextBoxBlock& block, Visit visit) {
   }
 }
 
-// Text whose glyphs or whose direction the edit engine cannot keep.
+// Returns why a text can't be edited, if the edit engine would lose its glyphs or its direction.
 std::optional<pdf::UnsupportedEdit> ReasonAgainstEditing(const TextBoxBlock& block) {
   std::optional<pdf::UnsupportedEdit> reason;
   ForEachTextObject(block, [&](const CJXQPDF_TextObject& text) {
@@ -51,7 +51,7 @@ std::optional<pdf::UnsupportedEdit> ReasonAgainstEditing(const TextBoxBlock& blo
 
 bool IsLineBreak(const CJXQPVT_Word& word) { return word.character == u'\n' || word.character == u'\r'; }
 
-// The record that the block had before it was edited.
+// Returns the recognised text of the block, as it was before it was edited.
 TextBoxBlock OriginalRecord(TextHandle& handle) {
   const auto section = std::exchange(handle.section, nullptr);
   TextBoxBlock record = handle.GetTextBoxRecord();
@@ -102,7 +102,7 @@ std::shared_ptr<TextHandle> TextEditor::ChooseTextEditor(CPDFSDK_ViewPage& page,
   return handle;
 }
 
-// Text in forms stays there, and belongs to no block that can be edited.
+// Omits text in forms, which can't be edited.
 void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) {
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : page.PageViewGetPDFPage()->GetObjects()) on_page.insert(object.get());
@@ -347,7 +347,7 @@ void TextEditor::ShowObjects(TextHandle& handle) {
   editors::ObjectLoan& loan = handle.section->GetLoan();
   loan.ShowStandIns(page);
   if (!handle.section->IsPositionChanged() || !GetManager()) return;
-  // The block has another layer than its own objects had.
+  // The layer of the block has been changed.
   Section::Objects objects;
   for (const CJXQPDF_PageObject* object : loan.GetStandIns()) {
     if (const auto index = page.GetObjectIndex(object)) objects.push_back(page.RemoveObject(*index));
@@ -493,7 +493,7 @@ bool TextEditor::DeleteObject(Handle* handle, bool whole_block) {
   return block->section && block->section->OnDeleteKey();
 }
 
-// Its objects stay with its section: there is no place in a list to tell.
+// `index` is always 0, since the objects of a text return to their own places.
 bool TextEditor::Delete(Handle* handle, bool /*mark*/, bool record, size_t* index) {
   if (index) *index = 0;
   if (!SelectHandle(handle, /*notify=*/true)) return false;

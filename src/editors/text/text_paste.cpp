@@ -1,4 +1,4 @@
-// Text from the clipboard, and to it.
+// Pastes and copies text.
 
 #include "editors/clipboard/rich_paste.h"
 #include "editors/clipboard/words_html.h"

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A text block that the page shows is taken off it for the change, and written again.
+// Selects the handle during the change, and deselects it afterwards if the page contains its text.
 void WhileSelected(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, base::FunctionRef<void()> change) {
   const bool was_written = handle.Has(editors::handle_flag::kWrittenBack);
   editor.SelectHandle(&handle, false);

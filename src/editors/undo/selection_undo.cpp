@@ -9,7 +9,7 @@ namespace {
 
 using Snapshot = CJXQPDF_MixedEditHandle::Snapshot;
 
-// Whether there still is a member: one that is gone went with its page.
+// Whether any member still exists. Closing a page destroys them all.
 bool IsPageOpen(const Snapshot& snapshot) {
   return snapshot.page && std::ranges::any_of(snapshot.members, [](const auto& member) {
            const auto handle = member.lock();

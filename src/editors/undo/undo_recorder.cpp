@@ -31,8 +31,7 @@ bool CJXQPDF_GroupRedoUndo::Redo() {
   return RunAll(order, &IJXQPDF_EditUndoRedo::Redo);
 }
 
-// Only the last item may repaint. A group without items is a step all the same; one whose targets are all
-// gone is none.
+// Only the last item repaints. Returns false if the targets of all items are gone; an empty group succeeds.
 bool CJXQPDF_GroupRedoUndo::RunAll(const std::vector<IJXQPDF_EditUndoRedo*>& order,
                                    bool (IJXQPDF_EditUndoRedo::*step)()) const {
   if (order.empty()) return true;

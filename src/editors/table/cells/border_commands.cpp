@@ -1,5 +1,5 @@
-// Borders are shown and hidden in the table's grid; the drawing follows. Neighbouring units share a border,
-// so that both sides of it change.
+// Shows and hides borders in the grid of a table. Adjacent units share a border, so that both must be
+// changed.
 
 #include "editors/table/cells/border_commands.h"
 
@@ -25,12 +25,12 @@ enum BorderKind {
   kAllBorders = 255,
 };
 
-// A side of a selected unit of the grid. What lies between two selected units is there once.
+// A side of a selected unit of the grid. There is only one edge between two selected units.
 struct BorderEdge {
   enum Place {
     kOuter,       // along the selection
     kInner,       // between two of its cells
-    kWithinCell,  // between units of one cell, where nothing shows
+    kWithinCell,  // within a cell, where no border is ever shown
   };
   TableBorderSide& border() const { return unit->sides[side]; }
   TableBorderSide* facing_border() const { return facing ? &facing->sides[base::Opposite(side)] : nullptr; }
@@ -44,7 +44,7 @@ struct BorderEdge {
 std::vector<BorderEdge> CollectEdges(CJXQPDF_TableEditHandle& table,
                                      const CJXQPDF_TableEditor::Cells& cells) {
   TableBorderGrid& grid = table.grid;
-  // Which of the cells covers each unit.
+  // The selected cell that covers each unit.
   std::vector<const CJXQPDF_TableDataCell*> owners(static_cast<size_t>(grid.CountRows()) *
                                                    grid.CountColumns());
   const auto owner_at = [&](int row, int column) -> const CJXQPDF_TableDataCell*& {
@@ -100,12 +100,12 @@ bool IsConcerned(int kind, const BorderEdge& edge) {
   }
 }
 
-// Only what belongs to the selection counts.
+// Borders of unselected neighbours are ignored.
 bool IsBorderShown(const BorderEdge& edge) {
   return edge.border().shown || (edge.place == BorderEdge::kInner && edge.facing_border()->shown);
 }
 
-// What a border looks like that the page had none of: like one that it has.
+// Returns the style of an existing border, for borders that have never been shown.
 TableBorderSide FindBorderLook(const TableBorderGrid& grid) {
   for (const TableBorderGrid::Row& row : grid.rows) {
     for (const TableGridRecord& unit : row) {
@@ -137,7 +137,7 @@ bool CJXQPDF_TableBorderOperator::SetBorders(CJXQPDF_TableEditHandle* table, int
 
   std::vector<BorderEdge> edges = CollectEdges(*table, cells);
   std::erase_if(edges, [&](const BorderEdge& edge) { return !IsConcerned(kind, edge); });
-  // Where all is shown already, the command hides it.
+  // The command hides borders that are all shown already.
   constexpr int kAllSides = 15;
   const bool hides =
       kind == kNoBorders ||

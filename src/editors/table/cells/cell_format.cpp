@@ -43,8 +43,8 @@ std::optional<int> FormatOperator::GetSelectionAlignment(CJXQPDF_EditHandle* han
   return first_with(cell_alignment::kHorizontal) | first_with(cell_alignment::kVertical);
 }
 
-// A text that has a line of the cell to itself gets the full width, and its paragraphs are aligned. All else
-// moves as one block.
+// Aligns the paragraphs of a text that has no neighbours in its line, and lets it use the full width. All
+// other contents are moved together.
 void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool record) {
   constexpr float kSameLine = 0.1f;  // of the smaller height
   cell.alignment = (cell.alignment & ~cell_alignment::kHorizontal) | alignment;
@@ -89,7 +89,7 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, bool recor
 void FormatOperator::AlignCellVertically(Cell& cell, int alignment, bool record) {
   cell.alignment = (cell.alignment & ~cell_alignment::kVertical) | alignment;
   const CJXQ_FloatRect bounds = cell.GetContentBounds(), area = cell.GetContentRect();
-  // What is higher than the area would otherwise leave the cell at its top.
+  // Contents that are higher than the cell start at its top.
   const int down = bounds.Height() - area.Height() >= kTolerance ? cell_alignment::kTop : alignment;
   editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, down).y}, record);
 }
@@ -125,7 +125,7 @@ void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, 
   for (const Side side : base::kSides) cell.SetPadding(side, padding[side]);
   const Padding& kept = cell.padding;
   const float across = kept.left + kept.right, down = kept.top + kept.bottom;
-  // Room for the contents as they are, even where the cell must still grow for it.
+  // Reserves space for the present contents, even if the cell must grow.
   CJXQ_FloatRect area = cell.GetInnerRect();
   const CJXQ_FloatRect old_bounds = cell.GetContentBounds();
   area.right = std::max(area.right, area.left + old_bounds.Width() + across);
@@ -140,7 +140,7 @@ void FormatOperator::SetCellPadding(CJXQPDF_TableEditHandle& table, Cell& cell, 
   if (too_wide >= kTolerance) editor_.lines().ResizeColumn(table, column, Side::Right, too_wide, record);
   const float too_high = bounds.Height() + down - cell.GetInnerRect().Height();
   if (too_high >= kTolerance) editor_.lines().ResizeRow(table, row, Side::Bottom, -too_high, record);
-  // The contents may need less room than they were given.
+  // The contents may need less space than was reserved.
   if (too_wide < kTolerance && too_high < kTolerance && area != cell.GetInnerRect())
     editor_.PlaceCellContent(cell, cell.GetContentRect(), record);
 }

@@ -1,4 +1,4 @@
-// Where the contents of a cell lie.
+// Arranges the contents of a cell.
 
 #include <algorithm>
 
@@ -22,12 +22,12 @@ namespace {
 
 struct PlacedContent {
   std::shared_ptr<CJXQPDF_EditHandle> handle;
-  CJXQ_FloatRect rect;  // where it shall lie
-  // A text that has the width of the cell: its paragraphs are aligned, not the text.
+  CJXQ_FloatRect rect;  // its new place
+  // Whether it is a text with the width of the cell. Its paragraphs are aligned then, not its box.
   bool fills_width = false;
 };
 
-// A single line does not tell how its paragraph is aligned: the cell does.
+// The alignment of a single line can't be recognised. It gets that of the cell.
 bool IsLoneLine(const CJXQPDF_EditHandle& text) {
   const CJXQPDF_PageSectionEdit& section = *editors::SectionOfContent(text);
   const auto lines = section.GetSectionLineProps(0);
@@ -39,7 +39,7 @@ CJXQ_FloatRect WithTopAt(CJXQ_FloatRect rect, float top) {
   return rect;
 }
 
-// Whether a text of this size can be set into the room beside a picture.
+// Whether a text of this size fits into the space beside a picture.
 bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
   constexpr float kUsableHeight = 0.95f;
   return !room.IsEmpty() &&
@@ -91,7 +91,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     placed.push_back({handle, rect});
   }
 
-  CJXQ_FloatRect all, group;  // the second is what is aligned as a whole
+  CJXQ_FloatRect all, group;  // `group` is aligned as a whole
   for (const PlacedContent& content : placed) {
     all.UnionNonEmpty(content.rect);
     if (!content.fills_width) group.UnionNonEmpty(content.rect);
@@ -124,12 +124,12 @@ bool CJXQPDF_TableEditor::MoveHandleBy(Handle& content, CJXQ_PointF by, bool rec
   if (IsNearZero(by.x) && IsNearZero(by.y)) return true;
   if (!editor->SelectHandle(&content, false)) return false;
   const editors::NoRefresh no_refresh(*this);
-  // Turned texts lie in a space of their own.
+  // The boxes of turned texts are in their own coordinate system.
   const CJXQ_PointF in_object =
       editor->MapPointToObject(&content, by) - editor->MapPointToObject(&content, {});
   CJXQ_FloatRect target = content.GetObjectRect(false);
   target.Translate(in_object.x, in_object.y);
-  // A text that nothing was typed into yet comes and goes with what is typed.
+  // The undo history contains a new text only once something was typed into it.
   record = record && !content.Has(editors::handle_flag::kNewText);
   const bool moved = editor->Move(&content, target, /*bind_to_table=*/false, record);
   content.SetTrackRect({});

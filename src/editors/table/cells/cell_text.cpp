@@ -1,4 +1,4 @@
-// Typing in cells. The cell follows its text: contents are set anew, and the row or the column grows.
+// Handles typing in cells. The contents are arranged again, and the row or the column grows if necessary.
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +33,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
   {
     const editors::NoRefresh no_refresh(*this);
     BeginUndoGroup();
-    // A text that nothing was typed into yet is no part of the table that could be undone.
+    // A new text is added to the undo history together with its first characters.
     if (text->Has(flag::kNewText))
       RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
     FitTextBox(*text, /*record=*/true);
@@ -42,7 +42,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
       PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/true);
     lines().GrowCellToContent(*table, *cell, /*record=*/true);
-    const TableCellPtr now = table->CellOf(*text);  // the table may have made its cells anew
+    const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
     if (const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
         may_widen && over > 0)
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, /*record=*/true);
@@ -67,7 +67,7 @@ bool CJXQPDF_TableEditor::InsertTextWithFont(Handle* text, std::u16string_view f
                         [&] { return GetTextEditor(text)->InsertTextWithFont(text, font, characters); });
 }
 
-// Until the input method is done, only the text changes.
+// The cell is arranged again after the input method has finished.
 bool CJXQPDF_TableEditor::SetCompositionText(Handle* text, std::u16string_view characters, int cursor) {
   if (!text || !AsTableHandle(text->GetOwner()) || !GetTextEditor(text)) return false;
   FitTextBox(*text, /*record=*/false);

@@ -42,7 +42,7 @@ TableCellPtr MergeOperator::JoinCells(Table& table, const Cells& cells) {
     table.RemoveCell(*cell);
   }
   table.AddCell(joined);
-  // Nothing shows between the units of a cell.
+  // There are no borders within a cell.
   for (int i = row; i <= last_row; ++i) {
     for (int j = column; j <= last_column && table.grid.Has(i, j); ++j) {
       base::PerSide<TableBorderSide>& sides = table.grid.At(i, j).sides;
@@ -59,7 +59,7 @@ TableCellPtr MergeOperator::JoinCells(Table& table, const Cells& cells) {
 TableCellPtr MergeOperator::MergeCells(Table& table, const Cells& cells, bool record) {
   const TableCellPtr merged = JoinCells(table, cells);
   if (!merged) return nullptr;
-  // Texts can only be joined once they lie below each other.
+  // Texts can only be merged after they have been arranged below each other.
   editor_.PlaceCellContent(*merged, merged->GetContentRect(), record, /*keep_order=*/true);
   JoinCellTexts(table, *merged, record);
   editor_.format().AlignCellHorizontally(*merged, merged->GetHorizontalAlignment(), record);
@@ -85,7 +85,7 @@ void MergeOperator::JoinCellTexts(Table& table, CJXQPDF_TableDataCell& cell, boo
             CJXQPDF_TextEditor::MergeResult::Merged)
       continue;
     editor_.AddContent(table, cell, *whole);
-    // In the place of the first one.
+    // The merged text takes the place of the first one.
     const auto place = std::ranges::find_if(
         cell.contents, [&](const auto& content) { return content.lock() == run.front(); });
     std::rotate(place, cell.contents.end() - 1, cell.contents.end());

@@ -48,7 +48,7 @@ MergeOperator::Cells MergeOperator::CutCell(Table& table, const TableCellPtr& ce
     parts.push_back(part);
     line += span;
     if (parts.size() == spans.size()) break;
-    // Between two parts the cell's own borders show.
+    // The new borders have the style of the cell's borders.
     const Side far = along.Far(), near = along.Near();
     for (int i = 0; i < along.Across().Span(*cell); ++i) {
       const int across = along.Across().First(*cell) + i;
@@ -106,7 +106,7 @@ TableCellPtr MergeOperator::PrepareCellBlock(Table& table, int row, int column, 
       const std::vector<int> cuts = ComputeCuts(*cell, axis, first, last);
       if (cuts.empty()) continue;
       CutCell(table, cell, axis, cuts, record);
-      // The contents may lie outside of the block now, in a smaller cell.
+      // The contents may now be in a part outside of the block.
       editor_.lines().GrowRowToContent(table, cell->row, record);
     }
   }

@@ -8,7 +8,7 @@ using base::Axis;
 
 namespace {
 
-// A border of the cell that lies on a line which is deleted belongs to another unit of the cell from then on.
+// Moves the border of a cell from a deleted line to one that remains.
 void MoveBorder(const TableAxis& along, const CJXQPDF_TableDataCell& cell, base::Side side, int from,
                 int to) {
   const TableAxis across = along.Across();

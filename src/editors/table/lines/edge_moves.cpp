@@ -29,7 +29,7 @@ ShownLine ShownLine::At(const TableAxis& along, int line) {
 }
 
 void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
-  // What collapsed lines keep together.
+  // The remaining size of all collapsed lines together.
   constexpr float kLeastSize = 8;
   const float shrinks_by = is_near ? by : -by;
   float total = along.GetSize(line);
@@ -45,7 +45,7 @@ void MoveGridEdge(const TableAxis& along, int line, bool is_near, float by) {
   int last = line;
   while (total - shrinks_by < kTolerance) {
     last += step;
-    if (last < 0 || last >= along.Count()) {  // there is not so much: only this line collapses
+    if (last < 0 || last >= along.Count()) {  // the table is not large enough: only this line collapses
       last = line;
       total = shrinks_by;
       break;
@@ -71,7 +71,8 @@ CellFollower::CellFollower(CJXQPDF_TableEditHandle& table) : table_(table) {
 }
 
 void CellFollower::Follow(CJXQPDF_TableEditor& editor, bool record) const {
-  std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>> changed;  // with what it was; in reading order
+  std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>>
+      changed;  // with their former rectangles, in reading order
   table_.ForEachCell([&](const TableCellPtr& cell) {
     const auto old = rects_.find(cell);
     if (old != rects_.end() && old->second != cell->GetRect()) changed.emplace_back(cell, old->second);
@@ -99,7 +100,7 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
   contents.Follow(editor_, record);
-  // Texts of a narrower column have more lines.
+  // Texts in a narrower column may have more lines.
   if (axis == Axis::X && (is_near ? by > 0 : by < 0)) {
     for (int row = 0; row >= 0; row = table.NextRowStart(row)) GrowRowToContent(table, row, record);
   }
@@ -136,7 +137,7 @@ void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, bo
 }
 
 void TableOperationContext::GrowRow(Table& table, int row, bool record, base::FunctionRef<float()> overflow) {
-  // A cell that was too low for its paddings has them again once it has grown, and needs more room.
+  // A cell that was too low for its paddings has them again after it has grown, and may need a second step.
   for (int i = 0; i < 2; ++i) {
     if (const float over = overflow(); over < -kTolerance) ResizeRow(table, row, Side::Bottom, over, record);
   }

@@ -9,8 +9,8 @@
 using base::Axis;
 using base::Side;
 
-// The new line is as large as the one beside it. Each cell of that gets a neighbour that looks like it, but
-// for cells that go on past the new line: those become larger.
+// The new line has the size of the one beside it, and cells with the same format. Merged cells that continue
+// on the other side of the new line are extended instead.
 bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool before) {
   const TableAxis along(table, axis), across = along.Across();
   if (line < 0 || line >= along.Count() ||

@@ -1,4 +1,4 @@
-// Setting the size of rows and columns, and asking for it.
+// Sets and returns the size of rows and columns.
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@ using base::Axis;
 using editors::IsNearZero;
 using editors::ShownLine;
 
-// Nothing if there is no table in the focus. A target without a table is something else that has it.
+// Returns nothing without a focus. The target has no table if the focus is on something else.
 std::optional<TableOperationContext::SizeTarget> TableOperationContext::FindSizeTarget(
     CJXQPDF_EditHandle* handle, Axis axis) const {
   CJXQPDF_EditHandle* const focus = editor_.GetFocusHandle();
@@ -70,7 +70,7 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   if (!CJXQPDF_TableEditor::AsTableHandle(table) || !editor_.SelectHandle(table, true)) return false;
   const TableAxis along(*table, axis);
   const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
-  std::map<int, float> changes;  // at first the sizes
+  std::map<int, float> changes;  // first the sizes, then by how much they change
   float total = 0, smallest = 0;
   for (const int each : axis == Axis::X ? selected.columns : selected.rows) {
     const ShownLine line = ShownLine::At(along, each);
@@ -83,7 +83,7 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   const float average = total / static_cast<float>(changes.size());
   float wanted = std::max(smallest, average);
   const float right = table->GetObjectRect().right, page_right = table->GetPDFPage()->GetBBox().right;
-  // Texts have more lines then, but they stay on the page.
+  // Keep the table on the page, even if some texts get more lines.
   if (axis == Axis::X &&
       right + wanted * static_cast<float>(changes.size()) - total > std::max(right, page_right))
     wanted = average;

@@ -1,4 +1,4 @@
-// How much room the contents of cells leave.
+// Measures by how much rows and columns can shrink.
 
 #include <algorithm>
 #include <cmath>
@@ -13,15 +13,15 @@ using editors::kTolerance;
 
 namespace {
 
-// Also of an empty cell.
+// The least size of the contents, even in an empty cell.
 constexpr float kLeastContentSize = 8;
 
-// The least that the cells on this line have left over.
+// Returns the least free space of all cells in this line.
 template <class Measure>
 float LeastRoom(const CJXQPDF_TableEditHandle& table, Axis axis, int line, Measure measure) {
   const TableAxis along(const_cast<CJXQPDF_TableEditHandle&>(table), axis);
   if (line < 0 || line >= along.Count()) return 0;
-  // A wide cell may have more room than the line itself.
+  // A merged cell may have more free space than the line is wide.
   float room = editors::ShownLine::At(along, line).SizeIn(along) - kLeastContentSize;
   table.ForEachCell([&](const TableCellPtr& cell) {
     if (along.Covers(*cell, line)) room = std::min(room, measure(*cell));
@@ -32,7 +32,7 @@ float LeastRoom(const CJXQPDF_TableEditHandle& table, Axis axis, int line, Measu
 }  // namespace
 
 float TableOperationContext::GetCellContentWidth(const Cell& cell) {
-  // Without it the widest line might break.
+  // Without this the widest line of text might be broken.
   constexpr float kRounding = 0.01f;
   if (cell.HasDrawings()) return std::max(cell.GetContentBounds().Width(), kLeastContentSize);
   const float left = cell.GetContentRect().left;

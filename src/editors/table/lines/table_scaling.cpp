@@ -1,4 +1,4 @@
-// The user has resized a whole table: each line changes in proportion, as far as its contents let it.
+// Scales all rows or columns of a table, as far as their contents allow.
 
 #include <algorithm>
 
@@ -14,7 +14,7 @@ using editors::ShownLine;
 
 namespace {
 
-// What lines give, and what those could give in addition that have more room than they need.
+// Collects how much each line shrinks, and by how much more it could.
 class Reduction {
  public:
   void Ask(int line, float amount, float limit) {
@@ -23,7 +23,7 @@ class Reduction {
     excess_ += std::max(amount - limit, 0.0f);
   }
   std::map<int, float> TakeAsked() { return std::exchange(taken_, {}); }
-  // What some could not give, others do.
+  // Distributes what some lines could not shrink over the others.
   std::map<int, float> TakeExcess() {
     float total = 0;
     for (const auto& [line, room] : spare_) total += room;
@@ -88,7 +88,7 @@ bool TableOperationContext::ScaleColumnWidths(Table& table, float factor, bool r
 bool TableOperationContext::ScaleRowHeights(Table& table, const std::map<int, float>& old_heights,
                                             float factor, bool record) {
   const TableAxis along(table, Axis::Y);
-  // Negative where contents hang below their row.
+  // Negative if the contents reach below the row.
   const auto room_below = [&](const ShownLine& row) {
     return table.RowContentBottom(row.first) - table.grid.ys[row.end];
   };
@@ -109,7 +109,7 @@ bool TableOperationContext::ScaleRowHeights(Table& table, const std::map<int, fl
   if (!change) return false;
   for (const auto& [row, by] : reduction.TakeAsked()) changes[row] = -by;
   ChangeSizes(along, changes, record);
-  // Contents were set anew, so that there may be less room now.
+  // The contents have been arranged again, and may need more space now.
   changes.clear();
   for (const auto& [row, by] : reduction.TakeExcess())
     changes[row] = -std::min(by, GetRowShrinkLimit(table, row));

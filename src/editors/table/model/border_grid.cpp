@@ -22,8 +22,8 @@ namespace {
 
 using Positions = std::vector<std::optional<float>>;
 
-// Lines at which no cell starts or ends lie evenly between their neighbours. At the end of the table there is
-// nothing to go by: they add nothing to its size.
+// Distributes lines at which no cell starts or ends evenly between their neighbours. Those at the end of the
+// table add nothing to its size.
 std::vector<float> FillGaps(const Positions& known, bool descending) {
   std::vector<float> lines(known.size());
   const auto first = std::ranges::find_if(known, [](const auto& line) { return line.has_value(); });
@@ -45,7 +45,7 @@ std::vector<float> FillGaps(const Positions& known, bool descending) {
 }  // namespace
 
 bool CJXQPDF_TableEditHandle::BuildGrid() {
-  // A cell may claim to span more than there is.
+  // The span of a cell may exceed the table.
   int row_count = 0, column_count = 0;
   ForEachCell([&](const CellPtr& cell) {
     row_count = std::max(row_count, cell->row + 1);
@@ -80,7 +80,7 @@ void CJXQPDF_TableEditHandle::CopyBordersToGrid(const Cell& cell) {
       if (!grid.Has(row, column)) continue;
       base::PerSide<TableBorderSide>& sides = grid.At(row, column).sides;
       sides = cell.sides;
-      // Nothing shows within a merged cell.
+      // There are no borders within a merged cell.
       sides.left.shown = sides.left.shown && column == cell.column;
       sides.right.shown = sides.right.shown && column == cell.LastColumn();
       sides.top.shown = sides.top.shown && row == cell.row;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The rectangle, moved inwards on each side.
+// Moves each side of the rectangle inwards.
 CJXQ_FloatRect Narrowed(CJXQ_FloatRect rect, const base::PerSide<float>& by) {
   return {rect.left + by.left, rect.right - by.right, rect.bottom + by.bottom, rect.top - by.top};
 }

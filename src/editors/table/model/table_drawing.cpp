@@ -18,7 +18,7 @@ namespace {
 
 using PageObjects = std::vector<CJXQPDF_PageObject*>;
 
-// Everything in the cells, be it on the page now or borrowed by an editor.
+// Returns all objects in the cells, including those that stand in for a text that is being edited.
 PageObjects ContentsOf(const CJXQPDF_TableEditHandle& table) {
   PageObjects objects;
   table.ForEachCell([&](const TableCellPtr& cell) {
@@ -80,7 +80,7 @@ std::vector<TableDrawing::Shape> TableDrawing::RulingsOf(const CJXQPDF_TableEdit
       outer = {outer.left - sides.left.width / 2, outer.right + sides.right.width / 2,
                outer.bottom - sides.bottom.width / 2, outer.top + sides.top.width / 2};
       for (const Side side : base::kSides) {
-        // Neighbours share a border: it is drawn once.
+        // The border between two units is drawn only once.
         if (!sides[side].IsPresent() || (side == Side::Right && is_present(row, column + 1, Side::Left)) ||
             (side == Side::Top && is_present(row - 1, column, Side::Bottom)))
           continue;
@@ -158,7 +158,7 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
     objects.push_back(MakeObject(shape));
     present.push_back(objects.back().get());
   }
-  // The originals are the best guide to where rulings belong, since they stay where they were.
+  // New rulings are placed beside the originals in the painting order.
   PageObjects neighbours = originals_;
   if (is_ground || originals_.empty()) {
     const PageObjects contents = ContentsOf(table);
@@ -174,7 +174,7 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
   layer = {std::move(shapes), std::move(present)};
 }
 
-// Later the page may have lost some of them: from then on they are only compared.
+// The originals may be destroyed later. After this they are only compared.
 void TableDrawing::SetOriginals(std::vector<CJXQPDF_PageObject*> originals) {
   originals_ = std::move(originals);
   for (const CJXQPDF_PageObject* const original : originals_) {

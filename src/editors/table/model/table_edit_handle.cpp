@@ -143,7 +143,7 @@ CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellAt(int row, int co
 
 CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellCovering(int row, int column) const {
   const auto row_of = [](const Row& cells) { return cells.empty() ? -1 : cells.front()->row; };
-  // Mostly it starts in the row itself; else in one above.
+  // The cell usually starts in this row, else in one above.
   for (auto cells = std::ranges::upper_bound(rows, row, {}, row_of); cells != rows.begin();) {
     --cells;
     const auto next = std::ranges::upper_bound(*cells, column, {}, &Cell::column);

@@ -42,7 +42,7 @@ std::string SumNumbers(const NumberTexts& numbers) {
       has_fractions = has_fractions || NormalizeNumber(number).find('.') != std::string::npos;
     }
   }
-  // Whole numbers and percentages: what is left over of a whole is a percentage.
+  // If whole numbers and percentages add up to less than 1, the sum is shown as a percentage.
   const bool is_part_of_whole = !has_fractions && sum != "0" && SplitAtPoint(sum).whole.empty();
   const bool shows_percentage = percentages == numbers.size() || is_part_of_whole;
   return shows_percentage ? NormalizeNumber(DecimalToPercent(sum)) : sum;

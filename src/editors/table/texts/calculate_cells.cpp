@@ -38,7 +38,7 @@ bool CalcOperator::SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableData
 bool CalcOperator::CalculateCells(CJXQPDF_TableEditHandle* table, int kind) {
   const CJXQPDF_TableEditor::Cells cells = editor_.GetSelectedCells(table);
   if (cells.size() < 2) return false;
-  // Groups are rows or columns; their results stand in one line of the other axis.
+  // Each group is a row or a column. Their results are written into one column or row.
   const bool groups_are_rows = kind % 2 != 0;
   const TableAxis groups(*table, groups_are_rows ? Axis::Y : Axis::X), targets = groups.Across();
   int first_selected = targets.Count(), last_selected = 0;

@@ -23,7 +23,7 @@ int CompareMagnitudes(const DecimalParts& a, const DecimalParts& b) {
   return (result > 0) - (result < 0);
 }
 
-// All digits, with zeros up to these lengths.
+// Returns all digits without the point, padded with zeros to these lengths.
 std::string AlignedDigits(const DecimalParts& number, size_t whole_size, size_t fraction_size) {
   std::string digits(whole_size - number.whole.size(), '0');
   (digits += number.whole) += number.fraction;

@@ -22,7 +22,7 @@ constexpr float kPixelsPerPoint = 1.33f;
 
 std::u16string FromAscii(std::string_view text) { return {text.begin(), text.end()}; }
 
-// With up to six digits, as short as possible.
+// Formats a size in pixels with up to six digits.
 std::u16string SizeText(float points) {
   char text[32];
   const auto end =
@@ -43,7 +43,7 @@ std::u16string BorderStyle(std::u16string_view side, const TableBorderSide& bord
          u"-style:solid;border-" + std::u16string(side) + u"-color:" + HexColour(border.colour);
 }
 
-// The application writes the picture: it has the formats.
+// The application encodes the picture.
 void AppendPicture(std::u16string& html, const CJXQPDF_TableEditor& editor, const CJXQ_DIBitmap* picture) {
   if (!picture) return;
   html += u"<img style='height:" + FromAscii(std::to_string(picture->height())) + u"pt;width:" +
