@@ -96,24 +96,21 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
     const std::string png = picture ? GetHost().GetPngAsBase64(*picture) : std::string();
     if (!png.empty()) {
       if (out.data.picture.empty()) out.data.picture = Base64Decode(png);
-      const auto size = [](int pixels) { return editors::FixedText(pixels, 0); };
-      out.fragments += u"<img style='height:" + size(picture->height()) + u"pt;width:" +
-                       size(picture->width()) + u"pt' src=\"data:image/png;base64," +
-                       std::u16string(png.begin(), png.end()) + u"\"/>\r\n";
-    }
-  } else if (handle.IsTableHandle()) {
-    auto& table_editor = static_cast<CJXQPDF_TableEditor&>(*editor);
-    const bool cells = !whole && static_cast<const CJXQPDF_TableEditHandle&>(handle).HasSelection();
-    out.data.text += editors::GetTablePlainText(table_editor, &handle, cells);
-    if (!cells) {
-      out.fragments += editors::GetTableHtml(table_editor, &handle) + u"\r\n";
-      if (out.head.empty()) out.head = editors::GetCopyHtmlHead();
+      out.fragments += editors::PictureHtml(picture->width(), picture->height(), png) + u"\r\n";
     }
   }
   HeldCopy held{.rect = handle.GetBoundingRect(/*with_owner=*/false),
                 .corner = CornerOf(handle),
                 .rotation = static_cast<int>(handle.page->PageViewGetRotationDegrees())};
   held.handle = editor->CreateEditHandle(&handle);
+  if (handle.IsTableHandle()) {
+    // Selected cells that form no rectangle are copied as text only.
+    auto& table_editor = static_cast<CJXQPDF_TableEditor&>(*editor);
+    Handle* const copy = held.handle.get();
+    out.data.text += editors::GetTablePlainText(table_editor, copy ? copy : &handle, /*selected_only=*/!copy);
+    if (copy) out.fragments += editors::GetTableHtml(table_editor, copy) + u"\r\n";
+    if (copy && out.head.empty()) out.head = editors::GetCopyHtmlHead();
+  }
   if (!held.handle) return;
   held.handle->SetPage(nullptr);
   out.copies.push_back(std::move(held));

@@ -189,6 +189,15 @@ TEST(EditClipboard, CopiedTablesComeBackWhole) {
   EXPECT_NE(session.formats["HTML Format"].find("<table"), std::string::npos);
   const std::string copied_html = session.formats["HTML Format"];
 
+  source->SelectCellAt(1, 1);
+  source->SelectCellAt(2, 1);
+  ASSERT_TRUE(session.clipboard().Copy(*source));
+  EXPECT_EQ(session.text, u"1 \n2 ");
+  EXPECT_NE(session.formats["HTML Format"].find("<table"), std::string::npos);
+  EXPECT_EQ(session.formats["HTML Format"].find("tall"), std::string::npos);
+  source->selection.Clear();
+  ASSERT_TRUE(session.clipboard().Copy(*source));
+
   // The kept copy, and what any other program would read.
   for (const bool is_own : {true, false}) {
     SCOPED_TRACE(is_own);

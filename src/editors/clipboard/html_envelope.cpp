@@ -94,6 +94,11 @@ std::u16string editors::RgbText(uint32_t rgb) {
   return std::u16string(text.begin(), text.end());
 }
 
+std::u16string editors::PictureHtml(int width, int height, std::string_view png) {
+  return u"<img style='height:" + FixedText(height, 0) + u"pt;width:" + FixedText(width, 0) +
+         u"pt' src=\"data:image/png;base64," + std::u16string(png.begin(), png.end()) + u"\"/>";
+}
+
 std::u16string editors::StyleFontName(std::u16string_view name) {
   constexpr std::u16string_view kEndValues = u"\"'\\;:{}()<>,/";
   std::u16string safe;

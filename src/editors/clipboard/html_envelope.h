@@ -26,4 +26,7 @@ std::u16string StyleFontName(std::u16string_view name);
 // Escapes text between tags, and keeps all of its spaces.
 std::u16string HtmlText(std::u16string_view text);
 
+// Returns an "img" element that contains the picture. `png` is a PNG file in Base64.
+std::u16string PictureHtml(int width, int height, std::string_view png);
+
 }  // namespace editors

@@ -46,9 +46,8 @@ std::u16string BorderStyle(std::u16string_view side, const TableBorderSide& bord
 // The application encodes the picture.
 void AppendPicture(std::u16string& html, const CJXQPDF_TableEditor& editor, const CJXQ_DIBitmap* picture) {
   if (!picture) return;
-  html += u"<img style='height:" + FromAscii(std::to_string(picture->height())) + u"pt;width:" +
-          FromAscii(std::to_string(picture->width())) + u"pt' src=\"data:image/png;base64," +
-          FromAscii(editor.GetEnvironment().GetHost().GetPngAsBase64(*picture)) + u"\"/>";
+  html += PictureHtml(picture->width(), picture->height(),
+                      editor.GetEnvironment().GetHost().GetPngAsBase64(*picture));
 }
 
 void AppendText(std::u16string& html, const CJXQPDF_TableEditor& editor, CJXQPDF_EditHandle& text,
