@@ -3,6 +3,7 @@
 
 #include "editors/handles/edit_handle.h"
 #include "editors/handles/path_hit.h"
+#include "editors/manager/edit_manager.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
@@ -13,12 +14,8 @@
 #include "pdf/page/shading_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
-#include "pdf/sdk/sdk_document.h"
 
 namespace {
-
-// Tools that are for paths only.
-constexpr int kFirstPathTool = 22, kLastPathTool = 25;
 
 float LineWidthOf(const CJXQPDF_PageObject& object) {
   return object.stroke_style ? object.stroke_style->line_width : 1.0f;
@@ -108,13 +105,11 @@ CJXQPDF_EditHandle::Hit CJXQPDF_PathEditHandle::HitTest(CJXQ_PointF point, float
   const float band = std::min(std::abs(tolerance) < 0.0001f ? kBand : kBand / tolerance, kWidestBand);
   Hit hit = HitRect(GetObjectRect(), point, band);
   if (!hit.inside) return hit;
-  const int tool = page->GetSDKDocument().GetEditTool();
-  const bool is_path_tool = tool >= kFirstPathTool && tool <= kLastPathTool;
   // Paths without a fill need a wider outline to be clicked on.
   const float width = LineWidthOf(*path) * (path->IsFilled() ? 2.0f : 4.0f);
   const CJXQ_Matrix to_page = form ? path->matrix * matrix : path->matrix;
   hit.inside = HostPathHitTest(path->path, to_page, point, width,
-                               is_path_tool ? pdf::FillRule::None : path->fill_rule);
+                               editors::IsPathTool(*page) ? pdf::FillRule::None : path->fill_rule);
   return hit;
 }
 
