@@ -1,14 +1,17 @@
 #pragma once
 
-// Somebody who fills in a document and has a clipboard, for tests.
+// Adds a clipboard to the host of a test:
+//
+//   struct Session : test::WithClipboard<test::EditSession> { ... };
 
 #include "testing/form_session.h"
 
 namespace test {
 
-class ClipboardSession : public FormSession {
+template <class Session>
+class WithClipboard : public Session {
  public:
-  using FormSession::FormSession;
+  using Session::Session;
 
   std::u16string GetClipboardText() override { return text; }
   std::string GetClipboardFormat(std::string_view name) override {
@@ -27,5 +30,7 @@ class ClipboardSession : public FormSession {
   std::map<std::string, std::string> formats;
   bool takes_clipboard = true;
 };
+
+using ClipboardSession = WithClipboard<FormSession>;
 
 }  // namespace test

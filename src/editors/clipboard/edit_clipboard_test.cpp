@@ -7,23 +7,20 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_editor.h"
-#include "host/session/undo_stack.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "testing/clipboard_session.h"
+#include "testing/edit_session.h"
 #include "testing/pdf_builder.h"
 #include "testing/picture_files.h"
 
 namespace {
 
-struct ContentSession : test::ClipboardSession {
-  explicit ContentSession(int rotate = 0)
-      : test::ClipboardSession(Build(rotate)), first(Open(0)), second(Open(1)) {
-    sdk().SetEditMode(pdf::EditMode::Content);
-    manager().OpenPage(first);
+struct ContentSession : test::WithClipboard<test::EditSession> {
+  explicit ContentSession(int rotate = 0) : WithClipboard(File{Build(rotate)}), first(view), second(Open(1)) {
     manager().OpenPage(second);
   }
   static std::string Build(int rotate) {
@@ -39,7 +36,6 @@ struct ContentSession : test::ClipboardSession {
     return pdf.Build();
   }
 
-  pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
   void HostNotifyUnsupported(pdf::UnsupportedEdit) override { ++refusals; }
   void SetForeign(std::u16string_view plain, const std::string& html = {}) {
     text = plain;
@@ -47,7 +43,6 @@ struct ContentSession : test::ClipboardSession {
     if (!html.empty()) formats["HTML Format"] = html;
   }
 
-  CJXQPDF_EditManager& manager() { return FormFillEnvGetEditManager(*environment); }
   EditClipboard& clipboard() { return manager().GetClipboard(); }
   EditHandleRegistry::Handles Handles(CPDFSDK_ViewPage& view) {
     EditHandleRegistry::Handles present;
@@ -81,7 +76,6 @@ struct ContentSession : test::ClipboardSession {
     }
   }
 
-  host::UndoStack undo;
   int refusals = 0;
   CPDFSDK_ViewPage &first, &second;
 };
