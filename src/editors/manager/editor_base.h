@@ -289,6 +289,13 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   CJXQ_FloatRect FollowPointer(const CPDFSDK_ViewPage* page, Handle& handle, CJXQ_PointF point,
                                CJXQ_PointF by, bool snaps);
   void ResetDrag(Handle* handle);
+  // Begins or cancels a drag, and returns what its tracker must return. Returns nothing if the drag goes on.
+  // `handle` is null for an object that can't be dragged.
+  std::optional<bool> BeginOrCancelDrag(Handle* handle, CJXQ_PointF point, editors::Phase phase);
+
+  // Shows the object turned by `rotation_` degrees about the centre of `rect`. Unless `free` is set, makes
+  // the angle whole and tells the application.
+  void ShowTurned(Handle& handle, const CJXQ_FloatRect& rect, bool free, CJXQ_PointF pointer);
 
   std::optional<CJXQ_PointF> press_point_;  // of the drag under way
   std::vector<editors::Outline> outlines_;

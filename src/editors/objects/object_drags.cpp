@@ -33,6 +33,10 @@ TurnedObject MeasureTurned(const CJXQPDF_EditHandle& handle) {
   return result;
 }
 
+CJXQPDF_EditHandle* IfValid(CJXQPDF_EditHandle* handle) {
+  return handle && handle->IsValid() ? handle : nullptr;
+}
+
 }  // namespace
 
 // ---- The drags ----
@@ -41,6 +45,16 @@ void IJXQPDF_EditorBase::ResetDrag(Handle* handle) {
   press_point_.reset();
   outlines_.clear();
   if (handle) handle->SetTrackRect({});
+}
+
+std::optional<bool> IJXQPDF_EditorBase::BeginOrCancelDrag(Handle* handle, CJXQ_PointF point, Phase phase) {
+  if (handle && (phase == Phase::Drag || phase == Phase::Release)) return {};
+  ResetDrag(handle);
+  rotation_ = 0;
+  if (!handle || phase == Phase::Cancel) return false;
+  press_point_ = point;
+  if (alignment_) alignment_->Reset();
+  return true;
 }
 
 void IJXQPDF_EditorBase::PostOutline(Handle* handle, const editors::Outline& outline, bool draw) {
@@ -68,111 +82,70 @@ CJXQ_FloatRect IJXQPDF_EditorBase::FollowPointer(const CPDFSDK_ViewPage* page, H
 
 bool IJXQPDF_EditorBase::TrackMove(CPDFSDK_ViewPage*, Handle* handle, CJXQ_PointF point, Phase phase,
                                    bool snaps) {
-  if (!handle || !handle->IsValid()) return ResetDrag(handle), false;
-  switch (phase) {
-    case Phase::Press:
-      ResetDrag(handle);
-      press_point_ = point;
-      if (alignment_) alignment_->Reset();
-      return true;
-    case Phase::Drag: {
-      const CJXQ_PointF by = point - press_point_.value_or(point);
-      const CJXQ_FloatRect rect = FollowPointer(handle->page, *handle, point, by, snaps);
-      handle->SetTrackRect(rect);
-      PostOutline(handle, {rect, {}}, snaps);
-      return true;
-    }
-    case Phase::Release: {
-      const CJXQ_FloatRect rect = handle->track_rect.Normalized();
-      CPDFSDK_ViewPage* const last = GetManager() ? GetManager()->GetLastPointerPage() : nullptr;
-      ResetDrag(handle);
-      if (rect.IsEmpty()) return true;
-      if (snaps && last && last != handle->page) {
-        MoveToPage(handle, rect, last);
-      } else {
-        Move(handle, rect, handle == GetFocusHandle(), true);
-      }
-      return true;
-    }
-    case Phase::Cancel:
-      break;
+  if (const auto done = BeginOrCancelDrag(IfValid(handle), point, phase)) return *done;
+  if (phase == Phase::Drag) {
+    const CJXQ_PointF by = point - press_point_.value_or(point);
+    const CJXQ_FloatRect rect = FollowPointer(handle->page, *handle, point, by, snaps);
+    handle->SetTrackRect(rect);
+    PostOutline(handle, {rect, {}}, snaps);
+    return true;
   }
+  const CJXQ_FloatRect rect = handle->track_rect.Normalized();
+  CPDFSDK_ViewPage* const last = GetManager() ? GetManager()->GetLastPointerPage() : nullptr;
   ResetDrag(handle);
-  return false;
+  if (rect.IsEmpty()) return true;
+  if (snaps && last && last != handle->page) {
+    MoveToPage(handle, rect, last);
+  } else {
+    Move(handle, rect, /*bind_to_table=*/handle == GetFocusHandle(), /*record=*/true);
+  }
+  return true;
 }
 
 bool IJXQPDF_EditorBase::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase phase,
                                      bool keep_ratio) {
-  if (!handle || !handle->IsValid()) return ResetDrag(handle), false;
-  switch (phase) {
-    case Phase::Press:
-      ResetDrag(handle);
-      press_point_ = point;
-      if (alignment_) alignment_->Reset();
-      return true;
-    case Phase::Drag: {
-      CJXQ_FloatRect rect = handle->GetObjectRect();
-      if (keep_ratio && grip % 2 == 0) ConstrainAspect(rect, grip, point);
-      const CJXQ_PointF travel = point - press_point_.value_or(point);
-      if (alignment_) alignment_->TrackResizeRect(*handle, GetViewScale(), grip, travel.x, travel.y, rect);
-      handle->SetTrackRect(rect);
-      PostOutline(handle, {rect, {}}, /*draw=*/true);
-      return true;
-    }
-    case Phase::Release: {
-      const CJXQ_FloatRect rect = handle->track_rect.Normalized();
-      ResetDrag(handle);
-      if (!rect.IsEmpty()) Resize(handle, handle->GetObjectRect(), rect, true, true);
-      return true;
-    }
-    case Phase::Cancel:
-      break;
+  if (const auto done = BeginOrCancelDrag(IfValid(handle), point, phase)) return *done;
+  if (phase == Phase::Drag) {
+    CJXQ_FloatRect rect = handle->GetObjectRect();
+    if (keep_ratio && grip % 2 == 0) ConstrainAspect(rect, grip, point);
+    const CJXQ_PointF by = point - press_point_.value_or(point);
+    if (alignment_) alignment_->TrackResizeRect(*handle, GetViewScale(), grip, by.x, by.y, rect);
+    handle->SetTrackRect(rect);
+    PostOutline(handle, {rect, {}}, /*draw=*/true);
+    return true;
   }
+  const CJXQ_FloatRect rect = handle->track_rect.Normalized();
   ResetDrag(handle);
-  return false;
+  if (!rect.IsEmpty()) Resize(handle, handle->GetObjectRect(), rect, /*bind_to_table=*/true, /*record=*/true);
+  return true;
 }
 
-// Shows the object turned by `rotation`. Returns the angle that it then has, before that is rounded.
-static float ShowTurned(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& rect, bool free, float& rotation,
-                        editors::Outline& outline) {
+void IJXQPDF_EditorBase::ShowTurned(Handle& handle, const CJXQ_FloatRect& rect, bool free,
+                                    CJXQ_PointF pointer) {
   const TurnedObject object = MeasureTurned(handle);
   handle.SetTrackRect(object.upright);
-  const float total = object.rotation + rotation;
-  if (!free) rotation -= total - std::trunc(total);
-  outline = {object.upright, object.matrix * MakeRectCenterRotationMatrix(rect, rotation)};
-  return total;
+  const float total = object.rotation + rotation_;
+  if (!free) rotation_ -= total - std::trunc(total);
+  PostOutline(&handle, {object.upright, object.matrix * MakeRectCenterRotationMatrix(rect, rotation_)},
+              /*draw=*/true);
+  if (free) return;
+  PostEvent5({.pointer = pointer,
+              .page_index = handle.page->PageViewGetPageIndex(),
+              .degrees = ShownAngle(static_cast<int>(total))});
 }
 
 bool IJXQPDF_EditorBase::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect,
                                      Phase phase, bool free) {
-  if (handle && handle->IsValid()) {
-    if (phase == Phase::Press) {
-      ResetDrag(handle);
-      press_point_ = point;
-      rotation_ = 0;
-      return true;
-    }
-    if (phase == Phase::Drag) {
-      rotation_ = AngleBetween(press_point_.value_or(point), point, rect.Center());
-      editors::Outline outline;
-      const float total = ShowTurned(*handle, rect, free, rotation_, outline);
-      PostOutline(handle, outline, /*draw=*/true);
-      if (!free)
-        PostEvent5({.pointer = point,
-                    .page_index = handle->page->PageViewGetPageIndex(),
-                    .degrees = ShownAngle(static_cast<int>(total))});
-      return true;
-    }
-    if (phase == Phase::Release) {
-      const float turn = rotation_;
-      TrackRotateAngle(handle, 0, rect, phase, free);
-      rotation_ = turn;  // other members of the selection need it too
-      return true;
-    }
+  if (const auto done = BeginOrCancelDrag(IfValid(handle), point, phase)) return *done;
+  if (phase == Phase::Drag) {
+    rotation_ = AngleBetween(press_point_.value_or(point), point, rect.Center());
+    ShowTurned(*handle, rect, free, point);
+    return true;
   }
-  ResetDrag(handle);
-  rotation_ = 0;
-  return false;
+  const float turn = rotation_;
+  TrackRotateAngle(handle, 0, rect, phase, free);
+  rotation_ = turn;  // other members of the selection need it too
+  return true;
 }
 
 bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect,
@@ -180,13 +153,7 @@ bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJX
   if (!handle || !handle->IsValid()) return false;
   if (phase == Phase::Drag) {
     rotation_ -= angle;
-    editors::Outline outline;
-    const float total = ShowTurned(*handle, rect, free, rotation_, outline);
-    PostOutline(handle, outline, /*draw=*/true);
-    if (!free)
-      PostEvent5({.pointer = {},
-                  .page_index = handle->page->PageViewGetPageIndex(),
-                  .degrees = ShownAngle(static_cast<int>(total))});
+    ShowTurned(*handle, rect, free, {});
     return true;
   }
   if (phase != Phase::Release) return false;

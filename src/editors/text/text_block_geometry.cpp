@@ -70,16 +70,7 @@ std::optional<TextEditor::TurnedRect> TextEditor::GetUnrotatedRect(Handle* handl
 bool TextEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point, Phase phase,
                            bool snaps) {
   TextHandle* const block = AsTextHandle(handle);
-  if (!block || phase == Phase::Cancel) {
-    ResetDrag(handle);
-    return false;
-  }
-  if (phase == Phase::Press) {
-    ResetDrag(handle);
-    press_point_ = point;
-    if (alignment_) alignment_->Reset();
-    return true;
-  }
+  if (const auto done = BeginOrCancelDrag(block, point, phase)) return *done;
   if (phase == Phase::Drag) {
     if (!block->GetPDFPage() || !press_point_) return false;
     const CJXQ_PointF by = MapPointToObject(handle, point) - MapPointToObject(handle, *press_point_);
@@ -108,15 +99,7 @@ bool TextEditor::TrackMove(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF p
 
 bool TextEditor::TrackResize(Handle* handle, CJXQ_PointF point, int grip, Phase phase, bool keep_ratio) {
   TextHandle* const block = AsTextHandle(handle);
-  if (!block || phase == Phase::Cancel) {
-    ResetDrag(handle);
-    return false;
-  }
-  if (phase == Phase::Press) {
-    ResetDrag(handle);
-    press_point_ = point;
-    return true;
-  }
+  if (const auto done = BeginOrCancelDrag(block, point, phase)) return *done;
   if (phase == Phase::Drag) {
     if (!block->GetPDFPage() || !press_point_ || !alignment_) return false;
     CJXQ_FloatRect rect = block->GetObjectRect();
@@ -159,16 +142,7 @@ void TextEditor::DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free
 bool TextEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect, Phase phase,
                              bool free) {
   TextHandle* const block = AsTextHandle(handle);
-  if (!block || phase == Phase::Cancel || phase == Phase::Press) rotation_ = 0;
-  if (!block || phase == Phase::Cancel) {
-    ResetDrag(handle);
-    return false;
-  }
-  if (phase == Phase::Press) {
-    ResetDrag(handle);
-    press_point_ = point;
-    return true;
-  }
+  if (const auto done = BeginOrCancelDrag(block, point, phase)) return *done;
   if (phase == Phase::Drag) {
     if (!block->GetPDFPage()) return false;
     rotation_ = AngleBetween(press_point_.value_or(point), point, rect.Center());
