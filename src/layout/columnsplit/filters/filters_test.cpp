@@ -176,6 +176,19 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
   ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
 }
 
+TEST(FirstOrderFilters, KnowUnderlinedBlanksFromARuleInAColumn) {
+  const DrawnCase cases[] = {
+      {"a blank to fill in", PaintingOrder::kLineByLine, 1, {"How many? ____   3"}},
+      {"a listing that ends with a rule",
+       PaintingOrder::kColumnByColumn,
+       2,
+       {"int Size() {     Beside it stands", "  int n = 0;     a text which says",
+        "  Count(&n);     what it is for.", "  n = n + 1;     Then come steps:",
+        "  Check(n);      1   Count all", "  return n;      2   Add one", "_____________    3   Check it"}},
+  };
+  ExpectColumns(CJXQDFLR_UnderlineGapFilter, cases);
+}
+
 TEST(FirstOrderFilters, KnowDrawingsFromColumns) {
   constexpr PaintingOrder kOrder = PaintingOrder::kLineByLine;
   const DrawnCase bars[] = {

@@ -33,17 +33,16 @@ class UnderlinedGap {
   std::span<const RuleBand> Rules() const { return GetContextBlockList(region_, Other(block_.axis)); }
 
   bool FindUnderlines() {
-    bool is_found = false;
     for (const RuleBand& rules : Rules()) {
       const CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(rules.profile, block_.extent);
       if (rules.kind != Kind::kExcluded || !span.HasLength() ||
           !IntervalsOverlap(rules.extent, block_.cross_extent, Touching::DoesNotCount)) {
         continue;
       }
-      is_found = true;
+      ++rule_count_;
       Add(rules, span);
     }
-    return is_found;
+    return rule_count_ > 0;
   }
 
   void Add(const RuleBand& rules, const CJXQDFLR_FloatRange& span) {
@@ -86,9 +85,11 @@ class UnderlinedGap {
   }
 
   bool IsUnderlineBeforeGap() const {
+    constexpr int kMostLinesForOneRule = 4;  // else one rule would close a gutter beside a whole page
     if (next_text_.Length() > 0.75f * unit_ || !ReachGap()) return false;
     const MatchCount written_on = WrittenOn();
-    return written_on.Share() >= 0.75f || (written_on.matched == 0 && all_are_low_);
+    return written_on.Share() >= 0.75f || (written_on.matched == 0 && all_are_low_ &&
+                                           written_on.total <= kMostLinesForOneRule * rule_count_);
   }
 
   bool IsUnderlineAfterGap() const {
@@ -135,6 +136,7 @@ class UnderlinedGap {
   const bool is_before_;
   const float unit_;
 
+  int rule_count_ = 0;
   // Of the rules that belong to a line which goes on at the gap
   bool has_span_ = false;
   CJXQDFLR_FloatRange common_, united_;  // along them
