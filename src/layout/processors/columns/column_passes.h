@@ -55,6 +55,8 @@ Visit StepAbsorbTableStrips(CJXQDFLR_StructureElement& element, ColumnWork& work
 Visit StepRebuildColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // With the reduced analysis, sets within a set, a table or a frame are plain groups.
 Visit StepDemoteNestedColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work);
+// Columns of Arabic or Hebrew text are read from the right.
+Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // What only this step needed to know is forgotten.
 Visit StepClearWorkAttributes(CJXQDFLR_StructureElement& element, ColumnWork& work);
 

@@ -25,6 +25,7 @@ constexpr ColumnPass kColumnPasses[] = {
     {"absorb table strips", StepAbsorbTableStrips, kFullOnly},
     {"rebuild column tables", StepRebuildColumnTables, kFullOnly},
     {"demote nested column sets", StepDemoteNestedColumnSets, kFullOnly},
+    {"order columns", StepOrderColumns},
     {"clear work attributes", StepClearWorkAttributes},
 };
 

@@ -4,6 +4,7 @@
 
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "testing/test_page.h"
 #include "testing/test_tree.h"
 
 namespace layout {
@@ -220,6 +221,20 @@ TEST(ColumnProcessor, WhatStandsSideBySideNeedNotBeColumns) {
         CutPage page(edition, is_vertical);
         EXPECT_EQ(c.recognize(page), c.result);
       }
+    }
+  }
+}
+
+TEST(ColumnProcessor, HebrewColumnsAreReadFromTheRight) {
+  for (const Edition edition : kEditions) {
+    for (const bool is_hebrew : {false, true}) {
+      test::TestPage page(500, 300, edition);
+      for (const float x : {40.0f, 280.0f}) {
+        for (float y = 240; y > 60; y -= 14)
+          page.Ideographs(is_hebrew ? u"שורהבטורהזה" : u"aline ofthis", {.x = x, .y = y, .size = 12});
+      }
+      const ElementList texts = GetContentElementsDeep(*page.Recognize().root);
+      EXPECT_EQ(BoxOf(*texts.front()).left > BoxOf(*texts.back()).left, is_hebrew);
     }
   }
 }
