@@ -109,6 +109,22 @@ TEST(WrittenAcross, ClosesWhatTheLinesWereWrittenThrough) {
   ExpectColumns(CJXQDFLR_RltspRObjIdxSuccess_FOFilter, cases);
 }
 
+// On the left the lines reach into each other, so that they look like one.
+TEST(WrittenAcross, KnowsPiecesOfDenseLines) {
+  for (const Edition edition : kEditions) {
+    for (const bool line_by_line : {true, false}) {
+      test::TestPage page(400, 200, edition);
+      for (int i = 0; i < 6; ++i) {
+        const int line = line_by_line ? i / 2 : i % 3;
+        const bool is_left = line_by_line ? i % 2 == 0 : i < 3;
+        page.Text(is_left ? "(Ag) (Ag)" : "sooner or",
+                  {.x = is_left ? 40.0f : 130, .y = 120 - 8.0f * line, .size = 12});
+      }
+      EXPECT_EQ(ColumnsAfter(CJXQDFLR_RltspRObjIdxSuccess_FOFilter, page), line_by_line ? 1 : 2);
+    }
+  }
+}
+
 TEST(WrittenInOrder, ClosesOnlyKnownLayouts) {
   const std::vector<std::string_view> notes = {"A text with a short note at the end   (a)",
                                                "of each line, or a number, which is   (b)",

@@ -24,6 +24,16 @@ bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
   return correspond(a.text_profile, b.profile) && correspond(a.profile, b.text_profile);
 }
 
+// Whether the blocks are pieces of the same few lines, whose glyphs reach into the next line as Arabic ones
+// do. Such lines look like one, so that the rows tell nothing.
+bool ArePiecesOfDenseLines(const ColumnBlock& a, const ColumnBlock& b) {
+  const auto run_together = [](const ColumnBlock& block) {
+    return block.text_profile.ExtremeLength(Extreme::kLargest) > 2 * block.font_size &&
+           block.text_profile.Extent().Length() < 7 * block.font_size;
+  };
+  return a.index_range.Intersects(b.index_range) && (run_together(a) || run_together(b));
+}
+
 // Blocks that stand at different heights have no line in common, unless they were written in turns.
 bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
   return a.extent.Intersects(b.extent) || HaveCommonPart(a.profile, b.profile) ||
@@ -77,8 +87,9 @@ bool RObjIdxSuccessAcross(ColumnContext& context, const ColumnBlock& a, const Co
                           const CJXQDFLR_FloatRange& gap, bool strict) {
   constexpr PerEdition<float> kLineOverlap{.full = 0.55f, .lite = 0.75f};
   if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) ||
-      !AreBlocksLineAligned(a, b, kLineOverlap[context.edition()],
-                            {.allow_unmatched = true, .profile = Profile::kText})) {
+      (!AreBlocksLineAligned(a, b, kLineOverlap[context.edition()],
+                             {.allow_unmatched = true, .profile = Profile::kText}) &&
+       !ArePiecesOfDenseLines(a, b))) {
     return false;
   }
 
@@ -109,7 +120,10 @@ void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
   std::vector<int> gaps = find_written_across(/*strict=*/true);
   if (are_all(gaps)) gaps = find_written_across(/*strict=*/false);
   // A table, too, is often written row by row.
-  if (are_all(gaps)) {
+  const auto has_dense_lines = [&](int gap) {
+    return ArePiecesOfDenseLines(run.Blocks()[gap], run.Blocks()[gap + 1]);
+  };
+  if (are_all(gaps) && std::ranges::none_of(gaps, has_dense_lines)) {
     const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
     const bool is_text = std::ranges::any_of(lines, [&](ColumnTextLine& line) {
       return ConfirmByNeighbourLines(region, line, Neighbour::kAfter) ||
