@@ -3,8 +3,10 @@
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/filters/chains.h"
+#include "layout/columnsplit/lines/spaces/space_kinds.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
+#include "layout/columnsplit/relations/gap_questions.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -53,9 +55,14 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
     if (ProjectElementsOnAxis(context, content, Axis::Y).IsEmpty()) return ColumnContextBuildGaps(context);
     ColumnContext reduced(context, std::move(content));
     reduced.building_secondary_gaps = true;
+    TakeAnswersAboutLines(reduced, context);
     bands = GapContextStrips(reduced, Axis::Y);
     RunBandFilters(reduced, bands.ranges, bands.items, unit);
     for (ColumnBlock& band : bands.items) RunBlockFilters(reduced, band);
+    // The lines are the same, and so is what has been found out about them.
+    std::ranges::move(reduced.lines, context.lines.begin());
+    std::ranges::for_each(context.lines, ForgetDelimiters);
+    TakeAnswersAboutLines(context, reduced);
   } else {
     bands.ranges = ProjectElementsOnAxis(context, content, Axis::Y);
     bands.items = AnalyzeRanges(context, content, bands.ranges, Axis::Y);

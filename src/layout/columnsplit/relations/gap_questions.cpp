@@ -83,6 +83,13 @@ class KnownAnswers {
     return *known.answers[gap];
   }
 
+  void TakeAnswersAboutLines(const KnownAnswers& other) {
+    for (const QuestionRow& row : kQuestions) {
+      const auto index = static_cast<size_t>(row.question);
+      if (row.between == Between::kLines) questions_[index] = other.questions_[index];
+    }
+  }
+
  private:
   struct Answered {
     bool is_begun = false;
@@ -97,6 +104,10 @@ class KnownAnswers {
 bool AskAboutGap(ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap) {
   const QuestionRow& row = kQuestions[static_cast<size_t>(question)];
   return row.rule.editions[context.edition()] && context.Keep<KnownAnswers>().Ask(context, row, gap);
+}
+
+void TakeAnswersAboutLines(ColumnContext& context, ColumnContext& from) {
+  context.Keep<KnownAnswers>().TakeAnswersAboutLines(from.Keep<KnownAnswers>());
 }
 
 bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,

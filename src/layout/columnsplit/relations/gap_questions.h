@@ -32,6 +32,8 @@ enum class GapQuestion : uint8_t {
 
 // No for a range that lies in no gap.
 bool AskAboutGap(ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap);
+// What has been answered about the gaps between lines, for a context that has the same lines.
+void TakeAnswersAboutLines(ColumnContext& context, ColumnContext& from);
 
 // Do the blocks on both sides differ in font size?
 inline bool IsFontSizeDiffRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
