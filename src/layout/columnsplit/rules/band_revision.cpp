@@ -95,6 +95,13 @@ ContentsRuns FindContentsRuns(ColumnContext& context) {
 
 // Typed leaders under the entries of a table of contents part nothing.
 void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
+  std::vector<RuleBand*> leaders;
+  for (RuleBand& band : bands) {
+    if (!band.is_content && band.kind == Kind::kPlain && IsTextDominatedRecord(context, band)) {
+      leaders.push_back(&band);
+    }
+  }
+  if (leaders.empty()) return;
   const ContentsRuns contents = FindContentsRuns(context);
   if ((!contents.has_heading && contents.entries <= 2) || contents.runs.IsEmpty() ||
       contents.width.Length() < 0.75f * GetContextBoxCrossExtent(context, Axis::X)) {
@@ -119,12 +126,11 @@ void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
     CJXQDFLR_FloatRange width;
   };
   std::map<int, Group> groups;
-  for (RuleBand& band : bands) {
-    if (band.is_content || band.kind != Kind::kPlain || !IsTextDominatedRecord(context, band)) continue;
-    const int run = run_of(band);
+  for (RuleBand* band : leaders) {
+    const int run = run_of(*band);
     if (run < 0) continue;
-    groups[run].bands.push_back(&band);
-    groups[run].width.Union(band.profile.Extent());
+    groups[run].bands.push_back(band);
+    groups[run].width.Union(band->profile.Extent());
   }
   if (groups.empty()) return;
 

@@ -51,14 +51,19 @@ class LeaderFinder {
     std::set<int> certain;
     std::set<int> dots;  // small marks of whatever character
   };
+  struct Glyph {
+    CJXQDFLR_Rect box;
+    int code;
+  };
 
   // A font may draw its dots with any code.
   void CollectLeaderCodes(const CJXQDFLR_ContentElement& element) {
     const CJXQDFLR_TextElement* text = AsTextElement(&element);
-    if (!text || !text->GetFont()) return;
+    if (!text) return;
     ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
       const int code = text->GetCharCode(i);
-      if (code < 0) return;
+      glyphs_.push_back({box, code});
+      if (code < 0 || !text->GetFont()) return;
       if (IsLeaderDotChar(text->GetCharCodePoint(i)) || IsShortRuleBox(box, size_)) {
         codes_[text->GetFont()].certain.insert(code);
       } else if (IsSmallDotBox(box, size_)) {
@@ -75,16 +80,17 @@ class LeaderFinder {
 
   void Count(const CJXQDFLR_ContentElement& element) {
     if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
+      const std::span glyphs = std::span(glyphs_).subspan(counted_glyphs_, text->GetCharCount());
+      counted_glyphs_ += glyphs.size();
       const auto codes = codes_.find(text->GetFont());
       if (codes == codes_.end()) {
         marks_.considered += text->CountCodedChars();
         return;
       }
       const auto& [certain, dots] = codes->second;
-      ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
-        const int code = text->GetCharCode(i);
-        Count(box, certain.contains(code) || dots.contains(code));
-      });
+      for (const Glyph& glyph : glyphs) {
+        Count(glyph.box, certain.contains(glyph.code) || dots.contains(glyph.code));
+      }
     } else if (HasPathOrImageParts(element)) {
       ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
         Count(box, IsLeaderPart(*element.GetPart(i), box, size_));
@@ -111,6 +117,8 @@ class LeaderFinder {
   ColumnContext& context_;
   const float size_;
   std::unordered_map<const CJXQPDF_Font*, LeaderCodes> codes_;
+  std::vector<Glyph> glyphs_;  // of all texts
+  size_t counted_glyphs_ = 0;
   LeaderMarks marks_;
   int run_ = 0;
 };
