@@ -1,5 +1,6 @@
 #include "layout/columnsplit/filters/gap_filter.h"
 
+#include <algorithm>
 #include <array>
 
 #include "layout/columnsplit/blocks/block_merge.h"
@@ -22,16 +23,23 @@ std::vector<int> GapRun::Find(Test test) const {
 }
 
 void GapRun::CloseOneByOneIf(Test test, base::FunctionRef<void(ColumnBlock&)> then) {
+  // Tests look no farther than to the blocks next to those beside the gap. While these stay, so does the
+  // answer.
+  std::vector<bool> stays_open(ranges_.GapCount());
   for (bool changed = true; changed;) {
     changed = false;
     for (int i = 0; i < ranges_.GapCount();) {
-      if (IsClaimed(i) || !test(GapAt(i))) {
-        ++i;
+      if (stays_open[i] || IsClaimed(i) || !test(GapAt(i))) {
+        stays_open[i++] = true;
         continue;
       }
       Close(std::array{i});
       then(blocks_[i]);
       changed = true;
+      stays_open.erase(stays_open.begin() + i);
+      for (int near = std::max(i - 2, 0); near <= std::min(i + 1, ranges_.GapCount() - 1); ++near) {
+        stays_open[near] = false;
+      }
     }
   }
 }

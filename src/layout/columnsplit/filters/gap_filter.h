@@ -56,7 +56,8 @@ class GapRun {
   void CloseAll() {
     CloseIf([](const Gap&) { return true; });
   }
-  // Closes each at once and tests what has become of its neighbours, until nothing changes.
+  // Closes each at once and tests what has become of its neighbours, until nothing changes. The test may look
+  // at the gaps next to its own, with their blocks.
   void CloseOneByOneIf(
       Test test, base::FunctionRef<void(ColumnBlock& joined)> then = [](ColumnBlock&) {});
 
