@@ -43,8 +43,10 @@ enum class LineKind : uint8_t {
   kUnevenItems,        // see HasMisalignedLineItems
   kReadsOnAcrossGaps,  // see LineHasRObjSucInlineGap
   kWrittenInOrder,     // all of it at once, or as part of a line that is
-  kOutlineHeaders,     // see IsOutlineHeaderLine
-  kNames,              // see IsSurnameLine
+  kCoversGapAbove,     // its text lies under a gap that the lines above have
+  kCoversGapBelow,
+  kOutlineHeaders,  // see IsOutlineHeaderLine
+  kNames,           // see IsSurnameLine
   kListItem,
   kTableTitle,
   kHeadingOverIndent,  // see IsListHeadingOverIndentedLine

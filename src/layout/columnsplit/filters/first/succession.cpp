@@ -61,7 +61,7 @@ bool IsLoneLineConvincing(ColumnContext& context, const ColumnBlock& a, const Co
 
 // Whether the lines beside this one have a gap inside one of its items. Then the line is a row of words, and
 // no row of a table.
-bool ConfirmByNeighbourLines(ColumnContext& context, ColumnTextLine& line, Neighbour side) {
+bool CoversGapOfNeighbours(ColumnContext& context, ColumnTextLine& line, Neighbour side) {
   constexpr int kMostLines = 3;
   if (!LineHasRObjSucInlineGap(context, line)) return false;
   ColumnTextLine* next = NeighbourLine(context, line, side);
@@ -79,6 +79,13 @@ bool ConfirmByNeighbourLines(ColumnContext& context, ColumnTextLine& line, Neigh
     return IntervalNearList(gap.range, line.item_ranges, tolerance) &&
            IsGapCleanAcrossLines(context, band, gap.range);
   });
+}
+
+bool IsRowOfWords(ColumnContext& context, ColumnTextLine& line) {
+  return AskOnce(line.kinds, LineKind::kCoversGapBelow,
+                 [&] { return CoversGapOfNeighbours(context, line, Neighbour::kAfter); }) ||
+         AskOnce(line.kinds, LineKind::kCoversGapAbove,
+                 [&] { return CoversGapOfNeighbours(context, line, Neighbour::kBefore); });
 }
 
 }  // namespace
@@ -125,10 +132,8 @@ void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
   };
   if (are_all(gaps) && std::ranges::none_of(gaps, has_dense_lines)) {
     const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
-    const bool is_text = std::ranges::any_of(lines, [&](ColumnTextLine& line) {
-      return ConfirmByNeighbourLines(region, line, Neighbour::kAfter) ||
-             ConfirmByNeighbourLines(region, line, Neighbour::kBefore);
-    });
+    const bool is_text =
+        std::ranges::any_of(lines, [&](ColumnTextLine& line) { return IsRowOfWords(region, line); });
     if (!is_text) return;
   }
   run.Close(gaps);
