@@ -11,6 +11,7 @@
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/text_line.h"
+#include "layout/columnsplit/rules/band_tests.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/path_element.h"
@@ -125,25 +126,33 @@ bool AllBandsSingleLines(ColumnContext& context) {
 
   const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
   const bool has_gutter = std::ranges::any_of(context.lines, [&](ColumnTextLine& line) {
-    return !IsDispersePhraseLine(context, line) &&
-           IntervalListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit);
+    return IntervalListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit) &&
+           !IsDispersePhraseLine(context, line);
   });
   if (has_gutter) ForgetDispersePhraseLines(context);
   return !has_gutter;
 }
 
 ElementList ReclassifyStrayElements(ColumnContext& context) {
-  const auto is_content = [&](const CJXQDFLR_ContentElement* element) {
-    return GetElementCacheEntry(context, *element) == ElementClass::kContent;
+  const auto may_be_stray = [&](const CJXQDFLR_ContentElement* element) {
+    switch (GetElementCacheEntry(context, *element)) {
+      case ElementClass::kGraphic:
+        return IsRoundedBox(*element);
+      case ElementClass::kRule:
+        return element->IsText() || HasPathOrImageParts(*element);
+      default:
+        return false;
+    }
   };
-  if (std::ranges::all_of(context.elements, is_content)) return {};
+  if (std::ranges::none_of(context.elements, may_be_stray)) return {};
 
   // The lite edition knows elements by their page object.
   std::unordered_set<const CJXQDFLR_ContentElement*> claimed;
   std::unordered_set<int> claimed_indices;
   ColumnContext scratch(context, context.elements);  // what it keeps of the elements would soon be wrong
+  const ElementList rules = CollectElementsOfClass(context, context.elements, ElementClass::kRule);
   for (const Axis axis : base::kAxes) {
-    for (const RuleBand& band : FindRulesAtFirstLook(scratch, axis)) {
+    for (const RuleBand& band : FindRulesAtFirstLook(scratch, rules, axis)) {
       for (const CJXQDFLR_ContentElement* element : band.elements) {
         claimed.insert(element);
         claimed_indices.insert(element->GetPageObjectIndex());
@@ -153,16 +162,14 @@ ElementList ReclassifyStrayElements(ColumnContext& context) {
 
   ElementList strays;
   for (CJXQDFLR_ContentElement* element : context.elements) {
-    const ElementClass element_class = GetElementCacheEntry(context, *element);
-    if (element_class == ElementClass::kContent) continue;
+    if (!may_be_stray(element)) continue;
+    const bool is_graphic = GetElementCacheEntry(context, *element) == ElementClass::kGraphic;
     const bool is_claimed = context.edition() == Edition::Full
                                 ? claimed.contains(element)
                                 : claimed_indices.contains(element->GetPageObjectIndex());
-    if (is_claimed) {
-      if (element_class == ElementClass::kGraphic && IsRoundedBox(*element)) {
-        OverrideElementClass(context, *element, ElementClass::kRule);
-      }
-    } else if (element_class == ElementClass::kRule && (element->IsText() || HasPathOrImageParts(*element))) {
+    if (is_claimed && is_graphic) {
+      OverrideElementClass(context, *element, ElementClass::kRule);
+    } else if (!is_claimed && !is_graphic) {
       OverrideElementClass(context, *element, ElementClass::kContent);
       strays.push_back(element);
     }

@@ -263,10 +263,8 @@ std::span<RuleBand> GetCrossBands(ColumnContext& context, Axis axis) {
   return ListsOf(context, axis).cross_bands;
 }
 
-std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, Axis axis) {
-  if (!HasRuleBands(scratch)) return {};
-  const ElementList rules = CollectElementsOfClass(scratch, scratch.elements, ElementClass::kRule);
-  if (rules.empty()) return {};
+std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, ElementSpan rules, Axis axis) {
+  if (rules.empty() || !HasRuleBands(scratch)) return {};
   return FindBands(scratch, rules, scratch.text_extents[axis], axis);
 }
 

@@ -51,8 +51,9 @@ struct RuleBand {
 std::span<RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);
 // Those that run along it, which frame the others.
 std::span<RuleBand> GetCrossBands(ColumnContext& context, Axis axis);
-// A first look, before the lines are known: which elements are rules? The context is a scratch one.
-std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, Axis axis);
+// A first look, before the lines are known: which of the elements in class kRule are rules? The context is a
+// scratch one.
+std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, ElementSpan rules, Axis axis);
 
 // How far below a band text may stand that belongs to it.
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit);
