@@ -181,15 +181,24 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   const Items& others = is_in_order ? other.items_ : sorted;
   Items own = std::exchange(items_, {});
   if (!is_apart_) SortByLow(own);
-  const Range *next = own.begin(), *next_other = others.begin();
-  while (next != own.end() || next_other != others.end()) {
-    const bool is_own = next_other == others.end() || (next != own.end() && next->Low() <= next_other->Low());
-    const Range& range = is_own ? *next++ : *next_other++;
-    if (items_.empty() || items_.back().High() < range.Low()) {
-      items_.push_back(range);
-    } else {
-      items_.back().Union(range);
+  const Range *next = own.begin(), *const own_end = own.end();
+  const Range *next_other = others.begin(), *const others_end = others.end();
+  const auto take_lowest = [&]() -> const Range& {
+    const bool is_own = next_other == others_end || (next != own_end && next->Low() <= next_other->Low());
+    return is_own ? *next++ : *next_other++;
+  };
+  if (next != own_end || next_other != others_end) {
+    Range last = take_lowest();  // it may still grow
+    while (next != own_end || next_other != others_end) {
+      const Range& range = take_lowest();
+      if (last.High() < range.Low()) {
+        items_.push_back(last);
+        last = range;
+      } else if (last.High() < range.High()) {
+        last = {last.Low(), range.High()};
+      }
     }
+    items_.push_back(last);
   }
   is_apart_ = true;
   return several;
