@@ -52,11 +52,7 @@ int SquaredDistance(Argb a, Argb b) {
 
 float ArgbColourDistance(Argb a, Argb b) { return std::sqrt(static_cast<float>(SquaredDistance(a, b))); }
 
-bool ColoursDiffer(Argb a, Argb b) {
-  // On black or on white, each channel is then off by half of this, which is always too much. It spares the
-  // arithmetic for most of the soft edges of glyphs.
-  constexpr int kAlphasFarApart = 22;
-  if (std::abs(pdf::AlphaOf(a) - pdf::AlphaOf(b)) >= kAlphasFarApart) return true;
+bool IsFartherThanThreshold(Argb a, Argb b) {
   return SquaredDistance(a, b) > ColourDistanceThreshold * ColourDistanceThreshold;
 }
 

@@ -2,6 +2,9 @@
 
 // Whether two colours look alike.
 
+#include <cstdlib>
+
+#include "graphics/bitmap/pixel_format.h"
 #include "layout/elements/fwd.h"
 
 namespace layout {
@@ -17,7 +20,16 @@ inline constexpr float ColourDistanceThreshold = 25;
 // most.
 float ArgbColourDistance(Argb a, Argb b);
 inline float ColourDistance(Argb a, Argb b) { return ArgbColourDistance(a, b); }
-bool ColoursDiffer(Argb a, Argb b);
+bool IsFartherThanThreshold(Argb a, Argb b);
+inline bool ColoursDiffer(Argb a, Argb b) {
+  // Most pairs are shades of a glyph's soft edge, and their opacities tell. Far apart, each channel is off by
+  // half the difference on black or on white, which is always too much; close together, they count as equal.
+  constexpr int kFarApart = 22, kClose = 17;
+  const int difference = std::abs(pdf::AlphaOf(a) - pdf::AlphaOf(b));
+  if (difference >= kFarApart) return true;
+  if (difference <= kClose && pdf::WithAlpha(a, 0) == pdf::WithAlpha(b, 0)) return false;
+  return IsFartherThanThreshold(a, b);
+}
 
 // Whatever its alpha; so kNoInk is white too.
 inline bool IsWhite(Argb colour) { return !ColoursDiffer(colour | 0xFF000000, kWhite); }

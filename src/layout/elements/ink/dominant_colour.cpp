@@ -40,9 +40,14 @@ PixelRect WindowOf(ArgbPixels pixels, const ColourQuestion& question) {
 }
 
 struct ColourCluster {
+  // Runs come from the top down.
   void AddRun(const PixelRect& run) {
+    if (count == 0) bounds = run;
+    const int end = std::max(bounds.Columns().end, run.Columns().end);
+    bounds.x = std::min(bounds.x, run.x);
+    bounds.width = end - bounds.x;
+    bounds.height = run.Rows().end - bounds.y;
     count += run.width;
-    bounds.Union(run);
   }
 
   Argb colour = 0;  // the first that was met

@@ -133,7 +133,7 @@ RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness) {
       return *fill ? RuleText::kRule : RuleText::kNone;
   }
   const bool is_corner =
-      text.CountCodedChars() == 1 && IsBoxCornerChar(text.GetCharCodePoint(text.FindNthCodedChar(0)));
+      IsBoxCornerChar(text.GetCharCodePoint(text.FindNthCodedChar(0))) && text.CountCodedChars() == 1;
   return is_corner ? RuleText::kBoxCorner : RuleText::kNone;
 }
 
