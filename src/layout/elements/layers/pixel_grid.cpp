@@ -3,26 +3,29 @@
 namespace layout {
 namespace {
 
-// `extent` and `size`, that of the whole grid, are in cells.
+// `extent` and `size`, that of the whole grid, are in cells; the extent lies within the grid. So nothing is
+// negative or too large, and a cast is the floor. Pages have thousands of characters about as wide as a cell:
+// no processor can guess which way they are rounded, so all cases are worked out, and one is chosen.
 std::optional<CJXQDFLR_IntRange> SnapToCells(CJXQDFLR_FloatRange extent, float size) {
   const int cells = base::CeilToInt(size);
   if (cells < 1 || cells == kNoIndex) return std::nullopt;
-  const int first = base::FloorToInt(extent.lo);
-  if (first == base::FloorToInt(extent.hi)) return CJXQDFLR_IntRange::At(std::min(first, cells - 1));
 
   // The boundary behind the last cell, which may be partial, is the grid's own edge.
   const float last = static_cast<float>(cells - 1);
   const auto snap = [&](float edge) {
-    if (edge < last) return base::RoundToInt(edge);
-    return edge - std::floor(edge) > (size - last) * 0.5f ? base::CeilToInt(edge) : base::FloorToInt(edge);
+    const int whole = static_cast<int>(edge);
+    const float part = edge - static_cast<float>(whole);
+    return whole + (edge < last ? part >= 0.5f : part > (size - last) * 0.5f);
   };
-  CJXQDFLR_IntRange snapped{snap(extent.lo), snap(extent.hi)};
-  if (snapped.begin == snapped.end) {
-    const bool backwards =
-        snapped.end == cells || (snapped.end != 0 && extent.hi - std::floor(extent.hi) < 0.5f);
-    backwards ? --snapped.begin : ++snapped.end;
-  }
-  return snapped;
+  const int begin = snap(extent.lo), end = snap(extent.hi);
+  const int first = static_cast<int>(extent.lo), last_touched = static_cast<int>(extent.hi);
+  const bool is_sliver = begin == end;
+  const bool backwards =
+      (end == cells) | ((end != 0) & (extent.hi - static_cast<float>(last_touched) < 0.5f));
+  const CJXQDFLR_IntRange snapped{begin - (is_sliver & backwards), end + (is_sliver & !backwards)};
+  const int only = std::min(first, cells - 1);
+  const bool is_in_one = first == last_touched;
+  return CJXQDFLR_IntRange{is_in_one ? only : snapped.begin, is_in_one ? only + 1 : snapped.end};
 }
 
 }  // namespace
