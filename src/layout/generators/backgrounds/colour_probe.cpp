@@ -81,34 +81,36 @@ Argb ProbeBackgroundColour(Attempt& attempt) {
   if (painted.empty() || painted.size() > kMostElements) return 0;
 
   const CJXQDFLR_Rect section = BoxOf(attempt.section);
-  const TextCovers covers(painted);
+  const auto is_left_out = [](const CJXQDFLR_ContentElement& element) {
+    return (!element.IsText() && IsForegroundKind(element, GroundSearch::kBeforeColumns)) ||
+           !ClippedBoxOf(element).HasArea();
+  };
   ElementList graphics;
   CJXQDFLR_Rect box;
   float area = 0;
-  PerAxis<CJXQDFLR_RangeList> covered;
-  for (int index = 0; index < std::ssize(painted); ++index) {
-    CJXQDFLR_ContentElement& element = *painted[index];
-    const CJXQDFLR_Rect own = ClippedBoxOf(element);
-    if ((!element.IsText() && IsForegroundKind(element, GroundSearch::kBeforeColumns)) || !own.HasArea()) {
+  for (CJXQDFLR_ContentElement* element : painted) {
+    if (element->IsText() || is_left_out(*element) || HasPathOrImageParts(*element) ||
+        (element->IsAnnotation() && !IsPageSizedAnnotation(*element) &&
+         IsLinkOrMarkupAnnotElement(*element))) {
       continue;
     }
-    for (const Axis axis : base::kAxes) covered[axis].InsertRange(Along(own, axis));
-    if (element.IsText()) {
-      if (covers.Hide(index)) return 0;
-      continue;
-    }
-    if (HasPathOrImageParts(element) ||
-        (element.IsAnnotation() && !IsPageSizedAnnotation(element) && IsLinkOrMarkupAnnotElement(element))) {
-      continue;
-    }
+    const CJXQDFLR_Rect own = ClippedBoxOf(*element);
     box.Union(own);
     if (!section.NearlyContains(box, kNearlyAllOfSection)) return 0;
     area += own.Area();
-    graphics.push_back(&element);
+    graphics.push_back(element);
   }
-
   const double least_area = kMostOfSection * section.Area();
   if (graphics.empty() || area < least_area || box.Area() < least_area) return 0;
+
+  const TextCovers covers(painted);
+  PerAxis<CJXQDFLR_RangeList> covered;
+  for (int index = 0; index < std::ssize(painted); ++index) {
+    const CJXQDFLR_ContentElement& element = *painted[index];
+    if (is_left_out(element)) continue;
+    if (element.IsText() && covers.Hide(index)) return 0;
+    for (const Axis axis : base::kAxes) covered[axis].InsertRange(Along(ClippedBoxOf(element), axis));
+  }
   const float widest_gap = kWidestGap * std::max(attempt.recipe.canvas->grid.cell, kLeastCell);
   const auto has_gap = [&](Axis axis) { return covered[axis].ExtremeGap(Extreme::kLargest) > widest_gap; };
   if (std::ranges::any_of(base::kAxes, has_gap)) return 0;
