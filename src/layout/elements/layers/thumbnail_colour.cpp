@@ -73,7 +73,6 @@ std::vector<KeyStroke> CJXQDFLR_ThumbnailColour::Sketch(ElementSpan elements,
                                                         CJXQDFLR_ThumbnailColourProfile* profile) const {
   ThumbnailSketch sketch(params_, profile);
   for (const CJXQDFLR_ContentElement* element : elements) Draw(*element, sketch);
-  if (profile) profile->UniteSpans();
   return sketch.TakeStrokes();
 }
 

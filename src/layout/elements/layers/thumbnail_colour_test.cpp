@@ -51,7 +51,9 @@ TEST_P(Thumbnail, EveryLookTellsWordsRulingsAndPhotosApart) {
   EXPECT_EQ(Render(kAllDetail), expected);
   EXPECT_TRUE(profile.red_seen && profile.green_seen && profile.blue_seen);
   EXPECT_EQ(profile.RecordsOf(*elements[0]).size(), 5u);
-  EXPECT_EQ(profile.spans.x.Count(), 2);
+  CJXQDFLR_RangeList covered;
+  for (const CJXQDFLR_Rect& piece : profile.painted) covered.InsertRange(piece.Horizontal());
+  EXPECT_EQ(covered.Count(), 2);
 
   const LayerBitmap bitmap = CreateLayerBitmap(kGrid);
   ASSERT_TRUE(RenderThumbnailColourPlain(*bitmap, kGrid, elements));

@@ -10,31 +10,25 @@ void CJXQDFLR_ThumbnailColourProfile::SetColourSeen(InkClass ink) {
   blue_seen |= ink == InkClass::kRule;
 }
 
-void CJXQDFLR_ThumbnailColourProfile::AddSpans(const CJXQDFLR_Rect& rect) {
-  for (const Axis axis : base::kAxes) new_spans_[axis].Append(Along(rect, axis));
-}
-
-void CJXQDFLR_ThumbnailColourProfile::UniteSpans() {
-  for (const Axis axis : base::kAxes) {
-    spans[axis].AddAll(new_spans_[axis]);
-    new_spans_[axis].Clear();
-  }
-}
-
 void CJXQDFLR_ThumbnailColourProfile::AddRecord(const CJXQDFLR_ContentElement& element,
                                                 CJXQDFLR_ThumbnailColourRecord record) {
   if (!keep_records) return;
   const int index = static_cast<int>(records_.size());
   records_.push_back(std::move(record));
-  if (last_element_ != &element) records_of_[last_element_ = &element].begin = index;
-  records_of_[&element].end = index + 1;
+  if (last_element_ != &element) {
+    last_element_ = &element;
+    range_of_[&element] = ranges_.size();
+    ranges_.push_back({index, index});
+  }
+  ranges_.back().end = index + 1;
 }
 
 std::span<const CJXQDFLR_ThumbnailColourRecord> CJXQDFLR_ThumbnailColourProfile::RecordsOf(
     const CJXQDFLR_ContentElement& element) const {
-  const auto found = records_of_.find(&element);
-  if (found == records_of_.end()) return {};
-  return std::span(records_).subspan(found->second.begin, found->second.Length());
+  const auto found = range_of_.find(&element);
+  if (found == range_of_.end()) return {};
+  const CJXQDFLR_IntRange range = ranges_[found->second];
+  return std::span(records_).subspan(range.begin, range.Length());
 }
 
 }  // namespace layout

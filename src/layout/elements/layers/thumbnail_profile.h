@@ -17,6 +17,7 @@ struct CJXQDFLR_ThumbnailOptions {
   bool text_rules = false;        // rows of dashes or underscores as rules
   bool box_chars = false;         // with `text_rules`: a lone "+" or "┼" as its two strokes
   bool underline_only = false;    // else no path of an annotation is a rule; an underline never is
+  bool omits_text = false;        // all that would be red
 };
 
 enum class InkClass : uint8_t { kText = 0, kGraphic = 1, kRule = 2 };
@@ -47,9 +48,6 @@ struct CJXQDFLR_ThumbnailColourRecord {
 class CJXQDFLR_ThumbnailColourProfile {
  public:
   void SetColourSeen(InkClass ink);
-  void AddSpans(const CJXQDFLR_Rect& rect);
-  // Completes `spans`, when all has been painted.
-  void UniteSpans();
   void AddLeftEdgeRule(const CJXQDFLR_Rect& rect) { left_edge_rules.InsertRange(rect.Vertical()); }
   void AddTopEdgeRule(const CJXQDFLR_Rect& rect) { top_edge_rules.InsertRange(rect.Horizontal()); }
   // All records of an element follow each other.
@@ -61,13 +59,14 @@ class CJXQDFLR_ThumbnailColourProfile {
   bool thin_rule_seen = false;  // a path that is all one rule, not a mere dot
   // How far such rules and dots reach that begin at the grid's left edge, and at its top edge.
   CJXQDFLR_RangeList left_edge_rules, top_edge_rules;
-  PerAxis<CJXQDFLR_RangeList> spans;  // what all that was painted covers, in page space
+  std::vector<CJXQDFLR_Rect> painted;  // what each piece covers, in page space
   bool keep_records = true;
+  bool skips_texts = false;  // neither `painted` nor the records then have any
 
  private:
-  PerAxis<CJXQDFLR_RangeList> new_spans_;  // uniting many at once is cheaper
   std::vector<CJXQDFLR_ThumbnailColourRecord> records_;
-  std::unordered_map<const CJXQDFLR_ContentElement*, CJXQDFLR_IntRange> records_of_;
+  std::vector<CJXQDFLR_IntRange> ranges_;  // of the records of each element
+  std::unordered_map<const CJXQDFLR_ContentElement*, size_t> range_of_;
   const CJXQDFLR_ContentElement* last_element_ = nullptr;
 };
 

@@ -21,7 +21,8 @@ void ThumbnailSketch::Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_Th
                              const CJXQDFLR_Rect& covered) {
   if (!profile_) return;
   profile_->SetColourSeen(record.ink);
-  profile_->AddSpans(covered);
+  if (profile_->skips_texts && element.IsText()) return;
+  profile_->painted.push_back(covered);
   profile_->AddRecord(element, std::move(record));
 }
 

@@ -9,6 +9,7 @@ ElementMarks::ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourP
     const std::span<const CJXQDFLR_ThumbnailColourRecord> records = profile.RecordsOf(*element);
     if (records.empty() || !index_.emplace(element, entries_.size()).second) continue;
     Entry& entry = entries_.emplace_back(Entry{element, {}});
+    entry.marks.reserve(records.size());
     for (const CJXQDFLR_ThumbnailColourRecord& record : records) entry.marks.push_back({record});
   }
 }

@@ -146,12 +146,15 @@ bool TableRegion::PreCheck(const LookOptions& options) {
     if (!RenderThumbnailColourPlain(*bitmap, grid, shown)) return false;
   } else {
     CJXQDFLR_ThumbnailColourProfile profile;
-    if (!RenderThumbnailColour(*bitmap, grid, shown, colours.look, &profile)) return false;
+    profile.skips_texts = options.texts != Texts::kMarked;
+    CJXQDFLR_ThumbnailOptions look = colours.look;
+    look.omits_text = options.texts == Texts::kLeftOut;
+    if (!RenderThumbnailColour(*bitmap, grid, shown, look, &profile)) return false;
     marks = ElementMarks(shown, profile);
     seen = {profile.red_seen, profile.green_seen, profile.blue_seen, profile.thin_rule_seen};
     left_edge_rules = std::move(profile.left_edge_rules);
     top_edge_rules = std::move(profile.top_edge_rules);
-    spans = std::move(profile.spans);
+    painted = std::move(profile.painted);
     MarkPathBoxes(*this, *bitmap, grid, shown);
   }
   PixelPoint offset;

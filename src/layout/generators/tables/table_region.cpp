@@ -6,9 +6,17 @@ namespace layout {
 
 TableRegion::TableRegion(Attempt& attempt, TableKind kind) : attempt(attempt), kind(kind) {}
 
-bool TableRegion::EnsurePrepared() {
+bool TableRegion::EnsurePrepared(Texts texts) {
   constexpr Editions kFindsHiddenRules = kFullOnly;
-  return HasPicture() || PreCheck({.find_hidden_rules = IsRuledKind(kind) && kFindsHiddenRules[edition()]});
+  return HasPicture() ||
+         PreCheck({.find_hidden_rules = IsRuledKind(kind) && kFindsHiddenRules[edition()], .texts = texts});
+}
+
+CJXQDFLR_RangeList TableRegion::Spans(Axis axis) const {
+  CJXQDFLR_RangeList each, all;
+  for (const CJXQDFLR_Rect& piece : painted) each.Append(Along(piece, axis));
+  all.AddAll(each);
+  return all;
 }
 
 void TableRegion::SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset) {

@@ -44,6 +44,11 @@ constexpr bool IsShadedKind(TableKind kind) {
 
 class TableRegion {
  public:
+  enum class Texts : uint8_t {
+    kMarked,
+    kPainted,  // but without marks and spans: cheaper, for a glance at the picture
+    kLeftOut,  // but for typed rules
+  };
   struct LookOptions {
     std::optional<ElementSpan> elements = std::nullopt;  // all of the section, if not given
     int factor = 2;                                      // pixels for each cell of the section's picture
@@ -51,6 +56,7 @@ class TableRegion {
     bool plain = false;  // draws each element by its kind alone, without marks or cleaning up
     // Sets aside rules that a later fill hides. Only the first look at a region does.
     bool find_hidden_rules = false;
+    Texts texts = Texts::kMarked;
   };
 
   TableRegion(Attempt& attempt, TableKind kind);
@@ -61,7 +67,7 @@ class TableRegion {
   // nothing; then everything but these two stays as it was.
   bool PreCheck(const LookOptions& options);
   // Takes the usual look unless there is a picture already.
-  bool EnsurePrepared();
+  bool EnsurePrepared(Texts texts = Texts::kMarked);
   // Installs a picture that the caller has drawn. `offset` is its place in the grid. The marks don't move.
   void SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset);
 
@@ -123,7 +129,8 @@ class TableRegion {
   } seen;
   // What thin rules cover that begin at the left edge, or at the top edge, of the grid; in page space.
   CJXQDFLR_RangeList left_edge_rules, top_edge_rules;
-  PerAxis<CJXQDFLR_RangeList> spans;  // what the elements cover, in page space
+  std::vector<CJXQDFLR_Rect> painted;         // what each piece covers, in page space
+  CJXQDFLR_RangeList Spans(Axis axis) const;  // of all these together
 
   // ---- The table, as far as it is known
 

@@ -79,7 +79,7 @@ std::optional<SplitGap> FindSplitGap(const TableRegion& region) {
   constexpr float kLeastGap = 0.5f;
   if (!region.seen.thin_rule || HasManyScatteredRules(region)) return std::nullopt;
   for (const Axis axis : base::kAxes) {
-    const CJXQDFLR_RangeList& covered = region.spans[Other(axis)];
+    const CJXQDFLR_RangeList covered = region.Spans(Other(axis));
     std::optional<RulesAlong> rules;
     for (int i = 0; i < covered.GapCount(); ++i) {
       const CJXQDFLR_FloatRange gap = covered.GapAt(i);

@@ -47,7 +47,7 @@ GapSearch SearchBetweenLongRulings(TableRegion& region) {
   const auto widest = [](const CJXQDFLR_RangeList& covered) {
     return covered.GapAt(covered.ExtremeGapIndex(Extreme::kLargest));
   };
-  if (const CJXQDFLR_FloatRange gap = widest(region.spans.x); gap.Length() > kLeastGap) {
+  if (const CJXQDFLR_FloatRange gap = widest(region.Spans(Axis::X)); gap.Length() > kLeastGap) {
     if (!CheckRegionSizeForCells(region)) return too_small;
     CJXQDFLR_Rect left = whole, right = whole, between = whole;
     left.right = between.left = gap.lo;
@@ -56,7 +56,7 @@ GapSearch SearchBetweenLongRulings(TableRegion& region) {
       return {true, SectionCut{.axis = Axis::Y, .line = between}};
   }
 
-  const CJXQDFLR_FloatRange gap = widest(region.spans.y);
+  const CJXQDFLR_FloatRange gap = widest(region.Spans(Axis::Y));
   if (!(gap.Length() > kLeastGap)) return none;
   CJXQDFLR_Rect between = whole, upper = whole, lower = whole;
   upper.bottom = between.bottom = gap.lo;
@@ -88,7 +88,7 @@ class BlankBandSearch {
       if (const auto gap = FirstWideGap(Axis::X)) return gap;
     }
     const CJXQDFLR_IntRangeSet ink = Ink(Axis::X);
-    if (ink.Count() != 2 || region_.spans.x.Count() != 2) return std::nullopt;
+    if (ink.Count() != 2 || region_.Spans(Axis::X).Count() != 2) return std::nullopt;
     const CJXQDFLR_IntRange gap = ink.GapAt(0);
     const bool is_in_middle = 3 * gap.begin > picture_.width() && 3 * gap.end < 2 * picture_.width();
     return is_in_middle ? std::optional(gap) : std::nullopt;

@@ -28,7 +28,7 @@ std::optional<SplitGap> FindDetachedEdgeRule(const TableRegion& region) {
   const PixelRect edge = picture.Line(Axis::X, is_at_top ? 0 : last);
   if (picture.Any<IsTextPixel>(edge) || picture.Any<IsGraphicPixel>(edge)) return std::nullopt;
   // On the page, the top is the end.
-  const CJXQDFLR_RangeList& covered = region.spans.y;
+  const CJXQDFLR_RangeList covered = region.Spans(Axis::Y);
   const CJXQDFLR_FloatRange gap = covered.GapAt(is_at_top ? covered.GapCount() - 1 : 0);
   if (!(gap.Length() >= std::max(kLeastGap, kLeastGapInPixels * region.pixel_size()))) return std::nullopt;
 

@@ -72,8 +72,12 @@ bool EndsWithFrame(const KeyBitmap& picture, Axis axis, int frame_line) {
   });
 }
 
+bool AreEnough(PerAxis<int> lines) {
+  return std::min(lines.x, lines.y) >= 2 && std::max(lines.x, lines.y) >= 6;
+}
+
 bool CheckOuterFrame(const KeyBitmap& picture, const BitmapLineSet& lines) {
-  return lines.x.size() >= 2 && lines.y.size() >= 2 && std::max(lines.x.size(), lines.y.size()) >= 6 &&
+  return AreEnough({static_cast<int>(lines.x.size()), static_cast<int>(lines.y.size())}) &&
          lines.x.front() == 0 && lines.y.front() == 0 && EndsWithFrame(picture, Axis::Y, lines.y.back()) &&
          EndsWithFrame(picture, Axis::X, lines.x.back());
 }
@@ -82,6 +86,17 @@ bool IsInkConnected(const KeyBitmap& picture) {
   return std::ranges::all_of(base::kAxes, [&](Axis axis) {
     return picture.Project<IsGraphicOrRulePixel>(picture.Bounds(), axis).Count() < 2;
   });
+}
+
+// Text makes most of the work, and no difference to these tests. Most pages with a few rules end here.
+bool MayBeDiagram(Attempt& attempt) {
+  TableRegion drawing(attempt, TableKind::kDiagram);
+  if (!drawing.EnsurePrepared(TableRegion::Texts::kLeftOut)) return false;
+  const KeyBitmap picture = drawing.picture();
+  const auto count_ruled = [&](Axis across) {
+    return picture.Project<IsRulePixel>(picture.Bounds(), across).TotalLength();
+  };
+  return AreEnough({count_ruled(Axis::Y), count_ruled(Axis::X)}) && IsInkConnected(picture);
 }
 
 // A crossing may have lost its pixel, though rules meet there.
@@ -194,6 +209,7 @@ bool EmitBoxLayers(TableRegion& region, std::vector<PixelRect> boxes, bool are_p
 }  // namespace
 
 bool CJXQDFLR_FlowDiagramGenerator::Run(Attempt& attempt) {
+  if (!MayBeDiagram(attempt)) return false;
   TableRegion region(attempt, TableKind::kDiagram);
   if (!region.EnsurePrepared()) return false;
   const KeyBitmap picture = region.picture();

@@ -57,8 +57,8 @@ bool IsBoxOfEightStrokes(const MarkView& view, ElementSpan group) {
   CJXQDFLR_ThumbnailColourProfile profile;
   const TrimmedBitmap picture = RenderBorderThumbnail(view.grid, group, &profile);
   if (!picture) return false;
-  const CJXQDFLR_Rect drawn =
-      CJXQDFLR_Rect::FromRanges(Axis::X, profile.spans[Axis::X].Extent(), profile.spans[Axis::Y].Extent());
+  CJXQDFLR_Rect drawn;
+  for (const CJXQDFLR_Rect& piece : profile.painted) drawn.Union(piece);
   const float cell = view.grid.cell > 0 ? view.grid.cell : kDefaultFontSize;
   return drawn.Area() <= kMostOfSection * view.grid.rect.Area() && drawn.ShortSide() >= kSmallestBox * cell &&
          IsFramed(*picture.bitmap);

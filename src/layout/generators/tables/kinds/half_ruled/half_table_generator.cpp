@@ -87,8 +87,14 @@ Answer CutIf(HalfTable& table) {
 // ---- Gates
 
 Answer LooksHalfRuled(HalfTable& table) {
-  TableRegion& region = table.region;
-  return Require(region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture()));
+  Attempt& attempt = table.region.attempt;
+  if (!attempt.is_sure) {
+    // Hardly any of the sections that come here are tables, and the picture tells.
+    TableRegion glance(attempt, table.region.kind);
+    if (!glance.EnsurePrepared(TableRegion::Texts::kPainted) || !attempt.IsWorthFinerLook(glance.picture()))
+      return false;
+  }
+  return Require(table.region.EnsurePrepared());
 }
 
 Answer HasRulings(HalfTable& table) {
