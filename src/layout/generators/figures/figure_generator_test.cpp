@@ -111,5 +111,18 @@ TEST(FigureGenerator, ParagraphsBesideABorderedPanelAreNotTornApart) {
   }
 }
 
+// The full stop keeps clear of the rule, the letters that reach below the line don't.
+TEST(FigureGenerator, AnUnderlinedAddressIsNotTornApart) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 400, edition);
+    page.Text("Pages to be opened:", {.x = 40, .y = 360});
+    page.Text("http://page", {.x = 40, .y = 300});
+    page.Text(".", {.x = 106, .y = 300});
+    page.Text("org", {.x = 112, .y = 300});
+    page.Box({40, 130, 298, 299});
+    EXPECT_EQ(LayersOf(page), (Layers{"=4 ", "0 1 2 3 "}));
+  }
+}
+
 }  // namespace
 }  // namespace layout

@@ -1,5 +1,6 @@
 #include "layout/generators/figures/foreground.h"
 
+#include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/layer_plan.h"
 
@@ -35,7 +36,11 @@ bool LiesUnder(const CJXQDFLR_ContentElement& element, ElementSpan graphics, con
   if (text && IsLoneBullet(*text)) return false;
   const CJXQDFLR_Rect box = BoxOf(element);
   std::vector<int> over = boxes.Meeting(box);
-  std::erase_if(over, [&](int index) { return !boxes[index].Intersects(box); });
+  // A rule underlines or strikes text and covers none: taken for a cover, it would part an underlined address
+  // at each full stop, the only character that clears the line.
+  std::erase_if(over, [&](int index) {
+    return !boxes[index].Intersects(box) || PathElementIsRuleWithin(*graphics[index], /*strict=*/true);
+  });
   const bool any_later = std::ranges::any_of(
       over, [&](int index) { return graphics[index]->GetPageObjectIndex() >= element.GetPageObjectIndex(); });
   return any_later && std::ranges::any_of(over, [&](int index) {
