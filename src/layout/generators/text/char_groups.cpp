@@ -58,7 +58,7 @@ bool IdeographStandsInLine(const Group& group, const CJXQDFLR_CharData& datum) {
 bool AcceptsOverlapping(const Group& group, const CJXQDFLR_CharData& datum, const GroupingFacts& facts) {
   constexpr Editions kAlignsIdeographs = kLiteOnly;
   const Edition edition = datum.element->GetVersion();
-  const CJXQDFLR_Rect& line = group.GetBox();
+  const CJXQDFLR_Rect line = group.GetRowBox();
   if (kAlignsIdeographs[edition] && !IdeographStandsInLine(group, datum)) return false;
   if (group.content_indices.ContainsRange(CJXQDFLR_IntRange::At(datum.element->GetPageObjectIndex())))
     return true;
@@ -107,7 +107,7 @@ std::vector<Group> GroupInOrder(std::span<const CJXQDFLR_CharData> characters, c
   std::vector<Group> groups;
   for (const CJXQDFLR_CharData& datum : characters) {
     const auto joins = [&](const Group& group) {
-      const CJXQDFLR_FloatRange common = group.GetBox().Vertical().Intersection(datum.box.Vertical());
+      const CJXQDFLR_FloatRange common = group.GetRowBox().Vertical().Intersection(datum.box.Vertical());
       return (common.IsValid() ? AcceptsOverlapping(group, datum, facts) : AcceptsStacked(group, datum)) &&
              !PartedByInitial(group, datum, facts.reference_size);
     };
@@ -137,9 +137,10 @@ bool IsLargeInitialGroup(Group& a, Group& b, float reference_size) {
 
 bool MayJoinGroups(Group& a, Group& b, float reference_size) {
   constexpr float kAlike = 0.2f;
-  if (!a.GetBox().Vertical().Intersection(b.GetBox().Vertical()).IsValid()) return false;
+  const CJXQDFLR_Rect row = a.GetRowBox(), other_row = b.GetRowBox();
+  if (!row.Vertical().Intersection(other_row.Vertical()).IsValid()) return false;
   if (IsLargeInitialGroup(a, b, reference_size)) return false;
-  if (SameRow(b.GetBox(), a.GetBox(), 1.0f)) return true;
+  if (SameRow(other_row, row, 1.0f)) return true;
 
   // Two texts of one length that barely share a row are two lines.
   const float length = a.reading_ranges.TotalLength(), other_length = b.reading_ranges.TotalLength();
@@ -148,7 +149,7 @@ bool MayJoinGroups(Group& a, Group& b, float reference_size) {
       std::max(a.content_indices.Count(), b.content_indices.Count())) {
     return false;  // something else was painted between them
   }
-  return SameRow(b.GetBox(), a.GetBox(), 0.9f);
+  return SameRow(other_row, row, 0.9f);
 }
 
 }  // namespace
@@ -164,6 +165,7 @@ void CJXQDFLR_TextCharDataGroup::Add(const CJXQDFLR_CharData& datum) {
   if (!datum.is_tilde_like) {
     GetBox();
     box_.Union(datum.box);
+    row_box_.Add(datum.box);
   }
   characters.push_back(datum);
   has_only_tildes &= datum.is_tilde_like;
@@ -175,6 +177,7 @@ void CJXQDFLR_TextCharDataGroup::Add(const CJXQDFLR_CharData& datum) {
 void CJXQDFLR_TextCharDataGroup::TakeFrom(CJXQDFLR_TextCharDataGroup& other) {
   GetBox();
   box_.Union(other.GetBox());
+  row_box_.Add(other.row_box_);
   characters.insert(characters.end(), other.characters.begin(), other.characters.end());
   other.characters.clear();
   has_only_tildes &= other.has_only_tildes;

@@ -10,6 +10,7 @@ namespace layout {
 struct CJXQDFLR_TextCharDataGroup {
   // Of the characters that are not like tildes, or of those if there is nothing else.
   const CJXQDFLR_Rect& GetBox() const;
+  CJXQDFLR_Rect GetRowBox() const { return has_only_tildes ? GetBox() : row_box_.Get(); }
   void Add(const CJXQDFLR_CharData& datum);
   void TakeFrom(CJXQDFLR_TextCharDataGroup& other);
 
@@ -22,6 +23,7 @@ struct CJXQDFLR_TextCharDataGroup {
 
  private:
   mutable CJXQDFLR_Rect box_;
+  RowBox row_box_;  // without tildes
 };
 
 struct GroupingFacts {

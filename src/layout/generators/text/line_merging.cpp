@@ -31,7 +31,7 @@ bool IsLargeInitialLine(CJXQDFLR_TextLine& a, CJXQDFLR_TextLine& b) {
 
 bool MayJoinLines(CJXQDFLR_TextLine& line, CJXQDFLR_TextLine& other) {
   if (!line.full_box().IsEmpty() && !other.full_box().IsEmpty()) {
-    return SameRow(line.full_box(), other.full_box(), 1.0f) && !IsLargeInitialLine(other, line);
+    return SameRow(line.GetRowBox(), other.GetRowBox(), 1.0f) && !IsLargeInitialLine(other, line);
   }
   const CJXQDFLR_IntRange rows = line.GetCellExtent().rows, other_rows = other.GetCellExtent().rows;
   CJXQDFLR_IntRange both = rows;

@@ -21,9 +21,4 @@ void SortSectionLines(CJXQDFLR_TextSection& section);
 // of the next. The section's lines are in order.
 void MergeMarkedLines(CJXQDFLR_TextSection& section);
 
-// Whether `a` is so much taller than `b` that it may be an initial before it. Both as turned by a frame.
-inline bool CrossExtentExceeds(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
-  return a.Height() > 1.5f * b.Height();
-}
-
 }  // namespace layout

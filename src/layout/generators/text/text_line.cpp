@@ -58,6 +58,7 @@ void CJXQDFLR_TextLine::AddElement(CJXQDFLR_ContentElement& element) {
     other_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
   }
   full_box_.Union(box);
+  row_box_.Add(box);
   content_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
 }
 
@@ -66,7 +67,9 @@ void CJXQDFLR_TextLine::AddElements(ElementSpan elements) {
 }
 
 void CJXQDFLR_TextLine::AttachDecoration(int kind, ElementList elements) {
-  full_box_.Union(frame_.Turn(BoxOf(elements, frame_)));
+  const CJXQDFLR_Rect box = frame_.Turn(BoxOf(elements, frame_));
+  full_box_.Union(box);
+  row_box_.Add(box);
   content_indices_.AddAll(CollectElementIndexRanges(elements));
   decorations_[kind].push_back(std::move(elements));
 }
@@ -81,6 +84,7 @@ void CJXQDFLR_TextLine::MergeFrom(CJXQDFLR_TextLine& other) {
   other_indices_.AddAll(other.other_indices_);
   text_box_.Union(other.text_box_);
   full_box_.Union(other.full_box_);
+  row_box_.Add(other.row_box_);
   other.TakeElements();
   ForgetMeasures();
 }
@@ -97,6 +101,7 @@ ElementList CJXQDFLR_TextLine::TakeElements() {
   other_indices_.Clear();
   text_box_.SetNull();
   full_box_.SetNull();
+  row_box_ = {};
   ForgetMeasures();
   return all;
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "layout/elements/element_access.h"
+#include "layout/generators/text/row_box.h"
 
 namespace layout {
 
@@ -68,6 +69,7 @@ class CJXQDFLR_TextLine {
 
   const CJXQDFLR_Rect& text_box() const { return text_box_; }
   const CJXQDFLR_Rect& full_box() const { return full_box_; }  // of all that it holds
+  CJXQDFLR_Rect GetRowBox() const { return row_box_.Get(); }
   // The stretches of the line that its text covers.
   const CJXQDFLR_RangeList& GetReadingRanges() const;
   // The usual font size of its text; NaN when that is not known.
@@ -85,6 +87,7 @@ class CJXQDFLR_TextLine {
   std::map<int, std::vector<ElementList>> decorations_;
   CJXQDFLR_IntRangeSet content_indices_, other_indices_;
   CJXQDFLR_Rect text_box_, full_box_;
+  RowBox row_box_;
   mutable std::optional<CJXQDFLR_RangeList> reading_ranges_;
   mutable std::optional<float> text_size_;
 };

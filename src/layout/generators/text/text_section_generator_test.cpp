@@ -138,6 +138,16 @@ TEST_P(TextSectionTest, LargeInitialJoinsTheFirstLineBesideIt) {
                           "of great beauty and pride", "She would not marry any one"));
 }
 
+// Too small for a large initial, and yet it covers more than half of the second line.
+TEST_P(TextSectionTest, ATallSignInTheMarginLeavesTwoLinesApart) {
+  TestPage page(400, 400, GetParam());
+  page.Text("§", {.x = 20, .y = 284, .size = 19});
+  page.Typewriter({"Here is a note for the reader who knows", "the history of the programs"},
+                  {.x = 42, .y = 292});
+  EXPECT_THAT(TakeSection(page).rows,
+              ElementsAre("§Here is a note for the reader who knows", "the history of the programs"));
+}
+
 TEST_P(TextSectionTest, VerticalLinesFollowFromRightToLeft) {
   TestPage page(400, 400, GetParam());
   page.Ideographs(u"吾輩は猫である", {.x = 300, .y = 300}, /*vertical=*/true);
