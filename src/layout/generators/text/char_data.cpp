@@ -71,6 +71,23 @@ CJXQDFLR_Rect MyanmarBox(const TextFacts& facts) {
   return box;
 }
 
+// The vowel signs u and ri, and what else hangs below a letter of the scripts from Devanagari to Malayalam.
+// Their blocks are laid out alike.
+bool IsIndicSignBelow(char32_t c) {
+  constexpr CharSet kPlaces = U"\x3C\x41\x42\x43\x44\x4D\x62\x63";
+  return base::InRange(c, 0x900, 0xD7F) && kPlaces.Contains(c % 0x80) &&
+         GetUnicodeCharFlags(c) == base::CharClass::NonSpacingMark;
+}
+
+CJXQDFLR_Rect IndicBox(const TextFacts& facts) {
+  CJXQDFLR_Rect box = facts.Box();
+  if (facts.IsHorizontal() && facts.IsLow(box, 2)) box.top += facts.MissingHeight(box);
+  return box;
+}
+
+bool HasOnlyIndicSignsBelow(const CJXQDFLR_TextElement& text) {
+  return AllUnicodeUnitsPass(text, IsIndicSignBelow);
+}
 bool IsMyanmar(const CJXQDFLR_TextElement& text) { return AllMappedCharsPass(text, IsScript22Char); }
 bool IsOpeningQuote(const CJXQDFLR_TextElement& text) {
   return AllMappedCharsPass(
@@ -98,6 +115,7 @@ struct WholeText {
 constexpr WholeText kWholeTexts[] = {
     {IsThai, ThaiBox},
     {IsMyanmar, MyanmarBox, kFullOnly},
+    {HasOnlyIndicSignsBelow, IndicBox},
     {IsOpeningQuote, QuoteBox},
     {LiesOnItsSide, PlainBox},
     {IsOneWesternChar, PlainBox, kFullOnly, /*follows_block=*/true},

@@ -172,6 +172,20 @@ TEST_P(TextSectionTest, SignsWrittenAloneStayInTheirLine) {
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("Registered®", "as ours·"));
 }
 
+// The letter ka, and the vowel sign u: a comma drawn below the line.
+TEST_P(TextSectionTest, VowelSignsBelowTheLineBelongToIt) {
+  TestPage page(400, 400, GetParam());
+  const std::string to_unicode = page.pdf.AddStream("", "2 beginbfchar <6B> <0915> <2C> <0941> endbfchar");
+  page.AddFont("Hindi",
+               page.pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + to_unicode + ">>"));
+  for (const float y : {300, 284, 268}) {
+    page.Text("kkkkkkkk", {.x = 20, .y = y, .font = "Hindi"});
+    page.Text(",", {.x = 32, .y = y - 3, .font = "Hindi"});
+    page.Text("kkkkkkkk", {.x = 74, .y = y, .font = "Hindi"});
+  }
+  EXPECT_THAT(TakeSection(page).rows, SizeIs(3));
+}
+
 TEST_P(TextSectionTest, GraphicsStandInTheRowOfTheirWordsOrBetweenRows) {
   struct Case {
     const char* what;
