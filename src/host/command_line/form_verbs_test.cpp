@@ -144,6 +144,20 @@ TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
   EXPECT_THAT(test::RunCommand(run + "fields filled.pdf").output, total("17"));
 }
 
+// A form of one small page, with what stands on each page, and what flows.
+std::string XfaForm(const std::string& on_page, const std::string& content) {
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
+      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/>" +
+          on_page + "</pageArea></pageSet>" + content + "</subform></template></xdp:xdp>");
+  pdf.AddPage("");
+  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
+  return pdf.Build();
+}
+
 TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string items =
       "<items><text>Red</text><text>Green</text></items><items save='1'><text>r</text><text>g</text></items>";
@@ -153,16 +167,11 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
            event + "';</script></event>";
   };
   const test::ScratchFolder folder;
-  test::PdfBuilder pdf;
-  const std::string packets = pdf.AddStream(
-      "",
-      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
-      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
-      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/><field name='head' w='9pt' h='9pt'>"
+  const std::string form = XfaForm(
+      "<field name='head' w='9pt' h='9pt'>"
       "<event activity='initialize'><script contentType='application/x-javascript'>this.rawValue = 'ready';"
-      "</script></event></field></pageArea></pageSet><field name='menu' w='99pt' "
-      "h='20pt'><ui><choiceList/></ui>" +
-          items +
+      "</script></event></field>",
+      "<field name='menu' w='99pt' h='20pt'><ui><choiceList/></ui>" + items +
           "</field><field name='list' w='99pt' h='40pt'><font size='10pt'/><ui><choiceList "
           "open='multiSelect'/>"
           "</ui>" +
@@ -174,12 +183,8 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
           "ref='$layout'><script contentType='application/x-javascript'>this.rawValue = "
           "xfa.layout.page(this) + '/' + "
           "xfa.layout.pageCount();</script></event></field><field name='done' w='99pt' h='3pt'>" +
-          remember("prePrint") + remember("postPrint") + remember("preSave") +
-          "</field></subform></template>"
-          "</xdp:xdp>");
-  pdf.AddPage("");
-  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
-  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+          remember("prePrint") + remember("postPrint") + remember("preSave") + "</field>");
+  test::WriteFile(folder.Path("form.pdf"), form);
   test::WriteFile(folder.Path("events"), R"({"do": "menu", "choose": "Green"}
 {"do": "click", "field": "f[0].menu[0]"}
 {"do": "click", "page": 1, "at": [9, 74]}
@@ -209,22 +214,15 @@ TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
            "'/></traversal></field>";
   };
   const test::ScratchFolder folder;
-  test::PdfBuilder pdf;
-  const std::string packets = pdf.AddStream(
+  const std::string form = XfaForm(
       "",
-      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
-      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
-      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>" +
-          field("a", "s") +
+      field("a", "s") +
           "<field name='b' w='99pt' h='20pt'><ui><textEdit hScrollPolicy='off'/></ui><traversal><traverse "
           "ref='a'/></traversal></field>" +
           "<subform name='s' layout='tb'><traversal><traverse operation='first' ref='d'/></traversal>" +
           field("c", "b") + field("d", "t") +
-          "<draw name='t'><traversal><traverse ref='c'/></traversal></draw></subform></subform></template>"
-          "</xdp:xdp>");
-  pdf.AddPage("");
-  pdf.AddToCatalog("/NeedsRendering true/AcroForm<</Fields[]/XFA " + packets + ">>");
-  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+          "<draw name='t'><traversal><traverse ref='c'/></traversal></draw></subform>");
+  test::WriteFile(folder.Path("form.pdf"), form);
   test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
 {"do": "key", "name": "Tab"}
 {"do": "type", "text": "first"}
