@@ -3,6 +3,7 @@
 #include "layout/elements/layers/element_groups.h"
 #include "layout/elements/order/writing_direction.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/text/accents.h"
 #include "layout/generators/text/drawing_tests.h"
 #include "layout/generators/text/line_merging.h"
 
@@ -35,6 +36,7 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   ResolveTextRotation();
   TextThumbnail thumbnail = MakeThumbnail();
   SiftLeaderCharacters(content_, attempt.edition());
+  const std::vector<LooseAccent> accents = TakeLooseAccents(content_.text, thumbnail.frame());
   if (HasDominantGraphic(content_, grid) || !thumbnail.Render(content_.text)) return false;
   text_cell_ = thumbnail.cell();
   const MarkView view = ViewOfMarks(thumbnail.frame());
@@ -55,6 +57,7 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   content_.text = block.text.TakeAll();
   sections_ = std::move(block.sections);
   splits_ = std::move(block.splits);
+  PlaceAccents(accents, sections_, content_.text);
   return EmitLayers(layers);
 }
 

@@ -172,6 +172,15 @@ TEST_P(TextSectionTest, SignsWrittenAloneStayInTheirLine) {
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("Registered®", "as ours·"));
 }
 
+TEST_P(TextSectionTest, AnAccentStaysWithItsCapital) {
+  TestPage page(400, 400, GetParam());
+  page.Text("The songs of", {.x = 20, .y = 300});
+  page.Text("´", {.x = 98, .y = 303});
+  page.Text("Edith Piaf", {.x = 98, .y = 300});
+  page.Text("are known to all", {.x = 20, .y = 284});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("The songs of´Edith Piaf", "are known to all"));
+}
+
 // The letter ka, and the vowel sign u: a comma drawn below the line.
 TEST_P(TextSectionTest, VowelSignsBelowTheLineBelongToIt) {
   TestPage page(400, 400, GetParam());

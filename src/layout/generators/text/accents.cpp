@@ -1,0 +1,67 @@
+#include "layout/generators/text/accents.h"
+
+#include <unordered_map>
+
+#include "layout/framework/characters/text_tests.h"
+#include "layout/generators/text/text_tests.h"
+
+namespace layout {
+namespace {
+
+bool IsAccent(const CJXQDFLR_ContentElement& element) {
+  constexpr CharSet kAccents = U"`^\u00A8\u00AF\u00B4\u02C6\u02C7\u02D8\u02D9\u02DA\u02DD";
+  const CJXQDFLR_TextElement* text = AsTextElement(&element);
+  return text && text->GetCharIntRange().Length() == 1 &&
+         AllMappedCharsPass(*text, [&](char32_t c) { return kAccents.Contains(c); });
+}
+
+bool StandsOver(const CJXQDFLR_ContentElement& accent, const CJXQDFLR_ContentElement& letter,
+                const ReadingFrame& frame) {
+  constexpr float kGap = 0.3f;  // of the letter's height
+  const CJXQDFLR_Rect mark = TurnedBoxOf(accent, frame), box = TurnedBoxOf(letter, frame);
+  return ShowsText(letter) && !IsAccent(letter) &&
+         box.Horizontal().ContainsValue(mark.Horizontal().Center()) && mark.top > box.top &&
+         mark.bottom > box.Vertical().Center() && mark.bottom - box.top < kGap * box.Height();
+}
+
+}  // namespace
+
+std::vector<LooseAccent> TakeLooseAccents(ElementList& text, const ReadingFrame& frame) {
+  std::vector<LooseAccent> accents;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (!IsAccent(*text[i])) continue;
+    // Some programs paint the letter first.
+    if (i + 1 < text.size() && StandsOver(*text[i], *text[i + 1], frame)) {
+      accents.push_back({text[i], text[i + 1]});
+    } else if (i > 0 && StandsOver(*text[i], *text[i - 1], frame)) {
+      accents.push_back({text[i], text[i - 1]});
+    }
+  }
+  auto next = accents.begin();
+  std::erase_if(text, [&](const CJXQDFLR_ContentElement* element) {
+    const bool is_taken = next != accents.end() && next->accent == element;
+    next += is_taken;
+    return is_taken;
+  });
+  return accents;
+}
+
+void PlaceAccents(std::span<const LooseAccent> accents, std::span<CJXQDFLR_TextSection> sections,
+                  ElementList& rest) {
+  if (accents.empty()) return;
+  std::unordered_map<const CJXQDFLR_ContentElement*, CJXQDFLR_TextLine*> lines;
+  for (CJXQDFLR_TextSection& section : sections) {
+    for (CJXQDFLR_TextLine& line : section.lines) {
+      for (const CJXQDFLR_ContentElement* element : line.text()) lines.emplace(element, &line);
+    }
+  }
+  for (const LooseAccent& accent : accents) {
+    if (const auto line = lines.find(accent.letter); line != lines.end()) {
+      line->second->AddElement(*accent.accent);
+    } else {
+      rest.push_back(accent.accent);
+    }
+  }
+}
+
+}  // namespace layout
