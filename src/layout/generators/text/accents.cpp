@@ -18,9 +18,10 @@ bool IsAccent(const CJXQDFLR_ContentElement& element) {
 bool StandsOver(const CJXQDFLR_ContentElement& accent, const CJXQDFLR_ContentElement& letter,
                 const ReadingFrame& frame) {
   constexpr float kGap = 0.3f;  // of the letter's height
+  // Dots over Japanese characters are no accents but mark a word.
+  if (!ShowsText(letter) || IsAccent(letter) || MayRunVertically(letter)) return false;
   const CJXQDFLR_Rect mark = TurnedBoxOf(accent, frame), box = TurnedBoxOf(letter, frame);
-  return ShowsText(letter) && !IsAccent(letter) &&
-         box.Horizontal().ContainsValue(mark.Horizontal().Center()) && mark.top > box.top &&
+  return box.Horizontal().ContainsValue(mark.Horizontal().Center()) && mark.top > box.top &&
          mark.bottom > box.Vertical().Center() && mark.bottom - box.top < kGap * box.Height();
 }
 
