@@ -28,8 +28,7 @@ bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
 // do. Such lines look like one, so that the rows tell nothing.
 bool ArePiecesOfDenseLines(const ColumnBlock& a, const ColumnBlock& b) {
   const auto run_together = [](const ColumnBlock& block) {
-    return block.text_profile.ExtremeLength(Extreme::kLargest) > 2 * block.font_size &&
-           block.text_profile.Extent().Length() < 7 * block.font_size;
+    return block.text_profile.Count() == 1 && block.text_profile.Extent().Length() > 2 * block.font_size;
   };
   return a.index_range.Intersects(b.index_range) && (run_together(a) || run_together(b));
 }
