@@ -63,11 +63,12 @@ float ChoosePixelSize(float section_pixel, int factor, const CJXQDFLR_Rect& rect
 
 // ---- Drawings of very many strokes, which would make countless rulings
 
+constexpr size_t kFewestOfDenseGroup = 800;
+
 // A compact block of strokes, most of it painted, that is full of rulings: a photograph in vectors, a map.
 bool IsDensePathGroup(const TableRegion& region, ElementSpan run) {
-  constexpr size_t kFewest = 800;
   constexpr float kMostOfSide = 0.8f, kLeastPainted = 0.85f, kManyAdjacent = 0.5f, kMostlyRules = 0.6f;
-  if (run.size() < kFewest) return false;
+  if (run.size() < kFewestOfDenseGroup) return false;
   PixelRect box;
   for (const CJXQDFLR_ContentElement* element : run) {
     for (const ElementMark& mark : region.marks.Of(*element)) box.Union(mark.place.box);
@@ -90,6 +91,7 @@ bool IsDensePathGroup(const TableRegion& region, ElementSpan run) {
 }
 
 void DemoteDensePathGroups(TableRegion& region) {
+  if (region.elements.size() < kFewestOfDenseGroup) return;
   const DrawingRuns drawing = GroupConsecutivePathElements(region.elements);
   if (drawing.all_graphics) return;
   for (const ElementList& run : drawing.runs) {

@@ -7,7 +7,8 @@
 namespace layout {
 
 struct RowContent::Data {
-  explicit Data(std::vector<Entry> list) : entries(std::move(list)), from_top(entries.size()) {
+  Data(std::vector<Entry> list, bool each_once)
+      : entries(std::move(list)), from_top(entries.size()), each_once(each_once) {
     for (size_t i = 0; i < entries.size(); ++i) from_top[i].entry = static_cast<int>(i);
     std::ranges::stable_sort(from_top, {}, [&](const Place& place) { return Rows(place).begin; });
     int lowest = 0;
@@ -34,6 +35,7 @@ struct RowContent::Data {
 
   std::vector<Entry> entries;
   std::vector<Place> from_top;
+  const bool each_once;  // no element has two entries
 };
 
 RowContent::RowContent(std::vector<Entry> entries) {
@@ -52,7 +54,9 @@ RowContent::RowContent(std::vector<Entry> entries) {
     }
     merged.push_back(entry);
   }
-  if (!merged.empty()) data_ = std::make_shared<const Data>(std::move(merged));
+  if (merged.empty()) return;
+  const bool each_once = merged.size() == last.size();
+  data_ = std::make_shared<const Data>(std::move(merged), each_once);
 }
 
 std::span<const RowContent::Entry> RowContent::Entries() const {
@@ -74,9 +78,11 @@ std::vector<RowContent::Entry> RowContent::In(CJXQDFLR_IntRange rows) const {
 
 ElementList RowContent::ElementsIn(CJXQDFLR_IntRange rows) const {
   ElementList elements;
-  std::unordered_set<const CJXQDFLR_ContentElement*> seen;
-  for (const Entry& entry : In(rows)) {
-    if (seen.insert(entry.element).second) elements.push_back(entry.element);
+  if (!data_) return elements;
+  for (const int i : data_->Find(rows)) elements.push_back(data_->entries[i].element);
+  if (!data_->each_once) {
+    std::unordered_set<const CJXQDFLR_ContentElement*> seen;
+    std::erase_if(elements, [&](const auto* element) { return !seen.insert(element).second; });
   }
   return elements;
 }
