@@ -28,7 +28,8 @@ bool CoverTheSameRows(const ColumnBlock& a, const ColumnBlock& b) {
 // do. Such lines look like one, so that the rows tell nothing.
 bool ArePiecesOfDenseLines(const ColumnBlock& a, const ColumnBlock& b) {
   const auto run_together = [](const ColumnBlock& block) {
-    return block.text_profile.Count() == 1 && block.text_profile.Extent().Length() > 2 * block.font_size;
+    const CJXQDFLR_RangeList& lines = block.GetProfile(Profile::kMainText);
+    return lines.Count() == 1 && lines.Extent().Length() > 2 * block.font_size;
   };
   return a.index_range.Intersects(b.index_range) && (run_together(a) || run_together(b));
 }
