@@ -357,7 +357,7 @@ bool HasMisalignedLineItems(ColumnTextLine& line) {
 }
 
 bool IsCatalogLine(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kContentsEntry, ContentsLineTest(context, line, 0));
+  return AskOnce(line.kinds, LineKind::kContentsEntry, [&] { return ContentsLineTest(context, line, 0)(); });
 }
 
 float CatalogLineShare(ColumnContext& context, std::span<ColumnTextLine> lines) {
