@@ -61,8 +61,8 @@ pdf::GlyphUsage CJXQPDF_TextPage::CollectGlyphUsage(int start, int count) const 
   return usage;
 }
 
-std::vector<pdf::TextStyle> CJXQPDF_TextPage::GetTextStyles() const {
-  std::vector<pdf::TextStyle> styles;
+std::vector<pdf::FontAndColour> CJXQPDF_TextPage::GetTextStyles() const {
+  std::vector<pdf::FontAndColour> styles;
   if (!page_) return styles;
   for (const pdf::PlacedText& text : pdf::CollectTextObjects(*page_)) {
     const CJXQPDF_ColorState& colours = text.object->colour_state;

@@ -30,7 +30,7 @@ struct CharGlyph {
 };
 
 // The characters of one text object, with the generated ones that follow.
-struct TextRun {
+struct ObjectText {
   CJXQ_WideString text;
   CJXQ_FloatRect rect;
 };
@@ -48,7 +48,7 @@ struct GlyphUsage {
   std::map<CJXQPDF_Font*, std::multimap<uint32_t, CJXQ_Matrix>> placements;
 };
 
-struct TextStyle {
+struct FontAndColour {
   float font_size = 0;
   CJXQ_WideString local_name = u"宋体";
   CJXQ_WideString family_name;
@@ -97,7 +97,7 @@ class CJXQPDF_TextPage {
   CJXQ_WideString GetRangeText(int start, int count) const;
   CJXQ_WideString GetRangeUnicode(int start, int count) const;  // one unit for each record
   std::vector<CJXQ_WideString> GetTextRuns(int start, int count) const;
-  std::vector<pdf::TextRun> GetTextRunsWithRects(int start, int count) const;
+  std::vector<pdf::ObjectText> GetTextRunsWithRects(int start, int count) const;
 
   // ---- Pointing and moving (text_navigation.cpp) ----
   // The character at the point, else the nearest within the tolerances, else kNoIndex.
@@ -137,7 +137,7 @@ class CJXQPDF_TextPage {
   void RefreshFontUnicode() const;
   pdf::GlyphUsage CollectGlyphUsage(int start, int count) const;
   // One for each text object of the page.
-  std::vector<pdf::TextStyle> GetTextStyles() const;
+  std::vector<pdf::FontAndColour> GetTextStyles() const;
 
  protected:
   virtual pdf::GapInsert DecideGapInsert(const pdf::TextGap& gap) const;

@@ -198,7 +198,7 @@ TEST(TextPage, TellsEditorsOfItsFonts) {
   ASSERT_EQ(usage.placements.size(), 1u);
   EXPECT_EQ(usage.placements.begin()->second.size(), 3u);
 
-  const std::vector<pdf::TextStyle> styles = extracted.text.GetTextStyles();
+  const std::vector<pdf::FontAndColour> styles = extracted.text.GetTextStyles();
   ASSERT_EQ(styles.size(), 3u);
   EXPECT_EQ(std::pair(styles[1].font_size, styles[1].red), (std::pair<float, uint8_t>(12, 255)));
 

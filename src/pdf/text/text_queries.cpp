@@ -90,9 +90,9 @@ CJXQ_WideString CJXQPDF_TextPage::GetRangeUnicode(int start, int count) const {
   return text;
 }
 
-std::vector<pdf::TextRun> CJXQPDF_TextPage::GetTextRunsWithRects(int start, int count) const {
+std::vector<pdf::ObjectText> CJXQPDF_TextPage::GetTextRunsWithRects(int start, int count) const {
   const CharRange range = WidenedToGlyphs(start, count);
-  std::vector<pdf::TextRun> runs;
+  std::vector<pdf::ObjectText> runs;
   const CJXQPDF_TextObject* object = nullptr;
   for (const PageCharRecord& record : std::span(chars_.records).subspan(range.start, range.count)) {
     if (runs.empty() || (object && record.text_object && record.text_object != object)) runs.emplace_back();
@@ -106,6 +106,6 @@ std::vector<pdf::TextRun> CJXQPDF_TextPage::GetTextRunsWithRects(int start, int 
 
 std::vector<CJXQ_WideString> CJXQPDF_TextPage::GetTextRuns(int start, int count) const {
   std::vector<CJXQ_WideString> texts;
-  for (pdf::TextRun& run : GetTextRunsWithRects(start, count)) texts.push_back(std::move(run.text));
+  for (pdf::ObjectText& run : GetTextRunsWithRects(start, count)) texts.push_back(std::move(run.text));
   return texts;
 }

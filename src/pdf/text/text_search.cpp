@@ -5,8 +5,8 @@
 #include "base/ascii.h"
 #include "base/text/unicode_properties.h"
 
+using pdf::FoundText;
 using pdf::kHyphenMarkerText;
-using pdf::TextMatch;
 
 namespace {
 
@@ -39,7 +39,7 @@ bool ContinuesWord(char16_t unit) {
          unit == kHyphenMarkerText;
 }
 
-bool IsWholeWordMatch(std::u16string_view text, TextMatch match) {
+bool IsWholeWordMatch(std::u16string_view text, FoundText match) {
   constexpr char16_t kLastLatin1 = 0xFF;
   if (match.first == match.last && text[match.first] > kLastLatin1) return true;
   return (match.first == 0 || !ContinuesWord(text[match.first - 1])) &&
@@ -52,7 +52,7 @@ bool PassesOverHyphens(std::u16string_view word) {
 }
 
 // A marker may be a hyphen of the word, or only part it.
-std::optional<TextMatch> MatchAt(std::u16string_view text, std::u16string_view word, int start) {
+std::optional<FoundText> MatchAt(std::u16string_view text, std::u16string_view word, int start) {
   int position = start;
   for (const char16_t wanted : word) {
     for (;; ++position) {
@@ -64,7 +64,7 @@ std::optional<TextMatch> MatchAt(std::u16string_view text, std::u16string_view w
     }
     ++position;
   }
-  return TextMatch{start, position - 1};
+  return FoundText{start, position - 1};
 }
 
 }  // namespace
@@ -89,7 +89,7 @@ bool CJXQPDF_TextPageFind::StartSearch(std::u16string_view phrase, pdf::SearchFl
   return !words_.empty();
 }
 
-std::optional<TextMatch> CJXQPDF_TextPageFind::MatchWord(std::u16string_view word, int start) const {
+std::optional<FoundText> CJXQPDF_TextPageFind::MatchWord(std::u16string_view word, int start) const {
   if (word.empty()) return std::nullopt;
   for (int position = std::max(start, 0); position < text_.GetLength(); ++position) {
     if (const auto match = MatchAt(text_, word, position)) return match;
@@ -97,7 +97,7 @@ std::optional<TextMatch> CJXQPDF_TextPageFind::MatchWord(std::u16string_view wor
   return std::nullopt;
 }
 
-std::optional<TextMatch> CJXQPDF_TextPageFind::CompletePhrase(TextMatch match) const {
+std::optional<FoundText> CJXQPDF_TextPageFind::CompletePhrase(FoundText match) const {
   if (has_leading_space_ && match.first > 0 && !IsBlank(text_[match.first - 1])) return std::nullopt;
   if (flags_.whole_words && !IsWholeWordMatch(text_, match)) return std::nullopt;
 
@@ -109,7 +109,7 @@ std::optional<TextMatch> CJXQPDF_TextPageFind::CompletePhrase(TextMatch match) c
     while (IsBlank(text_[position])) ++position;
     if (needs_space && position == match.last + 1) return std::nullopt;
 
-    const std::optional<TextMatch> word = MatchAt(text_, words_[i], position);
+    const std::optional<FoundText> word = MatchAt(text_, words_[i], position);
     if (!word || (flags_.whole_words && !IsWholeWordMatch(text_, *word))) return std::nullopt;
     match.last = word->last;
   }
@@ -118,21 +118,21 @@ std::optional<TextMatch> CJXQPDF_TextPageFind::CompletePhrase(TextMatch match) c
   return match;
 }
 
-std::optional<TextMatch> CJXQPDF_TextPageFind::FindPhrase(int start) const {
+std::optional<FoundText> CJXQPDF_TextPageFind::FindPhrase(int start) const {
   if (words_.empty() || start < 0 || start >= text_.GetLength()) return std::nullopt;
   if (has_leading_space_ && start > 0) ++start;  // the space is part of the match
-  while (const std::optional<TextMatch> first_word = MatchWord(words_[0], start)) {
+  while (const std::optional<FoundText> first_word = MatchWord(words_[0], start)) {
     if (const auto match = CompletePhrase(*first_word)) return match;
     start = first_word->first + 1;
   }
   return std::nullopt;
 }
 
-int CJXQPDF_TextPageFind::NextStartAfter(const TextMatch& match) const {
+int CJXQPDF_TextPageFind::NextStartAfter(const FoundText& match) const {
   return (flags_.consecutive ? match.first : match.last) + 1;
 }
 
-bool CJXQPDF_TextPageFind::Report(const TextMatch& match) {
+bool CJXQPDF_TextPageFind::Report(const FoundText& match) {
   match_ = match;
   next_start_ = NextStartAfter(match);
   previous_end_ = (flags_.consecutive ? match.last : match.first) - 1;
@@ -142,7 +142,7 @@ bool CJXQPDF_TextPageFind::Report(const TextMatch& match) {
 
 bool CJXQPDF_TextPageFind::SearchForward() {
   result_rects_.clear();
-  const std::optional<TextMatch> match = FindPhrase(next_start_);
+  const std::optional<FoundText> match = FindPhrase(next_start_);
   return match && Report(*match);
 }
 
@@ -153,7 +153,7 @@ bool CJXQPDF_TextPageFind::SearchBackward() {
     for (auto match = FindPhrase(0); match; match = FindPhrase(NextStartAfter(*match)))
       all_matches_->push_back(*match);
   }
-  const auto later = std::ranges::upper_bound(*all_matches_, previous_end_, {}, &TextMatch::last);
+  const auto later = std::ranges::upper_bound(*all_matches_, previous_end_, {}, &FoundText::last);
   return later != all_matches_->begin() && Report(later[-1]);
 }
 

@@ -16,7 +16,7 @@ struct SearchFlags {
 };
 
 // Text positions; both belong to the match.
-struct TextMatch {
+struct FoundText {
   int first = 0;
   int last = -1;
 };
@@ -46,13 +46,13 @@ class CJXQPDF_TextPageFind {
   int GetMatchTextStart() const { return match_.first; }
 
   // The first place of one word from `start` on, in the text as StartSearch has read it.
-  std::optional<pdf::TextMatch> MatchWord(std::u16string_view word, int start) const;
+  std::optional<pdf::FoundText> MatchWord(std::u16string_view word, int start) const;
 
  private:
-  std::optional<pdf::TextMatch> FindPhrase(int start) const;
-  std::optional<pdf::TextMatch> CompletePhrase(pdf::TextMatch first_word) const;
-  int NextStartAfter(const pdf::TextMatch& match) const;
-  bool Report(const pdf::TextMatch& match);
+  std::optional<pdf::FoundText> FindPhrase(int start) const;
+  std::optional<pdf::FoundText> CompletePhrase(pdf::FoundText first_word) const;
+  int NextStartAfter(const pdf::FoundText& match) const;
+  bool Report(const pdf::FoundText& match);
 
   const IJXQPDF_TextPage& text_page_;
   CJXQ_WideString text_;  // in lower case, like the words, unless case matters
@@ -62,8 +62,8 @@ class CJXQPDF_TextPageFind {
   pdf::SearchFlags flags_;
   int next_start_ = pdf::kFromTheEnd;
   int previous_end_ = pdf::kNoIndex;
-  std::optional<std::vector<pdf::TextMatch>> all_matches_;  // for searching backwards
-  pdf::TextMatch match_;
+  std::optional<std::vector<pdf::FoundText>> all_matches_;  // for searching backwards
+  pdf::FoundText match_;
   std::vector<pdf::SelectionRect> result_rects_;
 };
 

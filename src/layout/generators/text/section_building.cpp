@@ -18,7 +18,7 @@ void AppendSectionIfNotEmpty(SectionList& sections, CJXQDFLR_TextSection section
 }
 
 // A column of Chinese text, one character wide, is one line.
-bool IsSingleColumn(const TextBlock& block, std::span<const PixelRect> strips) {
+bool IsSingleColumn(const SectionText& block, std::span<const PixelRect> strips) {
   constexpr Editions kKnowsSingleColumns = kFullOnly;
   constexpr int kLeastCells = 4;
   return kKnowsSingleColumns[block.edition] && strips.size() == 1 && strips[0].width == 1 &&
@@ -41,7 +41,7 @@ void ConsolidateSections(SectionList& sections) {
 
 // In a horizontal block, short items stacked one cell wide look like a vertical line. Each becomes a line of
 // its own; its cells are all that it gets, and the text finds it later.
-void DissolveVerticalLines(TextBlock& block, SectionList& vertical, SectionList& horizontal) {
+void DissolveVerticalLines(SectionText& block, SectionList& vertical, SectionList& horizontal) {
   constexpr size_t kFewTexts = 3;
   if (block.facts.block_axis == Axis::Y) return;
   const auto dissolve = [&](CJXQDFLR_TextLine& line) {
@@ -69,7 +69,7 @@ void DissolveVerticalLines(TextBlock& block, SectionList& vertical, SectionList&
   RemoveEmptySections(vertical);
 }
 
-void BuildStrip(TextBlock& block, const PixelRect& strip, PerAxis<SectionList>& sections) {
+void BuildStrip(SectionText& block, const PixelRect& strip, PerAxis<SectionList>& sections) {
   StripCells cells = ExtractGroupSections(block.thumbnail, strip, block.edition);
   PerAxis<SectionList> found;
 
@@ -99,7 +99,7 @@ void MergeSectionsByKind(SectionList& sections) {
 
 }  // namespace
 
-bool BuildSections(TextBlock& block) {
+bool BuildSections(SectionText& block) {
   const std::vector<PixelRect> strips = block.thumbnail.MakeLineStrips();
   if (IsSingleColumn(block, strips)) {
     block.sections.emplace_back(block.facts.frames[Axis::Y]).AppendLine().AddElements(block.text.TakeAll());

@@ -5,9 +5,9 @@
 namespace layout {
 
 // The running text of a section on its way into lines.
-struct TextBlock {
+struct SectionText {
   // `text` is what the thumbnail shows.
-  TextBlock(const TextThumbnail& thumbnail, ElementSpan text, GroupingFacts facts, Edition edition)
+  SectionText(const TextThumbnail& thumbnail, ElementSpan text, GroupingFacts facts, Edition edition)
       : thumbnail(thumbnail), text(thumbnail, text), facts(std::move(facts)), edition(edition) {}
 
   const TextThumbnail& thumbnail;
@@ -19,6 +19,6 @@ struct TextBlock {
 };
 
 // False when the text gives no lines. Text that finds none stays pending.
-bool BuildSections(TextBlock& block);
+bool BuildSections(SectionText& block);
 
 }  // namespace layout

@@ -50,7 +50,7 @@ bool CJXQDFLR_TextSectionGenerator::Run(Attempt& attempt) {
   const CJXQDFLR_IntRangeSet leaders = kPassesOverLeaders[attempt.edition()]
                                            ? CollectElementIndexRanges(content_.signs[MarkKind::kDot])
                                            : CJXQDFLR_IntRangeSet();
-  TextBlock block(thumbnail, content_.text, GatherFacts(thumbnail, leaders), attempt.edition());
+  SectionText block(thumbnail, content_.text, GatherFacts(thumbnail, leaders), attempt.edition());
   if (!BuildSections(block)) return false;
   // Text that was left over, or came back from a line that has been taken apart, may find its line now.
   for (CJXQDFLR_TextSection& section : block.sections) block.text.FinishSection(section);

@@ -61,8 +61,8 @@ ElementList CollectWalkElements(const CJXQDFLR_StructureElement& line) {
   return found;
 }
 
-std::vector<TextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Overprints overprints) {
-  std::vector<TextSource> sources;
+std::vector<LineTextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Overprints overprints) {
+  std::vector<LineTextSource> sources;
   const auto add = [&](const CJXQDFLR_ContentElement& element) {
     if (const auto* text = AsTextElement(&element)) sources.push_back({.text = text});
   };
@@ -159,7 +159,7 @@ std::span<const LineChar> LineContent::CollectCharsFromRuns() const {
 std::vector<LineChar> LineContent::CollectCharsFromChildren() const {
   std::vector<LineChar> characters;
   if (CollectChildrenOfKind(*line_.element, StructureType::kActualText).empty()) return characters;
-  for (const TextSource& source : TextSourcesOf(*line_.element, Overprints::kTakeLast)) {
+  for (const LineTextSource& source : TextSourcesOf(*line_.element, Overprints::kTakeLast)) {
     if (source.parts) {
       AppendParts(*source.parts, -1, characters);
     } else {

@@ -23,12 +23,12 @@ StructureList InkedChildren(const CJXQDFLR_StructureElement& line);
 // Whether something below the element is neither text nor a drawing whose characters have been recognised.
 bool ContainsNonTextContent(const CJXQDFLR_StructureElement& element);
 // What the text of a line is read from: a text element, or the characters recognised in something drawn.
-struct TextSource {
+struct LineTextSource {
   const CJXQDFLR_TextElement* text = nullptr;
   const CJXQDFLR_ElementPartList* parts = nullptr;
 };
 enum class Overprints : uint8_t { kLeaveOut, kTakeLast };
-std::vector<TextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Overprints overprints);
+std::vector<LineTextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line, Overprints overprints);
 // The text of a span that holds nothing else, or of graphics that stand for text. Empty for all else.
 CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element);
 

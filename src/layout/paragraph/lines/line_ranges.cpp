@@ -74,7 +74,7 @@ void CJXQDFLR_StatisticLine::BuildPartRanges() {
 void CJXQDFLR_StatisticLine::BuildLineText() {
   const ReadingFrame& frame = content_->frame();
   charRanges = CJXQDFLR_RangeList(frame.Sign(kLineStart) > 0);
-  for (const TextSource& source : TextSourcesOf(*element, Overprints::kLeaveOut)) {
+  for (const LineTextSource& source : TextSourcesOf(*element, Overprints::kLeaveOut)) {
     if (source.parts) {
       text += source.parts->CollectEntryTexts();
       for (const CJXQDFLR_ElementPart& part : source.parts->parts())

@@ -2,6 +2,7 @@
 
 // What at the edges of a page is no running text, and how the page is laid out.
 
+#include "layout/basics/range_queries.h"
 #include "layout/processors/continuation/para_line.h"
 
 namespace layout {
@@ -18,7 +19,6 @@ bool IsFigureCaptionBlock(const CJXQDFLR_StructureElement& element);
 bool IsInTwoCellColumnTable(const CJXQDFLR_StructureElement& section);
 
 // Right above or below it.
-enum class Beside : uint8_t { kBefore, kAfter };
 bool HasAdjacentTableOrFigure(const CJXQDFLR_StructureElement& section, Beside side);
 
 }  // namespace layout

@@ -83,7 +83,7 @@ bool Replaces(const CJXQDFLR_TBPRecord& later, const CJXQDFLR_TBPRecord* earlier
 }  // namespace
 
 Status CJXQDFLR_TextBlockProcessor::Run(IJXQDFLR_CallBack* callback) {
-  TextBlock& block = *state_;
+  TextBlockInProgress& block = *state_;
   return RunStages(block.cursor,
                    {[&] {
                       block.line_elements = LinesOf(*block.element);
@@ -126,7 +126,7 @@ void CJXQDFLR_TextBlockProcessor::AddLine(CJXQDFLR_StructureElement& element) {
 }
 
 void CJXQDFLR_TextBlockProcessor::RecognizeFrom(int first_line) {
-  TextBlock& block = *state_;
+  TextBlockInProgress& block = *state_;
   if (first_line == 0) block.records = RecordTable(block.StateGetItemCount());
   if (!block.segment_lines.ContainsValue(first_line)) block.segment_lines = FontGroupFrom(block, first_line);
   NoteSubject(context(), *block.lines[first_line]->element);
@@ -155,7 +155,7 @@ bool CJXQDFLR_TextBlockProcessor::AcceptRecord(const CJXQDFLR_TBPRecord& record)
 }
 
 void CJXQDFLR_TextBlockProcessor::ApplyBestSegmentation() {
-  TextBlock& block = *state_;
+  TextBlockInProgress& block = *state_;
   StructureList elements;
   for (const CJXQDFLR_IntRange lines : ChooseBestSegmentation(block.records)) {
     if (const CJXQDFLR_TBPRecord* record = block.records.Find(lines)) {

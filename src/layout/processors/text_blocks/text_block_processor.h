@@ -5,13 +5,13 @@
 
 namespace layout {
 
-struct TextBlock : CJXQDFLR_TextBlockProcessorState {
+struct TextBlockInProgress : CJXQDFLR_TextBlockProcessorState {
   StructureList line_elements;
   RecordTable records;
 };
 
 // Turns the lines of one text block into paragraphs, lists and whatever else the recognisers find in them.
-class CJXQDFLR_TextBlockProcessor final : public Step<TextBlock> {
+class CJXQDFLR_TextBlockProcessor final : public Step<TextBlockInProgress> {
  private:
   Status Run(IJXQDFLR_CallBack* callback) override;
 

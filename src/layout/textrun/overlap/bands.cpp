@@ -81,7 +81,7 @@ bool StandsAlone(const IJXQDFLR_Element& element, LineTraits traits) {
 
 class Partitioner {
  public:
-  Partitioner(const ReadingFrame& frame, Partition partition) : frame_(frame), partition_(partition) {}
+  Partitioner(const ReadingFrame& frame, DivideInto partition) : frame_(frame), partition_(partition) {}
 
   std::vector<OverlapGroup> GroupOverlapping(const std::vector<Part>& parts) const {
     std::vector<OverlapGroup> groups;
@@ -116,7 +116,7 @@ class Partitioner {
   }
 
  private:
-  bool IsColumns() const { return partition_ == Partition::kColumns; }
+  bool IsColumns() const { return partition_ == DivideInto::kColumns; }
   // Extents on the axis by which the items are parted, and on the other.
   CJXQDFLR_FloatRange Extent(const CJXQDFLR_Rect& box) const {
     return IsColumns() ? frame_.Along(box) : frame_.Across(box);
@@ -222,14 +222,14 @@ class Partitioner {
   }
 
   const ReadingFrame& frame_;
-  const Partition partition_;
+  const DivideInto partition_;
 };
 
 }  // namespace
 
 std::vector<OverlapGroup> PartitionOverlapGroup(ItemList items, const ReadingFrame& frame,
-                                                Partition partition, LineTraits traits) {
-  SortElementsByOrientation(items, frame, partition == Partition::kColumns ? kLineStart : kHead);
+                                                DivideInto partition, LineTraits traits) {
+  SortElementsByOrientation(items, frame, partition == DivideInto::kColumns ? kLineStart : kHead);
   std::vector<OverlapGroup> groups;
   std::vector<Part> parts;
   for (IJXQDFLR_Element* item : items) {

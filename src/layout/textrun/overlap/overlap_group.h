@@ -28,9 +28,9 @@ void SplitOverlappedText(ItemList& items, const ReadingFrame& frame);
 //
 // Parts the items into columns, of which each holds what overlaps along the line and what follows it closely;
 // or a column into bands, the rows that lie above each other.
-enum class Partition : bool { kColumns, kBands };
+enum class DivideInto : bool { kColumns, kBands };
 std::vector<OverlapGroup> PartitionOverlapGroup(ItemList items, const ReadingFrame& frame,
-                                                Partition partition, LineTraits traits);
+                                                DivideInto partition, LineTraits traits);
 
 // stacked_runs.cpp
 //

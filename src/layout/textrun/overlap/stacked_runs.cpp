@@ -130,9 +130,9 @@ std::vector<RunPlan> BuildRunsFromBands(const std::vector<OverlapGroup>& bands, 
 
 std::vector<RunPlan> PlanRuns(ItemList items, const ReadingFrame& frame, LineTraits traits) {
   std::vector<RunPlan> runs;
-  for (OverlapGroup& column : PartitionOverlapGroup(std::move(items), frame, Partition::kColumns, traits)) {
+  for (OverlapGroup& column : PartitionOverlapGroup(std::move(items), frame, DivideInto::kColumns, traits)) {
     const std::vector<OverlapGroup> bands =
-        PartitionOverlapGroup(std::move(column.items), frame, Partition::kBands, traits);
+        PartitionOverlapGroup(std::move(column.items), frame, DivideInto::kBands, traits);
     std::ranges::move(BuildRunsFromBands(bands, frame), std::back_inserter(runs));
   }
   return runs;

@@ -12,7 +12,7 @@
 namespace layout {
 
 // What is written in a row. Letters and digits of ASCII go with any script, and are not counted.
-enum RowContent : uint8_t {
+enum RowScripts : uint8_t {
   kCommonCharacters = 1 << 0,
   kLatin = 1 << 1,
   kKana = 1 << 2,
@@ -28,7 +28,7 @@ struct StackRow {
   CJXQDFLR_StructureElement* element;
   CJXQDFLR_FloatRange along;
   float height;
-  int content;  // of RowContent
+  int content;  // of RowScripts
 };
 
 struct Stack {
