@@ -52,13 +52,22 @@ bool AreApart(const Items& items) {
   return true;
 }
 
-// Drops those that are not valid.
+// Drops those that are not valid, and unites neighbours that meet: the words of a line stand at one height,
+// so that few ranges are left to be sorted.
 template <class Items>
 void SortByLow(Items& items) {
-  items.Erase(
-      std::ranges::remove_if(items, [](const auto& r) { return !r.IsValid(); }).begin() - items.begin(),
-      items.size());
+  size_t count = 0;
+  for (const auto& range : items) {
+    if (!range.IsValid()) continue;
+    if (count > 0 && range.Low() <= items[count - 1].High() && items[count - 1].Low() <= range.High()) {
+      items[count - 1].Union(range);
+    } else {
+      items[count++] = range;
+    }
+  }
+  items.Erase(count, items.size());
   const auto is_lower = [](const auto& a, const auto& b) { return a.Low() < b.Low(); };
+  if (count > 1 && is_lower(items.back(), items[0])) std::reverse(items.begin(), items.end());
   if (!std::is_sorted(items.begin(), items.end(), is_lower)) std::sort(items.begin(), items.end(), is_lower);
 }
 
@@ -169,37 +178,43 @@ bool BasicRangeList<Range>::AddAll(const BasicRangeList& other) {
   if (other.IsEmpty()) return false;
   const int added = other.Count();  // `other` may be this list
   const bool several = Count() + added >= 2;
+  if (IsEmpty() && other.is_apart_) {
+    items_ = other.items_;
+    is_apart_ = true;
+    return several;
+  }
   // A long list often gains a few ranges, again and again.
   if ((added == 1 || added < Count() / 4) && (is_apart_ || AreApart(items_))) {
     for (int i = 0; i < added; ++i) InsertRange(other.items_[i]);
     return several;
   }
 
-  const bool is_in_order = other.is_apart_ && &other != this;
   Items sorted;
-  if (!is_in_order) SortByLow(sorted = other.items_);
-  const Items& others = is_in_order ? other.items_ : sorted;
-  Items own = std::exchange(items_, {});
-  if (!is_apart_) SortByLow(own);
-  const Range *next = own.begin(), *const own_end = own.end();
+  if (!other.is_apart_) SortByLow(sorted = other.items_);
+  const Items& others = other.is_apart_ ? other.items_ : sorted;
+  if (!is_apart_) SortByLow(items_);
+  const Range *next = items_.begin(), *const own_end = items_.end();
   const Range *next_other = others.begin(), *const others_end = others.end();
   const auto take_lowest = [&]() -> const Range& {
     const bool is_own = next_other == others_end || (next != own_end && next->Low() <= next_other->Low());
     return is_own ? *next++ : *next_other++;
   };
+  Items united;
+  united.reserve(items_.size() + others.size());
   if (next != own_end || next_other != others_end) {
     Range last = take_lowest();  // it may still grow
     while (next != own_end || next_other != others_end) {
       const Range& range = take_lowest();
       if (last.High() < range.Low()) {
-        items_.push_back(last);
+        united.push_back(last);
         last = range;
       } else if (last.High() < range.High()) {
         last = {last.Low(), range.High()};
       }
     }
-    items_.push_back(last);
+    united.push_back(last);
   }
+  items_ = std::move(united);
   is_apart_ = true;
   return several;
 }
@@ -242,9 +257,7 @@ template class BasicRangeList<CJXQDFLR_IntRange>;
 
 CJXQDFLR_RangeList UnionOf(std::span<const CJXQDFLR_RangeList> lists) {
   CJXQDFLR_RangeList all;
-  for (const CJXQDFLR_RangeList& list : lists) {
-    for (const CJXQDFLR_FloatRange& range : list.Stored()) all.InsertRange(range);
-  }
+  for (const CJXQDFLR_RangeList& list : lists) all.AddAll(list);
   return all;
 }
 
