@@ -1,5 +1,6 @@
 #include "layout/columnsplit/context/merged_gaps.h"
 
+#include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_merge.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/filters/chains.h"
@@ -26,6 +27,14 @@ CJXQDFLR_RangeList GapsAfterFirstLook(ColumnContext& context, ColumnBlock block)
     if (!(limit > gap.Width())) gaps.InsertRange(gap.range);
   }
   return gaps;
+}
+
+// Whether something is left free by all of them. Most lines of text fill each other's gaps, and then nothing
+// can be found between them: a trial join would be in vain.
+bool HaveCommonGap(std::span<const ColumnBlock> blocks) {
+  CJXQDFLR_RangeList covered;
+  for (const ColumnBlock& block : blocks) covered.AddAll(block.profile);
+  return covered.GapCount() > 0;
 }
 
 // The elements of the text flow and the rules in the region's columns.
@@ -95,6 +104,7 @@ const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlo
 }
 
 CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks) {
+  if (!HaveCommonGap(blocks)) return {};
   ColumnBlock all;
   for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
   return BlockMergedIntervals(context, all);
@@ -109,16 +119,17 @@ ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& 
 }
 
 CJXQDFLR_RangeList PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+  AnalyzeBlockContentOnce(context, a);  // which closes the gaps within words
+  AnalyzeBlockContentOnce(context, b);
+  if (UniteIntervalLists(a.profile, b.profile).GapCount() == 0) return {};
   return GapsAfterFirstLook(context, JoinedForTrial(context, a, b));
 }
 
 CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks) {
-  if (blocks.empty()) return {};
+  for (ColumnBlock& block : blocks) AnalyzeBlockContentOnce(context, block);
+  if (!HaveCommonGap(blocks)) return {};
   ColumnBlock all;
-  for (ColumnBlock& block : blocks) {
-    AnalyzeBlockContentOnce(context, block);
-    MergeColumnBlockInto(context, all, block);
-  }
+  for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
   return GapsAfterFirstLook(context, std::move(all));
 }
 
