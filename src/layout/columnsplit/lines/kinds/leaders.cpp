@@ -1,7 +1,7 @@
 #include "layout/columnsplit/lines/kinds/leaders.h"
 
-#include <set>
-#include <unordered_map>
+#include <algorithm>
+#include <vector>
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
@@ -47,33 +47,48 @@ class LeaderFinder {
   }
 
  private:
+  // Of one font. There are few, so that they are looked through.
   struct LeaderCodes {
-    std::set<int> certain;
-    std::set<int> dots;  // small marks of whatever character
+    const CJXQPDF_Font* font;
+    std::vector<int> certain;
+    std::vector<int> dots;  // small marks of whatever character
+
+    bool AreCertain(int code) const { return Holds(certain, code); }
+    bool Have(int code) const { return Holds(certain, code) || Holds(dots, code); }
+    static bool Holds(const std::vector<int>& codes, int code) {
+      return std::ranges::find(codes, code) != codes.end();
+    }
   };
   struct Glyph {
     CJXQDFLR_Rect box;
     int code;
   };
 
+  LeaderCodes* CodesOf(const CJXQPDF_Font* font) {
+    const auto found = std::ranges::find(codes_, font, &LeaderCodes::font);
+    return found == codes_.end() ? nullptr : &*found;
+  }
+
   // A font may draw its dots with any code.
   void CollectLeaderCodes(const CJXQDFLR_ContentElement& element) {
     const CJXQDFLR_TextElement* text = AsTextElement(&element);
     if (!text) return;
+    const CJXQPDF_Font* font = text->GetFont();
+    LeaderCodes* codes = CodesOf(font);
     ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
       const int code = text->GetCharCode(i);
       glyphs_.push_back({box, code});
-      if (code < 0 || !text->GetFont()) return;
-      if (IsLeaderDotChar(text->GetCharCodePoint(i)) || IsShortRuleBox(box, size_)) {
-        codes_[text->GetFont()].certain.insert(code);
-      } else if (IsSmallDotBox(box, size_)) {
-        codes_[text->GetFont()].dots.insert(code);
-      }
+      if (code < 0 || !font || (codes && codes->AreCertain(code))) return;
+      const bool is_certain = IsShortRuleBox(box, size_) || IsLeaderDotChar(text->GetCharCodePoint(i));
+      if (!is_certain && !IsSmallDotBox(box, size_)) return;
+      if (!codes) codes = &codes_.emplace_back(font);
+      std::vector<int>& known = is_certain ? codes->certain : codes->dots;
+      if (!LeaderCodes::Holds(known, code)) known.push_back(code);
     });
   }
   // Small letters look like dots too.
   void DropUncertainCodes() {
-    for (auto& [font, codes] : codes_) {
+    for (LeaderCodes& codes : codes_) {
       if (codes.dots.size() >= 2) codes.dots.clear();
     }
   }
@@ -82,15 +97,12 @@ class LeaderFinder {
     if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
       const std::span glyphs = std::span(glyphs_).subspan(counted_glyphs_, text->GetCharCount());
       counted_glyphs_ += glyphs.size();
-      const auto codes = codes_.find(text->GetFont());
-      if (codes == codes_.end()) {
+      const LeaderCodes* codes = CodesOf(text->GetFont());
+      if (!codes) {
         marks_.considered += text->CountCodedChars();
         return;
       }
-      const auto& [certain, dots] = codes->second;
-      for (const Glyph& glyph : glyphs) {
-        Count(glyph.box, certain.contains(glyph.code) || dots.contains(glyph.code));
-      }
+      for (const Glyph& glyph : glyphs) Count(glyph.box, codes->Have(glyph.code));
     } else if (HasPathOrImageParts(element)) {
       ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
         Count(box, IsLeaderPart(*element.GetPart(i), box, size_));
@@ -116,7 +128,7 @@ class LeaderFinder {
 
   ColumnContext& context_;
   const float size_;
-  std::unordered_map<const CJXQPDF_Font*, LeaderCodes> codes_;
+  std::vector<LeaderCodes> codes_;
   std::vector<Glyph> glyphs_;  // of all texts
   size_t counted_glyphs_ = 0;
   LeaderMarks marks_;
@@ -168,12 +180,12 @@ std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextL
       rules = ElementsOver(context, rules, line.extent, Axis::Y);
     }
     elements.insert(elements.end(), rules.begin(), rules.end());
+    std::ranges::stable_sort(elements, {}, [&](const CJXQDFLR_ContentElement* element) {
+      const float left = BoxOf(context, *element).left;
+      return std::isnan(left) ? std::numeric_limits<float>::max() : left;
+    });
   }
   if (elements.empty()) return std::nullopt;
-  std::ranges::stable_sort(elements, {}, [&](const CJXQDFLR_ContentElement* element) {
-    const float left = BoxOf(context, *element).left;
-    return std::isnan(left) ? std::numeric_limits<float>::max() : left;
-  });
 
   LeaderMarks marks = LeaderFinder(context, line.font_size).Find(elements);
   marks.spans = SpansOf(marks.extents, line.font_size, line.char_width);
