@@ -86,11 +86,13 @@ class RunJoiner {
   bool Fill(LineRun& run, const CJXQDFLR_FloatRange& span) {
     for (int i = run.first; i < run.end; ++i) {
       const CJXQDFLR_FloatRange part = clip_(context_, lines_[i], span);
-      const std::optional<LineItem> item =
-          part.IsValid() ? MergeLineItemsInSpan(lines_[i], part) : std::nullopt;
-      if (!item) return false;
-      run.index_range.Union(item->index_range);
-      run.cross_extent.Union(item->extent);
+      CJXQDFLR_FloatRange covered;
+      for (const LineItem& item : ItemsOver(lines_[i], part)) {
+        run.index_range.Union(item.index_range);
+        covered.Union(item.extent);
+      }
+      if (!covered.HasLength()) return false;
+      run.cross_extent.Union(covered);
     }
     return true;
   }
