@@ -302,7 +302,11 @@ bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const Co
 // ---- Graphics in and behind a block
 
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered) {
-  for (const ColumnBlock& piece : block.sub_blocks) covered.AddAll(GraphicsAndRulesOf(piece));
+  if (!HasGraphicsOrRules(block)) return true;
+  for (const ColumnBlock& piece : block.sub_blocks) {
+    covered.AddAll(piece.graphic_profile);
+    covered.AddAll(piece.line_profile);
+  }
   return true;
 }
 
