@@ -1,5 +1,7 @@
 #include "layout/columnsplit/context/column_block.h"
 
+#include <memory>
+
 #include "layout/columnsplit/blocks/band_joins.h"
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/context/column_context.h"
@@ -11,60 +13,67 @@ namespace layout::ColumnSplit {
 namespace {
 
 // What lies in one block, before touching pieces are united: uniting many at once is cheaper.
-struct RawBlock {
-  ElementList elements;
-  CJXQDFLR_RangeList profile;
-
-  // Nearly all blocks hold nothing else. Then the lists below stay empty.
-  bool is_main_text_only = true;
-  ElementList text, graphics, lines;
-  CJXQDFLR_RangeList main_text, other_text, graphic_profile, line_profile;
-
+class RawBlock {
+ public:
   void Add(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
            const ElementSummary& summary) {
-    if (is_main_text_only && !summary.is_main_text) {
-      is_main_text_only = false;
-      text = elements;
-      main_text = profile;
+    if (!by_class_ && !summary.is_main_text) {
+      by_class_ = std::make_unique<ByClass>();
+      by_class_->text = elements_;
+      by_class_->main_text = profile_;
     }
-    elements.push_back(&element);
-    profile.Append(across);
-    if (is_main_text_only) return;
-    switch (summary.element_class) {
-      case ElementClass::kContent:
-        text.push_back(&element);
-        (summary.is_main_text ? main_text : other_text).Append(across);
-        break;
-      case ElementClass::kGraphic:
-        graphics.push_back(&element);
-        graphic_profile.Append(across);
-        break;
-      case ElementClass::kRule:
-        lines.push_back(&element);
-        line_profile.Append(across);
-        break;
-      case ElementClass::kUnset:
-        break;
-    }
+    elements_.push_back(&element);
+    profile_.Append(across);
+    if (by_class_) by_class_->Add(element, across, summary);
   }
 
   void MoveInto(ColumnBlock& block) {
-    block.elements = SharedElements(std::move(elements));
-    block.profile.AddAll(profile);
-    if (is_main_text_only) {
+    block.elements = SharedElements(std::move(elements_));
+    block.profile.AddAll(profile_);
+    if (!by_class_) {
       block.text_elements = block.elements;
       block.text_profile = block.main_text_profile = block.profile;
       return;
     }
-    block.text_elements = SharedElements(std::move(text));
-    block.graphic_elements = SharedElements(std::move(graphics));
-    block.line_elements = SharedElements(std::move(lines));
-    block.main_text_profile.AddAll(main_text);
+    block.text_elements = SharedElements(std::move(by_class_->text));
+    block.graphic_elements = SharedElements(std::move(by_class_->graphics));
+    block.line_elements = SharedElements(std::move(by_class_->lines));
+    block.main_text_profile.AddAll(by_class_->main_text);
     block.text_profile = block.main_text_profile;
-    block.text_profile.AddAll(other_text);
-    block.graphic_profile.AddAll(graphic_profile);
-    block.line_profile.AddAll(line_profile);
+    block.text_profile.AddAll(by_class_->other_text);
+    block.graphic_profile.AddAll(by_class_->graphic_profile);
+    block.line_profile.AddAll(by_class_->line_profile);
   }
+
+ private:
+  struct ByClass {
+    ElementList text, graphics, lines;
+    CJXQDFLR_RangeList main_text, other_text, graphic_profile, line_profile;
+
+    void Add(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
+             const ElementSummary& summary) {
+      switch (summary.element_class) {
+        case ElementClass::kContent:
+          text.push_back(&element);
+          (summary.is_main_text ? main_text : other_text).Append(across);
+          break;
+        case ElementClass::kGraphic:
+          graphics.push_back(&element);
+          graphic_profile.Append(across);
+          break;
+        case ElementClass::kRule:
+          lines.push_back(&element);
+          line_profile.Append(across);
+          break;
+        case ElementClass::kUnset:
+          break;
+      }
+    }
+  };
+
+  ElementList elements_;
+  CJXQDFLR_RangeList profile_;
+  std::unique_ptr<ByClass> by_class_;  // nearly all blocks hold nothing but main text, and need none
 };
 
 }  // namespace
@@ -94,9 +103,11 @@ std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan eleme
                                        const CJXQDFLR_RangeList& ranges, Axis axis) {
   std::vector<ColumnBlock> blocks(ranges.Count());
   std::vector<RawBlock> raw(ranges.Count());
+  int index = -1;
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
-    const int index = ranges.FlipIndex(ranges.FindContainingRange(Along(box, axis)));
+    const CJXQDFLR_FloatRange along = Along(box, axis);
+    if (!ranges.At(index).Contains(along)) index = ranges.FlipIndex(ranges.FindContainingRange(along));
     if (index < 0) continue;
     const ElementSummary summary = SummariseElement(context, *element);
     raw[index].Add(*element, Across(box, axis), summary);
