@@ -40,19 +40,6 @@ float ScaleToSeeAnything(const CJXQDFLR_Rect& rect, bool is_path) {
                                                    : UsualScale(rect);
 }
 
-// Whether the first letter alone shows in the picture of `area`. Ink only adds up, so a yes holds for the
-// whole text, and mostly spares the other letters.
-bool FirstLetterShows(const CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& area, float scale) {
-  constexpr int kFewLetters = 8;  // their picture will do for the other questions, too
-  if (text.GetCharCount() <= kFewLetters) return false;
-  const int first = text.GetCharIntRange().begin;
-  const CJXQDFLR_Rect letter = text.GetCharBBox(first).Intersection(area);
-  if (!letter.HasArea()) return false;
-  const auto picture =
-      RenderElementToBitmap(text, CJXQDFLR_IntRange::At(first), letter, CappedScale(area, scale));
-  return picture && HasVisiblePixel(picture->bitmap);
-}
-
 bool HasHardlyAnyInk(ArgbPixels pixels) {
   constexpr int kFaintAbove = 10, kMediumAbove = 51, kStrongAbove = 204;  // alpha
   constexpr double kFaintWeight = 0.2, kMediumWeight = 0.5;
@@ -115,6 +102,7 @@ bool ElementShowsNoInk(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Re
 }
 
 bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element) {
+  if (IsPlainText(element)) return true;
   if (IsUnpainted(element)) return false;
   CJXQDFLR_Rect box = element.GetClippedBBox();
   if (box.IsInvalid()) return false;
@@ -125,13 +113,11 @@ bool ElementRendersVisiblePixels(const CJXQDFLR_ContentElement& element) {
   };
   // The picture that the other questions use mostly settles it.
   const CJXQDFLR_Rect usual = AreaToJudge(box, context);
-  const CJXQDFLR_TextElement* const text = AsTextElement(&element);
-  if (text && FirstLetterShows(*text, usual, UsualScale(usual))) return true;
   if (shows(usual, UsualScale(usual))) return true;
 
   if (!box.HasArea()) box = box.Inflated(1, 1);
   // The glyph of a dot or comma may stick out of its box.
-  if (text && GetElementFontSize(element).value_or(0) > box.LongSide()) box = box.Inflated(1, 1);
+  if (element.IsText() && GetElementFontSize(element).value_or(0) > box.LongSide()) box = box.Inflated(1, 1);
   box.Intersect(context.GetPageRect());
   return shows(box, ScaleToSeeAnything(box, element.IsPath()));
 }

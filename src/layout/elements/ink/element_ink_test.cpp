@@ -21,6 +21,9 @@ struct Drawing : test::TestPage {
     AddResource("ExtGState", "Faint", "<</ca 0.035>>");
     AddResource("ExtGState", "Half", "<</ca 0.6>>");
     AddResource("ExtGState", "Multiply", "<</BM/Multiply>>");
+    const std::string black =
+        pdf.AddStream("/Subtype/Form/BBox[0 0 1 1]/Group<</S/Transparency/CS/DeviceGray>>", "");
+    AddResource("ExtGState", "Masked", "<</SMask<</S/Luminosity/G " + black + ">>>>");
     const std::string image = "/Subtype/Image/BitsPerComponent 8/Filter/ASCIIHexDecode";
     const std::string red = image + "/Width 1/Height 1/ColorSpace/DeviceRGB";
     AddResource("XObject", "Red", pdf.AddStream(red, "FF0000>"));
@@ -79,6 +82,15 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
     EXPECT_EQ(ElementInkIsSparse(element), c.sparse);
     EXPECT_EQ(InkOf(element).Colour(), c.colour);
     EXPECT_EQ(InkOf(element).Colour(), c.colour) << "as it was kept";
+  }
+}
+
+TEST_P(ElementInk, TextShowsNothingWhereAClipOrAMaskHidesIt) {
+  constexpr std::string_view kWords = " BT /H 20 Tf 50 50 Td (Words) Tj ET";
+  for (const std::string_view hidden_by : {"50 0 60 45 re W n", "/Masked gs"}) {
+    SCOPED_TRACE(hidden_by);
+    Drawing page(std::string(hidden_by) + std::string(kWords), GetParam());
+    EXPECT_FALSE(InkOf(page.Element(0)).IsVisible());
   }
 }
 

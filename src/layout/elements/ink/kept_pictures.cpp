@@ -7,7 +7,10 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page_object.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 namespace {
@@ -40,6 +43,22 @@ bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
   }
   if (const auto* path = AsPathElement(&element)) return !path->IsStrokedPath() && !path->IsFilledPath();
   return element.IsAnnotation() ? !IsAnnotElementVisible(element) : IsTransparent(element);
+}
+
+bool IsPlainText(const CJXQDFLR_ContentElement& element) {
+  constexpr float kLegibleSize = 4;
+  const CJXQDFLR_TextElement* text = AsTextElement(&element);
+  if (!text || text->HasClip() || text->IsInsideForm() || text->GetOpacity(Paint::kFill) != 255 ||
+      RenderModeOf(*text->link()) != pdf::TextRenderMode::Fill ||
+      !(GetScaledFontSize(*text->link()) >= kLegibleSize)) {
+    return false;
+  }
+  const CJXQPDF_TextObject& object = text->GetTextObject();
+  const bool has_mask = !object.general_state.IsNull() && object.general_state->soft_mask;
+  const bool has_pattern = object.colour_state.IsNull() || object.colour_state->fill_colour.IsPattern();
+  // The glyphs of a Type 3 font may have boxes without ink.
+  return !has_mask && !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
+         text->GetRecognizeContext().GetPageRect().Contains(BoxOf(*text));
 }
 
 KeptPictures::View KeptPictures::ViewOf(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& rect,

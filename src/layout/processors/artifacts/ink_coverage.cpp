@@ -2,6 +2,7 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_colour.h"
+#include "layout/elements/ink/kept_pictures.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
@@ -70,6 +71,11 @@ bool IsPaintedText(const CJXQDFLR_ContentElement& text) {
          GetTextStrokeColor(*text.link()).value_or(0) >> 24 >= kLeastAlpha;
 }
 
+bool IsDarkText(const CJXQDFLR_ContentElement& element) {
+  return IsPlainText(element) &&
+         ColourDistance(*GetTextFillColor(*element.link()), kWhite) > 2 * ColourDistanceThreshold;
+}
+
 // Its links and comments stay, but for the line under a link.
 bool IsAnnotationToKeep(const CJXQDFLR_ContentElement& element, const InkItem& item) {
   constexpr float kThinLine = 2;
@@ -93,20 +99,26 @@ InkCoverage::InkCoverage(CJXQDFLR_RecognizeContext& context, const std::vector<C
 StageResult InkCoverage::MeasureNext() {
   if (items_.size() < visible_.size()) {
     CJXQDFLR_ContentElement& element = *visible_[items_.size()];
-    InkItem item{&element, BoxOf(element), element.GetPageObjectIndex()};
-    item.colour = GetElementColour(element, {&item.colours, &item.pixels}).value_or(0);
-    item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colours);
-    if (item.colour != 0 && AlphaIn(item.colour) >= 0x10) {
-      item.pixels.clear();
-      if (!element.IsImage()) item.colours.clear();
-    }
-    items_.push_back(std::move(item));
+    items_.push_back({&element, BoxOf(element), element.GetPageObjectIndex()});
+    if (!IsDarkText(element)) Measured(static_cast<int>(items_.size()) - 1);
     return kMore;
   }
   std::vector<CJXQDFLR_Rect> boxes;
   for (const InkItem& item : items_) boxes.push_back(item.box);
   grid_.emplace(boxes);
   return kDone;
+}
+
+const InkItem& InkCoverage::Measured(int i) {
+  InkItem& item = items_[i];
+  if (std::exchange(item.is_measured, true)) return item;
+  item.colour = GetElementColour(*item.element, {&item.colours, &item.pixels}).value_or(0);
+  item.shows_only_white = HasOnlyWhiteOpaqueInk(item.colours);
+  if (item.colour != 0 && AlphaIn(item.colour) >= 0x10) {
+    item.pixels.clear();
+    if (!item.element->IsImage()) item.colours.clear();
+  }
+  return item;
 }
 
 void InkCoverage::Drop(int item) {
@@ -146,9 +158,9 @@ bool InkCoverage::IsWhiteInkOnly(int i) {
   const int painted = CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kPainted; });
   if (CountPixels(colours) >= kSparse * painted) return true;
   return std::ranges::none_of(Beneath(i, item.box), [&](int below) {
-    const Argb colour = items_[below].colour;
-    return colour != 0 && AlphaIn(colour) >= kSolidBeneath[context_.edition()] && !IsWhite(colour) &&
-           items_[below].box.Contains(item.box);
+    if (!items_[below].box.Contains(item.box)) return false;
+    const Argb colour = Measured(below).colour;
+    return colour != 0 && AlphaIn(colour) >= kSolidBeneath[context_.edition()] && !IsWhite(colour);
   });
 }
 
@@ -253,6 +265,7 @@ void InkCoverage::DropUnderShapes() {
       return item.element->IsText() ? !shape.box.NearlyContains(item.box, kNearlyInside)
                                     : item.IsRule() || !shape.box.Contains(item.box);
     });
+    if (covered.empty() || !Measured(i).IsOpaque()) continue;
     if (shape.colour == 0) {
       float area = 0;
       for (const int below : covered) area += items_[below].box.Area();
@@ -391,10 +404,12 @@ Argb InkCoverage::TwoColourInkColour(const InkItem& item) {
 }
 
 // Whether the near-white `item` can be seen because of what it lies on.
-bool InkCoverage::MakesVisible(const Decided& decided, const InkItem& item) const {
+bool InkCoverage::MakesVisible(const Decided& decided, const InkItem& item) {
   constexpr PerEdition<float> kLeastShare{.full = 0.085f, .lite = 0.1f};
   constexpr float kSmall = 10, kSmallArea = 10, kLargeArea = 100, kThin = 1, kWide = 12;
-  if (decided.is_near_white || decided.is_covered || decided.is_white) return false;
+  if (decided.is_near_white || decided.is_covered) return false;
+  const Argb colour = Measured(decided.item).colour;
+  if (colour != 0 && IsWhite(colour)) return false;
   const CJXQDFLR_Rect &below = items_[decided.item].box, &box = item.box;
   if (box.Contains(below)) {
     const float side = context_.edition() == Edition::Lite ? box.LongSide() : box.ShortSide();
@@ -476,7 +491,7 @@ void InkCoverage::DropNearWhite() {
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];
     if (item.is_gone) continue;
-    Decided decided{.item = i, .is_white = false};
+    Decided decided{.item = i};
     Argb colour = item.colour;
     const ColourCounts* colours = nullptr;
     if (colour == 0 && decided_.size() <= kMostDecided) colour = TextColourFromRender(item);
@@ -487,7 +502,6 @@ void InkCoverage::DropNearWhite() {
     }
     if (colour != 0) {
       decided.is_near_white = ColourDistance(colour, kWhite) <= WhiteDistance(colour, item.box, kUsual);
-      decided.is_white = !decided.is_near_white && item.colour != 0 && IsWhite(item.colour);
       if (decided.is_near_white && !IsUnderNonWhiteChild(*item.element, children_) &&
           IsNearWhiteElementInvisible(item, colours) && !HasCostEnough()) {
         Drop(i);
@@ -505,7 +519,7 @@ bool InkCoverage::IsRuleOverWhiteOnly(int i) {
   const CJXQDFLR_Rect& rule = items_[i].box;
   const float length = rule.LongSide();
   return std::ranges::none_of(Beneath(i, rule), [&](int below) {
-    const InkItem& item = items_[below];
+    const InkItem& item = Measured(below);
     if (item.colour != 0 &&
         (AlphaIn(item.colour) < kSolidBeneath[context_.edition()] || !ColoursDiffer(item.colour, kWhite))) {
       return false;

@@ -11,7 +11,8 @@
 
 namespace layout {
 
-// One element, with what it shows when it is rendered alone.
+// One element, with what it shows when it is rendered alone. Dark text is sure to be seen, and rendered only
+// for the sake of what lies over or under it.
 struct InkItem {
   bool IsOpaque() const { return colour == 0 || colour >> 24 >= 0xF0; }
   bool IsRule() const { return box.IsRuleLike() || box.IsDotLike(); }
@@ -24,6 +25,7 @@ struct InkItem {
   ColourCounts colours = {};  // the counts are kept only where a test reads them
   ColourCounts pixels = {};
   bool shows_only_white = false;
+  bool is_measured = false;
   bool is_gone = false;
 };
 
@@ -35,7 +37,7 @@ class InkCoverage {
 
   // ---- The stages, in their order
 
-  StageResult MeasureNext();  // renders one element
+  StageResult MeasureNext();  // looks at one element
   void DropTransparent();
   void DropUnderImages();
   void DropUnderShapes();
@@ -51,7 +53,6 @@ class InkCoverage {
   struct Decided {
     int item;
     bool is_near_white = false;
-    bool is_white = false;
     bool is_covered = false;  // lies within a white shape that can be seen
   };
 
@@ -62,6 +63,7 @@ class InkCoverage {
     float thickness = 0;
   };
 
+  const InkItem& Measured(int item);  // renders it, unless that has been done
   void Drop(int item);
   // The items painted before this one that meet `box`, the last first.
   std::vector<int> Beneath(int item, const CJXQDFLR_Rect& box);
@@ -78,7 +80,7 @@ class InkCoverage {
   Argb TextColourFromRender(const InkItem& item);
   Argb TwoColourInkColour(const InkItem& item);
   bool IsNearWhiteElementInvisible(const InkItem& item, const ColourCounts* colours);
-  bool MakesVisible(const Decided& decided, const InkItem& item) const;
+  bool MakesVisible(const Decided& decided, const InkItem& item);
   bool IsWhiteThroughout(const InkItem& item);
   float WhiteDistance(Argb colour, const CJXQDFLR_Rect& box, float usual) const;
   bool IsRuleOverWhiteOnly(int item);
