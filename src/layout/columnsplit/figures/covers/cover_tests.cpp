@@ -242,8 +242,8 @@ bool IsCoverGapCandidate(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
       TestSpanAgainstProfile(lines, line_gap, GapSides::kBoth, 1.5f, /*fallback=*/true)) {
     return false;
   }
-  return ColumnContextBuildSecondaryGaps(context).ranges.ContainsRange(gap) &&
-         IsGroupRObjIdxRelation(context, gap);
+  return IsGroupRObjIdxRelation(context, gap) &&
+         ColumnContextBuildSecondaryGaps(context).ranges.ContainsRange(gap);
 }
 
 }  // namespace layout::ColumnSplit
