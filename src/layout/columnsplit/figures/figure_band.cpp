@@ -1,5 +1,7 @@
 #include "layout/columnsplit/figures/figure_band.h"
 
+#include <algorithm>
+
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/figures/band_merging.h"
@@ -36,6 +38,11 @@ struct FigureBandsOfRegion {
 };
 
 FigureBands BuildFigureBands(ColumnContext& context, Axis axis) {
+  if (axis == Axis::Y && std::ranges::all_of(context.elements, [&](const CJXQDFLR_ContentElement* element) {
+        return GetElementCacheEntry(context, *element) == ElementClass::kContent;
+      })) {
+    return {};
+  }
   FigureBands bands =
       MakeFigureBands(context, context.elements, GapContextIntervalsForAxis(context, axis), axis);
   MergeFigureBands(context, bands);

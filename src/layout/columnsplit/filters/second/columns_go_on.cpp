@@ -395,7 +395,10 @@ const CJXQDFLR_RangeList kNoGaps;
 }  // namespace
 
 const CJXQDFLR_RangeList& JoinedBands::Gaps(ColumnBlock& a, ColumnBlock& b) {
-  if (!a.extent.IsValid() || !b.extent.IsValid()) return kNoGaps;
+  if (!a.extent.IsValid() || !b.extent.IsValid() ||
+      UniteIntervalLists(a.profile, b.profile).GapCount() == 0) {
+    return kNoGaps;
+  }
   const auto [found, is_new] = known_.try_emplace({a.extent.lo, a.extent.hi, b.extent.lo, b.extent.hi});
   if (is_new && MayTry(context_, {&a, &b})) found->second = PairMergedGaps(context_, a, b);
   return found->second;
