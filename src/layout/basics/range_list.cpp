@@ -52,23 +52,29 @@ bool AreApart(const Items& items) {
   return true;
 }
 
+// Two valid ranges as one.
+template <class Range>
+Range Around(const Range& a, const Range& b) {
+  return {std::min(b.Low(), a.Low()), std::max(b.High(), a.High())};
+}
+
 // Drops those that are not valid, and unites neighbours that meet: the words of a line stand at one height,
 // so that few ranges are left to be sorted.
 template <class Items>
 void SortByLow(Items& items) {
-  size_t count = 0;
+  auto *const begin = items.begin(), *end = begin;
   for (const auto& range : items) {
     if (!range.IsValid()) continue;
-    if (count > 0 && range.Low() <= items[count - 1].High() && items[count - 1].Low() <= range.High()) {
-      items[count - 1].Union(range);
+    if (end != begin && range.Low() <= end[-1].High() && end[-1].Low() <= range.High()) {
+      end[-1] = Around(end[-1], range);
     } else {
-      items[count++] = range;
+      *end++ = range;
     }
   }
-  items.Erase(count, items.size());
   const auto is_lower = [](const auto& a, const auto& b) { return a.Low() < b.Low(); };
-  if (count > 1 && is_lower(items.back(), items[0])) std::reverse(items.begin(), items.end());
-  if (!std::is_sorted(items.begin(), items.end(), is_lower)) std::sort(items.begin(), items.end(), is_lower);
+  if (end - begin > 1 && is_lower(end[-1], *begin)) std::reverse(begin, end);
+  if (!std::is_sorted(begin, end, is_lower)) std::sort(begin, end, is_lower);
+  items.Erase(end - begin, items.size());
 }
 
 // Unites neighbours in one sweep, wherever `closes` says so of the gap between them.
@@ -159,17 +165,22 @@ int BasicRangeList<Range>::ExtremeGapIndex(Extreme which) const {
 template <class Range>
 void BasicRangeList<Range>::InsertRange(Range range) {
   if (!range.IsValid()) return;
-  // Mostly what comes next.
-  if (items_.empty() || items_[items_.size() - 1].High() < range.Low()) return items_.push_back(range);
+  const Range *const begin = items_.begin(), *const end = items_.end();
+  // Mostly it comes next, or goes on from the last.
+  if (begin == end || end[-1].High() < range.Low()) return items_.push_back(range);
+  if (is_apart_ && end[-1].Low() <= range.Low()) {
+    items_.back() = Around(range, end[-1]);
+    return;
+  }
   const auto lies_below = [&](const Range& item) { return item.High() < range.Low(); };
-  const size_t first = std::ranges::partition_point(items_, lies_below) - items_.begin();
-  size_t last = first;
-  while (last < items_.size() && items_[last].Low() <= range.High()) range.Union(items_[last++]);
+  const Range *const first = std::partition_point(begin, end, lies_below), *last = first;
+  for (; last != end && last->Low() <= range.High(); ++last) range = Around(range, *last);
+  const size_t index = first - begin;
   if (last == first) {
-    items_.Insert(first, range);
+    items_.Insert(index, range);
   } else {
-    items_[first] = range;
-    items_.Erase(first + 1, last);
+    items_[index] = range;
+    if (last - first > 1) items_.Erase(index + 1, last - begin);
   }
 }
 
