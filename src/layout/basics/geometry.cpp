@@ -131,7 +131,8 @@ bool CJXQDFLR_Rect::OverlapIsMarginal(const CJXQDFLR_Rect& other) const {
 bool CJXQDFLR_Rect::IsRuleLike(float max_thickness) const {
   constexpr double kTan85Degrees = 11.4301f, kTan80Degrees = 5.6712f;
   constexpr double kAlwaysThin = 2.5, kNeverThin = 6;
-  if (IsInvalid()) return false;
+  // No dash is as stout as most characters, whose boxes are tested again and again.
+  if (IsInvalid() || ShortSide() > 0.25f * LongSide()) return false;
   if (IsShortDash(*this)) return true;
 
   const double length = LongSide(), thickness = ShortSide();
