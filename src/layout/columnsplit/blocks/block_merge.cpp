@@ -31,8 +31,14 @@ void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
     target.kinds.Set(BlockKind::kSeparateHeader, are_both_headers);
   }
 
+  const bool hold_only_text = target.text_elements.IsSharedWith(target.elements) &&
+                              source.text_elements.IsSharedWith(source.elements);
   target.elements.Append(source.elements);
-  target.text_elements.Append(source.text_elements);
+  if (hold_only_text) {
+    target.text_elements = target.elements;
+  } else {
+    target.text_elements.Append(source.text_elements);
+  }
   target.graphic_elements.Append(source.graphic_elements);
   target.line_elements.Append(source.line_elements);
 }

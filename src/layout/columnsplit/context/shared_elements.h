@@ -34,6 +34,7 @@ class SharedElements {
     if (depth > kDeepest) WriteOut(*root_);
   }
   void clear() { root_.reset(); }
+  bool IsSharedWith(const SharedElements& other) const { return root_ == other.root_; }
 
   bool empty() const { return !root_ || root_->size == 0; }
   size_t size() const { return root_ ? root_->size : 0; }
