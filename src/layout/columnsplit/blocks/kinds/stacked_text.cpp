@@ -11,21 +11,6 @@ namespace {
 
 constexpr float kMostChars = 0.66f;
 
-// Words lie in lines: of their characters only the first and the last can have another above or below. So
-// text of long words holds no stacks.
-bool MayHoldStacks(ColumnContext& context, ElementSpan elements) {
-  constexpr int kEndsOfWord = 2;
-  int chars = 0, at_ends = 0;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const int count = GetElementSourceInfo(context, *element);
-    const CJXQDFLR_Rect box = BoxOf(context, *element);
-    if (count > kEndsOfWord && !(box.Width() > box.Height())) return true;
-    chars += count;
-    at_ends += std::min(count, kEndsOfWord);
-  }
-  return at_ends >= kMostChars * chars;
-}
-
 struct GlyphRun {
   CJXQDFLR_FloatRange down, across;
   float font_size = 0;
@@ -44,6 +29,19 @@ struct GlyphRun {
 };
 
 }  // namespace
+
+bool MayHoldStacks(ColumnContext& context, ElementSpan elements) {
+  constexpr int kEndsOfWord = 2;
+  int chars = 0, at_ends = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const int count = GetElementSourceInfo(context, *element);
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    if (count > kEndsOfWord && !(box.Width() > box.Height())) return true;
+    chars += count;
+    at_ends += std::min(count, kEndsOfWord);
+  }
+  return at_ends >= kMostChars * chars;
+}
 
 std::optional<StackedText> CollectStackedGlyphRuns(ColumnContext& context, ElementSpan elements) {
   if (!MayHoldStacks(context, elements)) return std::nullopt;

@@ -17,6 +17,9 @@ struct StackedText {
 
   float Share() const { return static_cast<float>(stacked_chars) / char_count; }
 };
+// Words lie in lines: of their characters only the first and the last can have another above or below. So
+// text of long words holds no stacks.
+bool MayHoldStacks(ColumnContext& context, ElementSpan elements);
 // Nothing unless most of the characters stand in narrow stacks.
 std::optional<StackedText> CollectStackedGlyphRuns(ColumnContext& context, ElementSpan elements);
 

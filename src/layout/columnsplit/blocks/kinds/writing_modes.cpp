@@ -12,7 +12,7 @@ namespace layout::ColumnSplit {
 
 bool IsWrittenTheOtherWay(ColumnContext& context, ColumnBlock& block) {
   constexpr float kMostCharacters = 0.66f;
-  if (block.text_elements.empty()) return false;
+  if (block.text_elements.empty() || !MayHoldStacks(context, block.text_elements)) return false;
   const ElementGroups runs = GroupElementsByIndexRuns(
       block.text_elements, [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
         return AreRangesJoinedInFlow(context, a, b);
