@@ -282,7 +282,6 @@ CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context) {
 bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_RangeList& column_gaps) {
   const CJXQDFLR_FloatRange between = FloatRangeGapBetween(a.extent, b.extent);
-  if (IsDelmGapRelation(context, between) || !IsGroupRObjIdxRelation(context, between)) return false;
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int above = lines.FlipGapIndex(lines.FindContainingGap(between));
   if (above < 0) return false;
@@ -294,9 +293,11 @@ bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const Co
       upwards.extent.United(downwards.extent).Intersection(a.extent.United(b.extent));
   const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, band);
   const CJXQDFLR_FloatRange envelope = text.Extent();
-  return std::ranges::any_of(column_gaps, [&](const CJXQDFLR_FloatRange& gap) {
+  const auto parts_text = [&](const CJXQDFLR_FloatRange& gap) {
     return envelope.Contains(gap) && !text.ContainsRange(gap);
-  });
+  };
+  return std::ranges::any_of(column_gaps, parts_text) && !IsDelmGapRelation(context, between) &&
+         IsGroupRObjIdxRelation(context, between);
 }
 
 // ---- Graphics in and behind a block

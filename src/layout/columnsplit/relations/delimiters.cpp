@@ -66,9 +66,9 @@ bool EndsCoveredColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
   ColumnBlock &above = bands.items[index], &below = bands.items[index + 1];
   const bool above_is_line = BlockIsOneLineThick(context, above);
   const bool below_is_line = BlockIsOneLineThick(context, below);
-  if ((above_is_line && below_is_line) || !IsValueCoverFOGapRelation(context, gap)) return false;
   return ((!above_is_line && HasCoveredGutter(context, above, below)) ||
           (!below_is_line && HasCoveredGutter(context, below, above))) &&
+         IsValueCoverFOGapRelation(context, gap) &&
          WideGapsOfBands(context, above.extent.United(below.extent), JoinedLook::kThorough).IsEmpty();
 }
 

@@ -39,6 +39,7 @@ bool IsWideBetweenBands(ColumnContext& context, const Range& gap) {
 
 struct LinePattern {
   std::optional<CJXQ_WideString> (*key)(ColumnContext&, ColumnTextLine&);
+  bool (*may_begin)(std::u16string_view key);
   bool (*keys_match)(std::u16string_view a, std::u16string_view b);
   bool (*lines_match)(ColumnContext&, ColumnTextLine& a, ColumnTextLine& b);
   bool (*ends_run)(ColumnContext&, const Range& gap);
@@ -149,17 +150,21 @@ bool DoFirstPhrasesReadOn(ColumnContext& context, ColumnTextLine& a, ColumnTextL
          !AreLinesJoinedInSpan(context, lines, first.United(second), ClipToInlineGapRanges).IsNull();
 }
 
+bool IsSomeText(std::u16string_view key) { return !key.empty(); }
+bool IsColon(std::u16string_view key) { return BothSingleColons(key, key); }
+
 constexpr LinePattern kPatterns[] = {
-    {ListNumber, MarkersFollow, HaveLittleTextBetween, [](ColumnContext&, const Range&) { return false; }},
-    {FirstSign, BothSingleColons, AreLabelledLines, EndsLabelledLines},
-    {FirstPhrase, AreAlike, DoFirstPhrasesReadOn, IsWideBetweenBands},
+    {ListNumber, IsSomeText, MarkersFollow, HaveLittleTextBetween,
+     [](ColumnContext&, const Range&) { return false; }},
+    {FirstSign, IsColon, BothSingleColons, AreLabelledLines, EndsLabelledLines},
+    {FirstPhrase, IsSomeText, AreAlike, DoFirstPhrasesReadOn, IsWideBetweenBands},
 };
 
 // From a line down to the last that goes on its pattern; null when none does. Lines that begin elsewhere are
 // passed over.
 Range FollowPattern(ColumnContext& context, ColumnTextLine& first, const LinePattern& pattern) {
   std::optional<CJXQ_WideString> key = first.items.empty() ? std::nullopt : pattern.key(context, first);
-  if (!key || key->IsEmpty()) return {};
+  if (!key || !pattern.may_begin(*key)) return {};
   const Range start =
       Range::At(first.cross_extent.lo).Inflated(0.5f * first.char_width, 0.5f * first.char_width);
   Range run;
