@@ -34,10 +34,15 @@ int64_t CountPieces(ColumnContext& context, std::span<ColumnBlock> bands) {
 
 std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis) {
+  const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
+  if (blocks.empty()) return std::nullopt;
   CJXQDFLR_RangeList covered;
-  const bool has_blocks = ForAllBlocksOverlapping(
-      context, range, axis, [&](ColumnBlock& block) { return CollectSubBlockProfiles(block, covered); });
-  return has_blocks ? std::optional(std::move(covered)) : std::nullopt;
+  for (ColumnBlock& block : blocks) {
+    if (axis == Axis::Y && !HasGraphicsOrRules(block)) continue;  // most bands
+    AnalyzeBlockContentOnce(context, block);
+    CollectSubBlockProfiles(block, covered);
+  }
+  return covered;
 }
 
 const CJXQDFLR_RangeList& WideGapsOfBands(ColumnContext& context, const CJXQDFLR_FloatRange& range,

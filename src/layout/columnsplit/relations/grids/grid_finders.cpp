@@ -181,10 +181,11 @@ Ranges FigureTextColumns(ColumnContext& region, Symbols symbols) {
 //   # logo    News             # logo    Sports
 //   ---------------            ---------------
 std::vector<CellGrid> FindFiguresUnderRules(ColumnContext& region) {
+  const Ranges figures = FigureRows(region);
+  if (figures.IsEmpty()) return {};
   Ranges rows = LinesBetweenRules(region);
   const int count = rows.Count();
-  const Ranges figures = FigureRows(region);
-  if (count == 0 || figures.IsEmpty()) return {};
+  if (count == 0) return {};
   rows.AddAll(figures);
   if (std::abs(rows.Count() - 2 * count) > 1 || !PairRulesWithRows(region, rows, count)) return {};
   const Ranges columns = ContentColumns(region);
@@ -249,9 +250,10 @@ std::vector<CellGrid> FindFiguresWithTitles(ColumnContext& region) {
 }
 
 std::vector<CellGrid> FindFiguresInOneColumn(ColumnContext& region) {
-  Ranges rows = LinesWithLargeGaps(region);
   const Ranges figures = FigureRows(region);
-  if (rows.IsEmpty() || figures.IsEmpty()) return {};
+  if (figures.IsEmpty()) return {};
+  Ranges rows = LinesWithLargeGaps(region);
+  if (rows.IsEmpty()) return {};
   rows.AddAll(figures);
   if (!AreGapsInLine(rows, figures)) return {};
   const Ranges columns = ContentColumns(region);
@@ -272,9 +274,10 @@ std::vector<CellGrid> FindLabelsWithDetails(ColumnContext& region) {
 }
 
 std::vector<CellGrid> FindTextsWithMarks(ColumnContext& region) {
-  Ranges rows = LinesWithLargeGaps(region);
   const Ranges figures = FigureRows(region);
-  if (rows.IsEmpty() || figures.IsEmpty()) return {};
+  if (figures.IsEmpty()) return {};
+  Ranges rows = LinesWithLargeGaps(region);
+  if (rows.IsEmpty()) return {};
   const int count = rows.Count();
   rows.AddAll(figures);
   if (rows.Count() != count) return {};

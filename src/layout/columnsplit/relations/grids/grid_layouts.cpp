@@ -43,9 +43,9 @@ class KnownGrids {
       found.is_begun = true;  // the finders ask about gaps themselves
       found.ranges = kLayouts[layout].between_lines ? region.text_extents.y
                                                     : GapContextIntervalsForAxis(region, Axis::Y);
-      found.is_between_rows.resize(found.ranges.GapCount());
       for (const CellGrid& grid : kLayouts[layout].finder.ask(region)) Mark(region, layout, grid);
     }
+    if (found.is_between_rows.empty()) return false;
     const int index = GapNear(found.ranges, gap);
     return index >= 0 && found.is_between_rows[index];
   }
@@ -54,7 +54,7 @@ class KnownGrids {
   struct Found {
     bool is_begun = false;
     CJXQDFLR_RangeList ranges;
-    std::vector<bool> is_between_rows;
+    std::vector<bool> is_between_rows;  // for each gap; empty when there is no grid
   };
 
   void Mark(ColumnContext& region, size_t layout, const CellGrid& grid) {
@@ -67,6 +67,7 @@ class KnownGrids {
       if (gap < 0 || !kLayouts[layout].are_alike(region, above, below)) return;
       gaps.push_back(gap);
     }
+    if (!gaps.empty()) found.is_between_rows.resize(found.ranges.GapCount());
     for (const int gap : gaps) found.is_between_rows[gap] = true;
     if (!gaps.empty()) NoteDecision(region.job(), kLayouts[layout].finder.name);
   }
