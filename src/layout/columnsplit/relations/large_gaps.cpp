@@ -14,15 +14,26 @@ namespace {
 
 constexpr float kClearlyLarger = 1.5f;  // times the gap before or after
 
+// What each piece of a band covers of its height.
+std::vector<CJXQDFLR_RangeList> RowsOfPieces(const ColumnContext& context, const ColumnBlock& band) {
+  std::vector<CJXQDFLR_RangeList> covered(band.profile.Count()), rows(covered.size());
+  for (const CJXQDFLR_ContentElement* element : band.elements) {
+    const CJXQDFLR_Rect box = BoxOf(context, *element);
+    const int piece = band.profile.FindContainingRange(box.Horizontal());
+    if (piece >= 0) covered[piece].Append(box.Vertical());
+  }
+  for (size_t i = 0; i < rows.size(); ++i) rows[i].AddAll(covered[i]);
+  return rows;
+}
+
 // In a table most rows stand equally far apart. A wider gap beside such a one parts something.
 class UnusualRowGaps {
  public:
   explicit UnusualRowGaps(ColumnContext& context) {
-    for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
-      AnalyzeBlockContentOnce(context, band);
-      const auto most_rows = std::ranges::max_element(
-          band.sub_blocks, {}, [](const ColumnBlock& piece) { return piece.profile.Count(); });
-      if (most_rows != band.sub_blocks.end()) rows_.AddAll(most_rows->profile);
+    for (const ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
+      const std::vector<CJXQDFLR_RangeList> rows = RowsOfPieces(context, band);
+      const auto most_rows = std::ranges::max_element(rows, {}, &CJXQDFLR_RangeList::Count);
+      if (most_rows != rows.end()) rows_.AddAll(*most_rows);
     }
     if (rows_.GapCount() < 2) return;
     const float tolerance = std::max(0.45f * GetContextMinUnit(context), 3.0f);
