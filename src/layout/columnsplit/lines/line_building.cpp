@@ -37,12 +37,10 @@ void FileElements(ColumnContext& context, ElementSpan elements) {
     line.index_set.Insert(PageObjectOf(*element));
     line.profile.InsertRange(box.Horizontal());
     line.elements.push_back(element);
-    if (!IsContentClassElement(context, *element)) continue;
-    const float size = GetElementCachedValue(context, *element);
-    const int count = GetElementSourceInfo(context, *element);
-    if (size <= kEpsilon || count < 1) continue;
-    line.font_size += count * size;
-    line.char_count += count;
+    const ElementSummary summary = SummariseElement(context, *element);
+    if (summary.char_count < 1) continue;
+    line.font_size += summary.char_count * summary.size;
+    line.char_count += summary.char_count;
   }
 }
 
@@ -219,9 +217,9 @@ CJXQDFLR_RangeList CollectNarrowCharRanges(const ColumnContext& context, const C
     if (!text) continue;
     const CJXQDFLR_Rect element_box = BoxOf(context, *element);
     ForEachCharBox(context, *element, [&](const CJXQDFLR_Rect& box, int i) {
-      if (!box.HasArea() || (element_box.HasArea() && !element_box.Intersects(box))) return;
       const CJXQDFLR_FloatRange along = box.Horizontal();
-      if (along.Length() >= narrow) return;
+      if (along.Length() >= narrow || !box.HasArea()) return;
+      if (element_box.HasArea() && !element_box.Intersects(box)) return;
 
       const char32_t c = text->GetCharCodePoint(i);
       if (kOpenToTheRight(c)) {

@@ -256,7 +256,11 @@ class TextDelimiter {
   bool IsBreakAlignedAcrossBand(const CJXQDFLR_FloatRange& band) {
     if (!band.IsValid()) return false;
     const CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context_, band);
+    const CJXQDFLR_RangeList pieces = BuildLineIntervalsInSpan(context_, band);
     const CJXQDFLR_FloatRange wider = IntervalListGapOverlapping(phrases, gap_, Extreme::kLargest);
+    if (!wider.IsValid() && !IntervalListGapOverlapping(pieces, gap_, Extreme::kLargest).IsValid()) {
+      return false;  // other lines have text there
+    }
     const CJXQDFLR_FloatRange probe = wider.IsValid() ? wider : gap_;
     const LineGapPairs pairs = CollectLinePairsAcrossGap(context_, probe, band);
     if (pairs.empty() || PairsNearGapShare(pairs, probe, Tolerance()) < 0.66f ||
@@ -266,7 +270,7 @@ class TextDelimiter {
     CJXQDFLR_FloatRange items;
     for (const LineGapPair& pair : pairs) items.Union(pair.Left().extent.United(pair.Right().extent));
     return IsTwoColumnEdgeMatch(band, IntervalListClipTo(phrases, items)) ||
-           IsTwoColumnEdgeMatch(band, IntervalListClipTo(BuildLineIntervalsInSpan(context_, band), items));
+           IsTwoColumnEdgeMatch(band, IntervalListClipTo(pieces, items));
   }
 
   // Two columns that part at the space, and in which the phrases on both sides begin.

@@ -116,6 +116,7 @@ LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_Float
   if (!probe.IsValid() || (item_span && !item_span->IsValid())) return pairs;
   const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
   if (lines.size() >= kLongBand) return context.Keep<KnownLineGaps>().Of(lines, probe, item_span, first);
+  pairs.reserve(lines.size());
   AppendLineGaps(lines, probe, item_span, first, pairs);
   return pairs;
 }
