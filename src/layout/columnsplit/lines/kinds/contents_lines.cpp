@@ -42,9 +42,28 @@ bool BeginsAndEndsWithNumber(const LineItem& item) {
   return IsNumberingChar(item.FirstChar()) && IsNumberingChar(item.LastChar());
 }
 
-struct Pieces {
-  CJXQDFLR_RangeList ranges;
-  std::vector<LineItem> items;  // one for each range
+// The items of a line, joined over all gaps narrower than `width`. Most lines are one piece, whose text
+// nobody asks for.
+class Pieces {
+ public:
+  Pieces(const ColumnTextLine& line, float width)
+      : line_(line), width_(width), ranges_(WithoutGapsBelow(line.item_ranges, width)) {}
+
+  const CJXQDFLR_RangeList& Ranges() const { return ranges_; }
+  const std::vector<LineItem>& Items() const {  // one for each range
+    if (items_.empty()) {
+      CJXQDFLR_RangeList ranges = line_.item_ranges;
+      items_ = line_.items;
+      RegroupLineItems(ranges, items_, width_);
+    }
+    return items_;
+  }
+
+ private:
+  const ColumnTextLine& line_;
+  const float width_;
+  const CJXQDFLR_RangeList ranges_;
+  mutable std::vector<LineItem> items_;
 };
 
 class ContentsLineTest {
@@ -60,17 +79,14 @@ class ContentsLineTest {
 
  private:
   bool IsEntry() {
-    Pieces pieces{line_.item_ranges, line_.items};
     const float narrow = std::max(line_.profile.ExtremeGap(Extreme::kSmallest), 0.5f * size_);
-    RegroupLineItems(pieces.ranges, pieces.items, narrow);
+    const Pieces pieces(line_, narrow);
     if (TestLeaderLayout(pieces) || IsNumberUnderEntry(pieces) || TestEndPageNumber(pieces) ||
         TestPageNumbersAtBothEnds(pieces) || IsContentsHeading()) {
       return true;
     }
     const float wide = std::max(0.25f * line_.profile.ExtremeGap(Extreme::kLargest), size_);
-    if (wide <= narrow) return false;
-    RegroupLineItems(pieces.ranges, pieces.items, wide);
-    return TestEndPageNumber(pieces);
+    return wide > narrow && TestEndPageNumber(Pieces(line_, wide));
   }
 
   // ---- Title, leaders, number
@@ -162,8 +178,9 @@ class ContentsLineTest {
     if (gap_in_leaders > blank || is_long_tail) return std::nullopt;
     // The cells of a table, with a rule behind them.
     if (context_.edition() == Edition::Full && widest_gap > blank && !tail.HasLength() &&
-        extent.Length() < 0.5f * all.Extent().Length() && pieces.ranges.Count() >= 4) {
-      const CJXQDFLR_RangeList title = IntervalListClipTo(pieces.ranges, {line_.cross_extent.lo, extent.lo});
+        extent.Length() < 0.5f * all.Extent().Length() && pieces.Ranges().Count() >= 4) {
+      const CJXQDFLR_RangeList title =
+          IntervalListClipTo(pieces.Ranges(), {line_.cross_extent.lo, extent.lo});
       if (title.Count() >= 4 && title.ExtremeGap(Extreme::kLargest) > blank) return std::nullopt;
     }
     return false;
@@ -174,15 +191,15 @@ class ContentsLineTest {
   // The number of a title that takes two lines.
   bool IsNumberUnderEntry(const Pieces& pieces) const {
     const ColumnTextLine* above = NeighbourLine(context_, line_, Neighbour::kBefore);
-    return pieces.ranges.Count() == 1 && above &&
+    return pieces.Ranges().Count() == 1 && above &&
            (above->contents.leaders || above->contents.leaders_to_end) &&
-           pieces.items[0].extent.Length() <= 3 * size_ && ReadsAsPageNumber(pieces.items[0].text);
+           pieces.Items()[0].extent.Length() <= 3 * size_ && ReadsAsPageNumber(pieces.Items()[0].text);
   }
 
   bool TestEndPageNumber(const Pieces& pieces) {
-    const int gaps = pieces.ranges.GapCount();
+    const int gaps = pieces.Ranges().GapCount();
     if (gaps < 1 || gaps > 4) return false;
-    const std::span<const LineItem> items = pieces.items;
+    const std::span<const LineItem> items = pieces.Items();
     const bool is_first = IsPageNumberItem(items.front());
     if (!is_first && !IsPageNumberItem(items.back())) return false;
     if (!HoldsTitle(is_first ? items.subspan(1) : items.first(gaps))) return false;
@@ -212,7 +229,7 @@ class ContentsLineTest {
 
   // "1  Introduction  5"
   bool TestPageNumbersAtBothEnds(const Pieces& pieces) {
-    const int gaps = pieces.ranges.GapCount();
+    const int gaps = pieces.Ranges().GapCount();
     if (gaps < 2 || line_.extent.Length() > 1.2f * size_) return false;
     const bool is_framed =
         context_.edition() == Edition::Lite ? HasNumbersBesideTexts(pieces) : HasNumbersAroundTitle(pieces);
@@ -224,16 +241,16 @@ class ContentsLineTest {
     const auto is_short_number = [&](const LineItem& item) {
       return item.extent.Length() <= 2.5f * size_ && ReadsAsPageNumber(item.text);
     };
-    const int gaps = pieces.ranges.GapCount();
-    if (!is_short_number(pieces.items.front()) || !is_short_number(pieces.items.back())) return false;
+    const int gaps = pieces.Ranges().GapCount();
+    if (!is_short_number(pieces.Items().front()) || !is_short_number(pieces.Items().back())) return false;
 
-    const float wide = std::max(1.2f * char_width_, std::min(pieces.ranges.GapAt(0).Length(),
-                                                             pieces.ranges.GapAt(gaps - 1).Length()));
+    const float wide = std::max(1.2f * char_width_, std::min(pieces.Ranges().GapAt(0).Length(),
+                                                             pieces.Ranges().GapAt(gaps - 1).Length()));
     int texts = 1;
-    CJXQ_WideString text = pieces.items[1].text;
+    CJXQ_WideString text = pieces.Items()[1].text;
     for (int gap = 1; gap < gaps - 1; ++gap) {
-      const CJXQ_WideString& next = pieces.items[gap + 1].text;
-      if (pieces.ranges.GapAt(gap).Length() < wide) {
+      const CJXQ_WideString& next = pieces.Items()[gap + 1].text;
+      if (pieces.Ranges().GapAt(gap).Length() < wide) {
         text.append(next);
         continue;
       }
@@ -248,12 +265,12 @@ class ContentsLineTest {
     const auto is_short_number = [&](const LineItem& item) {
       return item.extent.Length() <= 2.5f * size_ && BeginsAndEndsWithNumber(item);
     };
-    if (!is_short_number(pieces.items.front()) || !is_short_number(pieces.items.back())) return false;
+    if (!is_short_number(pieces.Items().front()) || !is_short_number(pieces.Items().back())) return false;
 
     int wide_gaps = 0;
-    for (const RangeGap& gap : Gaps(pieces.ranges)) {
+    for (const RangeGap& gap : Gaps(pieces.Ranges())) {
       if (gap.Width() <= size_) continue;
-      const LineItem &before = pieces.items[gap.index], &after = pieces.items[gap.index + 1];
+      const LineItem &before = pieces.Items()[gap.index], &after = pieces.Items()[gap.index + 1];
       const bool after_is_shorter = after.extent.Length() < before.extent.Length();
       const LineItem &shorter = after_is_shorter ? after : before,
                      &longer = after_is_shorter ? before : after;
