@@ -124,19 +124,20 @@ void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
     return static_cast<int>(gaps.size()) == run.Ranges().GapCount();
   };
 
+  // A table, too, is often written row by row.
+  const auto may_be_table = [&] {
+    const std::vector<ColumnBlock>& blocks = run.Blocks();
+    for (size_t i = 1; i < blocks.size(); ++i) {
+      if (ArePiecesOfDenseLines(blocks[i - 1], blocks[i])) return false;
+    }
+    return std::ranges::none_of(CollectLinesOverlappingSpan(region, GetBlocksSpan(blocks)),
+                                [&](ColumnTextLine& line) { return IsRowOfWords(region, line); });
+  };
+  if (run.Ranges().GapCount() == 1 && may_be_table()) return;
+
   std::vector<int> gaps = find_written_across(/*strict=*/true);
   if (are_all(gaps)) gaps = find_written_across(/*strict=*/false);
-  // A table, too, is often written row by row.
-  const auto has_dense_lines = [&](int gap) {
-    return ArePiecesOfDenseLines(run.Blocks()[gap], run.Blocks()[gap + 1]);
-  };
-  if (are_all(gaps) && std::ranges::none_of(gaps, has_dense_lines)) {
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
-    const bool is_text =
-        std::ranges::any_of(lines, [&](ColumnTextLine& line) { return IsRowOfWords(region, line); });
-    if (!is_text) return;
-  }
-  run.Close(gaps);
+  if (!are_all(gaps) || !may_be_table()) run.Close(gaps);
 }
 
 }  // namespace layout::ColumnSplit

@@ -108,8 +108,8 @@ void CJXQDFLR_TBReadingOrderFilter(GapRun& run) {
   run.CloseIf([&](const Gap& gap) {
     return AreBlocksLineAligned(gap.Before(), gap.After(), 0.55f,
                                 {.allow_unmatched = true, .check_sizes = true}) &&
-           !gap.Spaces().empty() && gap.FlowJoinShare() + kEpsilon >= 1 && gap.Share(IsDelimiter) <= 0.33f &&
-           cells.ShowGapInsideCell(gap);
+           !gap.Spaces().empty() && gap.FlowJoinShare() + kEpsilon >= 1 && cells.ShowGapInsideCell(gap) &&
+           gap.Share(IsDelimiter) <= 0.33f;
   });
 }
 
