@@ -71,7 +71,7 @@ void CJXQDFLR_TextEleSplitor::SplitSection(CJXQDFLR_StructureElement& section) {
   TextSplitRecord record{&section, {}};
   const PageDirection direction =
       IsContextHorizontal(context_) ? PageDirection::kRight : PageDirection::kDown;
-  for (CJXQDFLR_ContentElement* element : ElementList(content)) {
+  for (CJXQDFLR_ContentElement* element : Content(section)) {
     CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text || !layout::BoxOf(*text).HasArea()) continue;
     const std::vector<int>& words = word_starts.Of(*text, direction);
@@ -84,6 +84,7 @@ void CJXQDFLR_TextEleSplitor::SplitSection(CJXQDFLR_StructureElement& section) {
     record.texts.push_back(std::move(split));
   }
   SortInPaintingOrder(content);
+  if (std::ranges::equal(content, Content(section))) return;  // mostly the texts are words already
   StoreChildren(section, std::move(content));
   if (!record.texts.empty()) records_.push_back(std::move(record));
 }

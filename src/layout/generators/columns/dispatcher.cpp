@@ -7,6 +7,7 @@
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/cuts/cut_groups.h"
 #include "layout/columnsplit/cuts/word_pieces.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/columns/axis_choice.h"
 #include "layout/generators/columns/cut_choice.h"
 #include "layout/generators/columns/splitters.h"
@@ -75,6 +76,10 @@ bool CJXQDFLR_ColumnSectGenerator_Dispatcher::Run(Attempt& attempt) {
   ColumnContext& context = GetOrCreateColumnContext(attempt.section);
   CJXQDFLR_TextEleSplitor words(context);
   words.SplitTextElements();
+  if (GetContentElementsDeep(attempt.section).size() < 2) {  // a word, which no cut goes through
+    FinishColumnContext(context, /*keep=*/true);
+    return false;
+  }
   context.recipe_unit = attempt.recipe.canvas->grid.cell;
   ColumnContextPrepare(context);
   ChooseCut(context);
