@@ -1,6 +1,7 @@
 #include "layout/columnsplit/context/element_facts.h"
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 #include <map>
 #include <unordered_map>
@@ -29,10 +30,47 @@ struct ElementFacts {
   int char_count = -1;  // not counted yet
 };
 
-// Only looked up, never walked: addresses decide nothing.
-struct FactsOfRegion {
-  std::unordered_map<const CJXQDFLR_ContentElement*, ElementFacts> of;
+// A hash table by creation index: most elements of a region were made one after the other, so hardly any two
+// meet in one place.
+class FactsOfRegion {
+ public:
+  explicit FactsOfRegion(const ColumnContext& region) : entries_(RoomFor(region.elements.size())) {}
+
+  // Good until the next call.
+  ElementFacts& Of(const CJXQDFLR_ContentElement& element) {
+    Entry& entry = Find(element);
+    if (entry.element) return entry.facts;
+    if (entries_.size() < RoomFor(++count_)) {
+      for (const Entry& old : std::exchange(entries_, std::vector<Entry>(RoomFor(2 * count_)))) {
+        if (old.element) Find(*old.element) = old;
+      }
+    }
+    Entry& added = Find(element);
+    added.element = &element;
+    return added.facts;
+  }
+
   std::vector<int> sorted_indices;  // of the page objects of all elements
+
+ private:
+  struct Entry {
+    const CJXQDFLR_ContentElement* element = nullptr;
+    ElementFacts facts;
+  };
+
+  // Always a power of two, and more than needed.
+  static size_t RoomFor(size_t count) { return std::bit_ceil(count + count / 2 + 1); }
+
+  Entry& Find(const CJXQDFLR_ContentElement& element) {
+    size_t place = element.GetCreationIndex();
+    while (true) {
+      Entry& entry = entries_[place++ & (entries_.size() - 1)];
+      if (!entry.element || entry.element == &element) return entry;
+    }
+  }
+
+  std::vector<Entry> entries_;
+  size_t count_ = 0;
 };
 
 struct ClassOverride {
@@ -49,7 +87,7 @@ struct ClassOverrides {
 };
 
 ElementFacts& FactsOf(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  return context.Keep<FactsOfRegion>().of[&element];
+  return context.Keep<FactsOfRegion>().Of(element);
 }
 
 ElementClass ClassByLooks(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
