@@ -11,6 +11,7 @@
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/columnsplit/figures/covers/cover_tests.h"
 #include "layout/columnsplit/figures/figure_band.h"
+#include "layout/columnsplit/relations/gap_questions.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -21,7 +22,10 @@ bool CutsCoveredColumns(ColumnContext& context, const FigureBand& band) {
   const CJXQDFLR_IntRange inside = IndicesOver(lines, band.extent);
   if (!inside.HasLength()) return false;
   const auto goes_on_past = [&](const CJXQDFLR_FloatRange& gap) {
-    if (!IsCoverGapCandidate(context, gap)) return false;
+    if (!IsGroupRObjIdxRelation(context, gap) || FiguresOf(context, FigureKind::kCoversColumns).empty() ||
+        !IsCoverGapCandidate(context, gap)) {
+      return false;
+    }
     ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
     ColumnBlock& section = sections.items[sections.Find(gap)];
     return !section.extent.Contains(band.extent) && !band.extent.Contains(section.extent) &&

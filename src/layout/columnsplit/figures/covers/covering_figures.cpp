@@ -91,9 +91,9 @@ std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context) {
   const auto drop_if = [&](auto test) {
     std::erase_if(figures, [&](FigureRecord& figure) { return test(context, figure); });
   };
-  drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });
-  DropBlankUnderlays(context, figures);
   drop_if(EnclosesBlock);
+  DropBlankUnderlays(context, figures);
+  drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });
   DropTableRowFigures(context, figures);
   drop_if(IsPlainFigure);
   return figures;
