@@ -11,8 +11,12 @@ namespace layout {
 
 constexpr int GetDotLeaderCount() { return static_cast<int>(kDotLeaders.size()); }
 
-constexpr bool IsOneOf(char32_t c, std::u32string_view characters) {
-  return characters.find(c) != characters.npos;
+// Whether `c` is in the literal. Asking for all of it, the compiler merges them into a few ranges.
+template <size_t kSize>
+constexpr bool IsOneOf(char32_t c, const char32_t (&literal)[kSize]) {
+  bool found = false;
+  for (size_t i = 0; i + 1 < kSize; ++i) found |= c == literal[i];
+  return found;
 }
 
 constexpr bool IsTildeChar(char32_t c) { return IsOneOf(c, U"~\u02DC\u2053\u223C\uFF5E"); }

@@ -15,7 +15,8 @@ namespace layout {
 // A few characters in any order. It is also the test for them.
 class CharSet {
  public:
-  constexpr CharSet(const char32_t* characters) : characters_(characters) {}
+  template <size_t kSize>
+  constexpr CharSet(const char32_t (&literal)[kSize]) : characters_(literal, kSize - 1) {}
 
   constexpr bool Contains(char32_t c) const { return characters_.find(c) != characters_.npos; }
   constexpr bool operator()(char32_t c) const { return Contains(c); }

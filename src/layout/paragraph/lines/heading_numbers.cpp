@@ -58,7 +58,7 @@ namespace {
 
 constexpr CharSet kSmallNumerals = U"0123456789一二三四五六七八九十";
 constexpr CharSet kNumeralsOfHeadings = U"一二三四五六七八九十百千０１２３４５６７８９";
-constexpr std::u32string_view kEndsOfNumber = U"、章节篇回条";
+constexpr char32_t kEndsOfNumber[] = U"、章节篇回条";
 constexpr CharSet kPrefixesOfNumber = U"第（(";
 
 // Whether the first text after a break begins like a title: with a capital, a number or a minor word. A full

@@ -18,7 +18,7 @@ ListLabelCode CodeOf(const Line& line) { return UnpackLabel(StatisticLineFirstPo
 // "[1] … [J]", "[2]: …": the entries of a bibliography go on with the type of a work, or with a number and a
 // colon.
 bool IsReferenceTypeLabelPair(const Line& first, const Line& line) {
-  constexpr std::u32string_view kReferenceTypeLetters = U"JBCDRPSMAZＪＢＣＤＲＰＳＭＡＺ";
+  constexpr char32_t kReferenceTypeLetters[] = U"JBCDRPSMAZＪＢＣＤＲＰＳＭＡＺ";
   constexpr int kSquare = 4, kFullwidthSquare = 5;
   if (&first == &line || !first.HasLabels() || !line.HasLabels()) return false;
   const ListLabelCode entry = CodeOf(first), label = CodeOf(line);

@@ -318,7 +318,7 @@ bool StartsWithQuantity(std::u16string_view text) {
   constexpr std::u16string_view kUnits[] = {u"ml",   u"ｍｌ", u"mm",   u"ｍｍ",   u"cm",
                                             u"ｃｍ", u"dm",   u"ｄｍ", u"km",     u"ｋｍ",
                                             u"kg",   u"ｋｇ", u"min",  u"ｍｉｎ", u"平方"};
-  constexpr std::u32string_view kMeasures =
+  constexpr char32_t kMeasures[] =
       U"个只条本阶张瓶种米时台件双块分部支万亿秒周美多元指倍人和到类号期°℃℉股卷头日月年亩%套点~～";
   const auto is_greek = [](char16_t c) { return base::InRange(c, 0x391, 0x3FF); };
   if (text.empty()) return false;

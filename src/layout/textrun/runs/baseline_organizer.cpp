@@ -10,7 +10,7 @@ namespace {
 
 // A comma or full stop printed twice overlaps little, small as it is.
 bool IsDoubledPunctuation(const LineEdit& line, const CJXQDFLR_StructureElement& run) {
-  constexpr std::u32string_view kPunctuation = U"',.:;、。＇，．：；｡､";
+  constexpr char32_t kPunctuation[] = U"',.:;、。＇，．：；｡､";
   constexpr float kLeastShare = 0.6f;
   if (Content(run).size() != 2) return false;
   const CJXQDFLR_ContentElement &first = *Content(run)[0], &second = *Content(run)[1];

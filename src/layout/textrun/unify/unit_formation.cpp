@@ -96,7 +96,7 @@ class GroupMeter {
 
   float LeastOverlap(const RunChar& next) const {
     constexpr float kOfOthers = 0.87f, kOfSame = 0.3f, kOfSamePunctuation = 0.13f;
-    constexpr std::u32string_view kPunctuation = U"',.:;、。＇，．：；｡､";
+    constexpr char32_t kPunctuation[] = U"',.:;、。＇，．：；｡､";
     if (!IsSameAsAnchor(next)) return kOfOthers;
     return IsOneOf(UnicodeOf(*anchor_), kPunctuation) ? kOfSamePunctuation : kOfSame;
   }
