@@ -18,8 +18,9 @@ class RowIndex {
       if (range.IsValid()) heights += range.Length();
     }
     const float band = std::max(heights / std::max<size_t>(rows.size(), 1), extent_.Length() / kMostBands);
-    bands_.resize(band > 0 ? kMostBands + 1 : 1);
     per_unit_ = band > 0 ? 1 / band : 0;
+    // The last band is for what lies beyond all rows.
+    bands_.resize(band > 0 ? static_cast<int>(std::fmin(extent_.Length() * per_unit_, kMostBands)) + 2 : 1);
     for (size_t i = 0; i < rows.size(); ++i) Add(static_cast<int>(i), rows[i]);
   }
 
