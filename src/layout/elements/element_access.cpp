@@ -27,6 +27,7 @@ void SortByEdge(std::vector<Element*>& elements, const ReadingFrame& frame, Logi
     const float key = BoxOf(*element, frame).Edge(orientation.MapEdge(edge)) * orientation.Sign(edge);
     keyed.emplace_back(std::isnan(key) ? std::numeric_limits<float>::infinity() : key, element);
   }
+  if (std::ranges::is_sorted(keyed, {}, &std::pair<float, Element*>::first)) return;
   std::ranges::stable_sort(keyed, {}, &std::pair<float, Element*>::first);
   std::ranges::transform(keyed, elements.begin(), &std::pair<float, Element*>::second);
 }
@@ -50,6 +51,7 @@ bool ElementContentOrderLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_Co
 }
 
 void SortInPaintingOrder(ElementList& elements) {
+  if (std::ranges::is_sorted(elements, ElementContentOrderLess)) return;  // as most lists are
   std::ranges::stable_sort(elements, ElementContentOrderLess);
 }
 
@@ -59,14 +61,6 @@ const CJXQDFLR_ContentElement* FirstPainted(const IJXQDFLR_Element& element) {
 
 const CJXQDFLR_ContentElement* LastPainted(const IJXQDFLR_Element& element) {
   return BestContent(element, [](const auto* a, const auto* b) { return ElementContentOrderLess(b, a); });
-}
-
-bool FollowsInContent(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next) {
-  const CJXQDFLR_ContentElement* end = LastPainted(first);
-  const CJXQDFLR_ContentElement* start = FirstPainted(next);
-  if (!end || !start || end->GetPageObjectIndex() < 0 || ElementContentOrderLess(start, end)) return false;
-  const CJXQDFLR_IntRange between{end->GetPageObjectIndex() + 1, start->GetPageObjectIndex()};
-  return !between.HasLength() || ArtifactIndices(first.GetRecognizeContext()).ContainsRange(between);
 }
 
 void SortElementsByOrientation(ElementList& elements, const ReadingFrame& frame, LogicalEdge edge) {

@@ -74,10 +74,6 @@ void SortInPaintingOrder(ElementList& elements);
 const CJXQDFLR_ContentElement* FirstPainted(const IJXQDFLR_Element& element);
 const CJXQDFLR_ContentElement* LastPainted(const IJXQDFLR_Element& element);
 
-// Whether `next` begins where `first` ends: in the same page object or the one after it, or with only
-// artifacts painted in between.
-bool FollowsInContent(const IJXQDFLR_Element& first, const IJXQDFLR_Element& next);
-
 // ---- Reading order
 
 // Which way the element's text runs on the page.

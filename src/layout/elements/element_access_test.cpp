@@ -27,18 +27,5 @@ TEST(ElementAccess, SortsAsTheBlockIsReadWithBoxlessElementsLast) {
   EXPECT_THAT(sorted(levelling, kLineStart), ElementsAre(bottom_right, top_left, nowhere));
 }
 
-TEST(ElementAccess, OnlyArtifactsMayBePaintedBetweenContentThatFollows) {
-  test::TestTree tree;
-  auto &start = tree.Box(), &end = tree.Box(), &watermark = tree.Box(), &next = tree.Box();
-  auto& line = tree.Leaf(StructureType::kLine, {&end, &start});
-  auto& root = tree.Root({&line});
-  EXPECT_TRUE(FollowsInContent(line, watermark));
-  EXPECT_FALSE(FollowsInContent(watermark, line));
-  EXPECT_FALSE(FollowsInContent(line, next));
-
-  ChildEdit(root).Append(tree.Leaf(StructureType::kArtifacts, {&watermark}));
-  EXPECT_TRUE(FollowsInContent(line, next));
-}
-
 }  // namespace
 }  // namespace layout
