@@ -36,7 +36,7 @@ BoxGrid::BoxGrid(std::span<const CJXQDFLR_Rect> boxes) : BoxGrid(AreaOf(boxes), 
 BoxGrid::BoxGrid(const CJXQDFLR_Rect& area, size_t expected_count)
     : area_(area),
       cell_count_(CountCells(area, expected_count)),
-      cells_(static_cast<size_t>(cell_count_.x) * cell_count_.y) {
+      last_entries_(static_cast<size_t>(cell_count_.x) * cell_count_.y, -1) {
   boxes_.reserve(expected_count);
   first_cells_.reserve(expected_count);
 }
@@ -54,7 +54,9 @@ int BoxGrid::Add(const CJXQDFLR_Rect& box) {
   }
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      cells_[row * cell_count_.x + column].push_back(index);
+      int& last = last_entries_[row * cell_count_.x + column];
+      entries_.push_back({index, last});
+      last = static_cast<int>(entries_.size()) - 1;
     }
   }
   return index;
@@ -69,7 +71,9 @@ std::vector<int> BoxGrid::Meeting(const CJXQDFLR_Rect& box) const {
   const PixelRect cells = CellsUnder(box);
   for (int row = cells.y; row < cells.Rows().end; ++row) {
     for (int column = cells.x; column < cells.Columns().end; ++column) {
-      for (const int index : cells_[row * cell_count_.x + column]) {
+      for (int entry = last_entries_[row * cell_count_.x + column]; entry >= 0;
+           entry = entries_[entry].previous) {
+        const int index = entries_[entry].box;
         // Two boxes may share many cells; the first of these counts.
         const PixelPoint first = first_cells_[index];
         const bool is_first = std::max(first.x, cells.x) == column && std::max(first.y, cells.y) == row;

@@ -30,8 +30,13 @@ class BoxGrid {
   PerAxis<int> cell_count_;  // of columns (x) and of rows (y)
   std::vector<CJXQDFLR_Rect> boxes_;
   std::vector<PixelPoint> first_cells_;  // the column and row of each box's lower left corner
-  std::vector<std::vector<int>> cells_;  // row by row
-  std::vector<int> large_boxes_;         // they would fill too many cells, and are tried for every question
+  // The boxes of a cell are a chain of entries that begins with its last one; -1 ends it.
+  struct Entry {
+    int box, previous;
+  };
+  std::vector<Entry> entries_;
+  std::vector<int> last_entries_;  // of the cells, row by row
+  std::vector<int> large_boxes_;   // they would fill too many cells, and are tried for every question
 };
 
 }  // namespace layout
