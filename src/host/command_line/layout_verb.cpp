@@ -2,6 +2,8 @@
 // page turned upright, in hundredths of a unit, so that two dumps differ only where the trees do.
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
@@ -56,10 +58,35 @@ std::string_view KindName(layout::ElementKind kind) {
   return "none";
 }
 
+// As JsonNumber writes the rounded value, but as a whole number of hundredths: a dump is mostly edges.
+char* WriteRounded(float edge, char* out, char* end) {
+  constexpr float kMostWithoutExponent = 1e6f;
+  const float rounded = std::round(edge * 100);
+  if (!(std::fabs(rounded) < kMostWithoutExponent)) {
+    return std::ranges::copy(JsonNumber(rounded / 100), out).out;
+  }
+  const int hundredths = std::abs(static_cast<int>(rounded)), decimals = hundredths % 100;
+  if (rounded < 0) *out++ = '-';
+  out = std::to_chars(out, end, hundredths / 100).ptr;
+  if (decimals == 0) return out;
+  *out++ = '.';
+  *out++ = static_cast<char>('0' + decimals / 10);
+  if (decimals % 10 != 0) *out++ = static_cast<char>('0' + decimals % 10);
+  return out;
+}
+
 std::string RoundedBox(const layout::CJXQDFLR_Rect& box) {
   if (box.IsInvalid()) return "null";
-  const auto rounded = [](float edge) { return std::round(edge * 100) / 100 + 0.0f; };  // never "-0"
-  return JsonBox({rounded(box.left), rounded(box.right), rounded(box.bottom), rounded(box.top)});
+  std::array<char, 96> text;
+  char* out = text.data();
+  *out++ = '[';
+  for (const float edge : {box.left, box.bottom, box.right, box.top}) {
+    out = WriteRounded(edge, out, text.data() + text.size());
+    *out++ = ',';
+    *out++ = ' ';
+  }
+  out[-2] = ']';
+  return {text.data(), out - 1};
 }
 
 // The line from the character's origin to the end of its advance, which is how other programs place it.
@@ -169,7 +196,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
   const layout::CJXQDFLR_StructureElement* structure = element.AsStructureElement();
   out.append(2 * depth, ' ').append("{\"kind\": \"");
   out.append(content ? KindName(content->GetKind()) : layout::TagOf(structure->GetType()));
-  out.append("\"").append(JsonField("box", RoundedBox(layout::BoxOf(element))));
+  out.append("\", \"box\": ").append(RoundedBox(layout::BoxOf(element)));
 
   if (structure) out += AttributeFields(*structure) + GroundFields(*structure);
   if (structure && structure->IsLeaf()) {
@@ -341,7 +368,7 @@ void RunLayout(const Arguments& arguments) {
     options.models = &models;
   }
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
-  options.observer = &observer;
+  if (arguments.Value("--after") || arguments.Has("--why")) options.observer = &observer;
 
   LayoutCallBack callback(arguments);
   std::vector<int> incomplete_pages;
