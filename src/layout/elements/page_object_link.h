@@ -13,6 +13,7 @@
 
 #include "base/function_ref.h"
 #include "layout/elements/fwd.h"
+#include "layout/framework/fonts/char_range_extent.h"
 #include "layout/framework/recognize_context.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/page/fwd.h"
@@ -21,6 +22,8 @@ class CJXQPDF_Annot;
 class CJXQPDF_AnnotList;
 
 namespace layout {
+
+struct CodeText;
 
 enum class LinkType : uint16_t {
   kText = 1,
@@ -70,11 +73,14 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   CJXQDFLR_Rect CachedElementBox(Measure measure, base::FunctionRef<CJXQDFLR_Rect()> compute) const;
 
   // What text elements keep of the object's characters, by index; see GetCharBBox there. Elements are cut and
-  // joined again and again, but the characters stay where they are.
+  // joined again and again, but the characters stay what and where they are.
   using CharBoxes = std::vector<std::optional<CJXQDFLR_Rect>>;
-  CharBoxes& KeptCharBoxes(Measure measure, Space space) const {
-    return Placed().char_boxes[static_cast<size_t>(measure)][space == Space::kPage];
+  CharBoxes& KeptCharBoxes(Measure measure) const {
+    return Placed().char_boxes[static_cast<size_t>(measure)];  // in page space
   }
+  std::vector<const CodeText*>& KeptCharTexts() const { return char_texts_; }
+  // Where all of its text lies.
+  std::optional<CharRangeExtent>& KeptTextExtent() const { return text_extent_; }
 
   // ---- Identity
 
@@ -97,7 +103,7 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
     int rotation = -1;  // of the context, when this was worked out
     CJXQ_Matrix matrix;
     std::array<std::optional<CJXQDFLR_Rect>, 2> element_boxes{};  // by Measure
-    std::array<std::array<CharBoxes, 2>, 2> char_boxes{};         // by Measure, then in object and page space
+    std::array<CharBoxes, 2> char_boxes{};                        // by Measure
   };
 
   Placement& Placed() const {
@@ -113,6 +119,8 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   const LinkType type_;
   const int index_;
   mutable Placement placement_;
+  mutable std::vector<const CodeText*> char_texts_;
+  mutable std::optional<CharRangeExtent> text_extent_;
 };
 
 class CJXQDFLR_PageObjectElement_Page final : public CJXQDFLR_PageObjectElement {

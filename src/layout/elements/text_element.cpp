@@ -24,6 +24,17 @@ CJXQDFLR_Rect ToPageSpace(const CJXQDFLR_Rect& rect, const CJXQ_Matrix& matrix) 
   return rect.HasNaN() ? CJXQDFLR_Rect{} : rect.Transformed(matrix);
 }
 
+std::span<const CodeText* const> ReadCharTexts(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& object,
+                                               std::vector<const CodeText*>& kept) {
+  if (kept.empty()) {
+    kept.reserve(object.CountItems());
+    for (const pdf::TextItem& item : object.GetItems()) {
+      kept.push_back(item.IsKerning() ? nullptr : &fonts.GetCodeTextSource(object.GetFont(), item.code));
+    }
+  }
+  return kept;
+}
+
 CJXQDFLR_IntRange RangeOrAll(CJXQDFLR_IntRange range, int count) {
   const CJXQDFLR_IntRange all{0, count}, common = range.Intersection(all);
   return range.begin >= 0 && common.HasLength() ? common : all;
@@ -41,7 +52,10 @@ CJXQDFLR_TextElement::CJXQDFLR_TextElement(LinkRef link, CJXQDFLR_IntRange range
                                            CJXQDFLR_StructureElement* owner)
     : CJXQDFLR_ContentElement(kKind, std::move(link), owner),
       object_(*GetPageObject()->AsText()),
+      font_(object_.GetFont()),
+      is_vertical_(font_ && font_->IsVerticalCIDFont()),
       fonts_(FontUtilsOf(GetRecognizeContext())),
+      char_texts_(ReadCharTexts(fonts_, object_, this->link()->KeptCharTexts())),
       range_(fonts_.TrimIgnorableChars(object_, RangeOrAll(range, object_.CountItems()))) {}
 
 void CJXQDFLR_TextElement::SetCharRange(CJXQDFLR_IntRange range) {
@@ -51,10 +65,6 @@ void CJXQDFLR_TextElement::SetCharRange(CJXQDFLR_IntRange range) {
   ForgetMeasurements();
 }
 
-CJXQPDF_Font* CJXQDFLR_TextElement::GetFont() const { return object_.GetFont(); }
-
-bool CJXQDFLR_TextElement::IsVertical() const { return GetFont() && GetFont()->IsVerticalCIDFont(); }
-
 CJXQ_Matrix CJXQDFLR_TextElement::GetMatrixToPage() const {
   return GetMatrix() * GetPage().GetPageMatrix().InverseOrIdentity();
 }
@@ -62,10 +72,7 @@ CJXQ_Matrix CJXQDFLR_TextElement::GetMatrixToPage() const {
 // ---- Characters
 
 int CJXQDFLR_TextElement::CountCodedChars() const {
-  if (!range_.HasLength()) return 0;
-  const auto items = object_.GetItems().subspan(range_.begin, range_.Length());
-  return static_cast<int>(std::ranges::count_if(
-      items, [](const pdf::TextItem& item) { return !IsInvalidCharCode(static_cast<int>(item.code)); }));
+  return GetCharCount() - static_cast<int>(std::ranges::count(GetCharTexts(), nullptr));
 }
 
 int CJXQDFLR_TextElement::FindNthCodedChar(int n) const {
@@ -80,25 +87,15 @@ int CJXQDFLR_TextElement::GetCharCode(int index) const {
   return static_cast<int>(object_.GetItems()[index].code);
 }
 
-const CodeText* CJXQDFLR_TextElement::FindCharText(int index) const {
-  if (!range_.ContainsValue(index) || IsInvalidCharCode(GetCharCode(index))) return nullptr;
-  return &fonts_.GetCodeTextSource(GetFont(), GetCharCode(index));
-}
-
 CJXQ_WideString CJXQDFLR_TextElement::GetCharText(int index) const {
   const CodeText* text = FindCharText(index);
   return text ? text->text : CJXQ_WideString();
 }
 
-char32_t CJXQDFLR_TextElement::GetCharCodePoint(int index) const {
-  const CodeText* text = FindCharText(index);
-  return text ? text->code_point : 0;
-}
-
 CJXQ_WideString CJXQDFLR_TextElement::GetAllText() const {
   CJXQ_WideString all;
-  for (int i = range_.begin; i < range_.end; ++i) {
-    if (const CodeText* text = FindCharText(i)) all.append(text->text);
+  for (const CodeText* text : GetCharTexts()) {
+    if (text) all.append(text->text);
   }
   return all;
 }
@@ -106,8 +103,8 @@ CJXQ_WideString CJXQDFLR_TextElement::GetAllText() const {
 CJXQ_WideString CJXQDFLR_TextElement::GetText() const {
   CJXQ_WideString all;
   all.reserve(GetCharCount());
-  for (int i = range_.begin; i < range_.end; ++i) {
-    if (const char32_t character = GetCharCodePoint(i)) base::AppendUtf16CodePoint(all, character);
+  for (const CodeText* text : GetCharTexts()) {
+    if (text && text->code_point != 0) base::AppendUtf16CodePoint(all, text->code_point);
   }
   return all;
 }
@@ -128,20 +125,19 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::MeasureRange(Measure measure, Space space) c
 }
 
 CJXQDFLR_Rect CJXQDFLR_TextElement::GetCharRect(int index, Measure measure) const {
-  if (!range_.ContainsValue(index)) return {};
-  std::optional<CJXQDFLR_Rect>& rect = KeptCharBox(index, measure, Space::kObject);
-  if (!rect) rect = MeasureChars(fonts_, object_, CJXQDFLR_IntRange::At(index), measure);
-  return *rect;
+  return range_.ContainsValue(index) ? fonts_.GetCharRect(object_, index, measure) : CJXQDFLR_Rect{};
 }
 
 const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRect() const {
-  if (!core_rect_) core_rect_ = fonts_.GetCharRangeCoreRect(object_, range_, /*whole_object=*/false);
+  if (!core_rect_) core_rect_ = fonts_.GetCharRangeCoreRect(object_, range_);
   return *core_rect_;
 }
 
 const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRectInObject() const {
   if (!core_in_object_) {
-    core_in_object_ = fonts_.GetCharRangeCoreRect(object_, range_, /*whole_object=*/true);
+    std::optional<CharRangeExtent>& all = link()->KeptTextExtent();
+    if (!all) all = fonts_.MeasureCharRange(object_, {0, object_.CountItems()});
+    core_in_object_ = fonts_.GetCharRangeCoreRect(object_, range_, all);
   }
   return *core_in_object_;
 }

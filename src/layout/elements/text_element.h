@@ -4,12 +4,11 @@
 #include <vector>
 
 #include "layout/elements/content_element.h"
+#include "layout/framework/fonts/code_text.h"
 
 class CJXQPDF_Font;
 
 namespace layout {
-
-struct CodeText;
 
 // Consecutive characters of one text object, without blanks at either end. Indices count the items of the
 // text object, kernings included; outside the element's range they give the null box, no text, or 0.
@@ -21,8 +20,9 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   CJXQDFLR_TextElement(LinkRef link, CJXQDFLR_IntRange range, CJXQDFLR_StructureElement* owner);
 
   const CJXQPDF_TextObject& GetTextObject() const { return object_; }
-  CJXQPDF_Font* GetFont() const;
-  bool IsVertical() const;
+  CJXQDFLR_FontUtils& GetFontUtils() const { return fonts_; }
+  CJXQPDF_Font* GetFont() const { return font_; }
+  bool IsVertical() const { return is_vertical_; }
   // From object space to the page's user space.
   CJXQ_Matrix GetMatrixToPage() const;
 
@@ -38,7 +38,20 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   int GetCharCode(int index) const;
   // A character's text may be several letters; its code point is the one that stands for them, or 0.
   CJXQ_WideString GetCharText(int index) const;
-  char32_t GetCharCodePoint(int index) const;
+  char32_t GetCharCodePoint(int index) const {
+    const CodeText* text = FindCharText(index);
+    return text ? text->code_point : 0;
+  }
+  // Of each item of the range; null for a kerning.
+  std::span<const CodeText* const> GetCharTexts() const {
+    return char_texts_.subspan(range_.begin, range_.Length());
+  }
+  // Whether any character's code point passes.
+  template <class Test>
+  bool HasChar(Test test) const {
+    return std::ranges::any_of(GetCharTexts(),
+                               [&](const CodeText* text) { return text && test(text->code_point); });
+  }
   CJXQ_WideString GetAllText() const;        // the texts
   CJXQ_WideString GetText() const override;  // the code points
 
@@ -56,7 +69,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   // In page space, where a blank has the null box.
   CJXQDFLR_Rect GetCharBBox(int index, Measure measure = Measure::kGlyphs) const {
     if (!range_.ContainsValue(index)) return {};
-    std::optional<CJXQDFLR_Rect>& box = KeptCharBox(index, measure, Space::kPage);
+    std::optional<CJXQDFLR_Rect>& box = KeptCharBox(index, measure);
     if (!box) box = CalcCharBBox(index, measure);
     return *box;
   }
@@ -88,19 +101,24 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   void SetCharRange(CJXQDFLR_IntRange range);
 
  private:
-  std::optional<CJXQDFLR_Rect>& KeptCharBox(int index, Measure measure, Space space) const {
-    auto& boxes = link()->KeptCharBoxes(measure, space);
+  std::optional<CJXQDFLR_Rect>& KeptCharBox(int index, Measure measure) const {
+    auto& boxes = link()->KeptCharBoxes(measure);
     if (boxes.size() <= static_cast<size_t>(index)) boxes.resize(range_.end);
     return boxes[index];
   }
   CJXQDFLR_Rect CalcCharBBox(int index, Measure measure) const;
-  const CodeText* FindCharText(int index) const;
+  const CodeText* FindCharText(int index) const {
+    return range_.begin <= index && index < range_.end ? char_texts_[index] : nullptr;
+  }
   CJXQDFLR_Rect MeasureRange(Measure measure, Space space) const;
   CJXQDFLR_Rect CharBox(int index, const std::optional<ElementRectRotation>& rotation) const;
   CJXQDFLR_TextElement& Split(CJXQDFLR_IntRange kept, CJXQDFLR_IntRange given);
 
   const CJXQPDF_TextObject& object_;
+  CJXQPDF_Font* const font_;
+  const bool is_vertical_;
   CJXQDFLR_FontUtils& fonts_;
+  const std::span<const CodeText* const> char_texts_;  // of the whole text object
   CJXQDFLR_IntRange range_;
   mutable std::optional<CJXQDFLR_Rect> core_rect_, core_in_object_;
   mutable std::optional<CJXQDFLR_Rect> font_box_;  // in page space

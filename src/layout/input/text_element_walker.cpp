@@ -33,7 +33,7 @@ class WalkedText {
     const auto [begin, end] = text_.GetCharIntRange();
     CJXQDFLR_IntRange run;
     for (int i = begin; i < end; ++i) {
-      if (!fonts_.TrimIgnorableChars(object_, CJXQDFLR_IntRange::At(i)).HasLength()) continue;
+      if (fonts_.IsBlank(object_, i)) continue;
       const bool may_break = !run.IsNull() && (spaced_out || run.end != i);
       if (const std::optional<Item> gap = may_break ? BreakBetween(run.end - 1, i) : std::nullopt) {
         items.push_back({kCharRun, &text_, std::exchange(run, {})});

@@ -61,8 +61,7 @@ ColumnContext* LookupColumnContext(const CJXQDFLR_StructureElement* section) {
 ColumnContext& GetOrCreateColumnContext(CJXQDFLR_StructureElement& section) {
   if (ColumnContext* known = LookupColumnContext(&section)) return *known;
   const ElementList content = GetContentElementsDeep(section);
-  const bool is_vertical =
-      MayRunDown(content) && DetectGroupWritingDirection(content) == WritingDirection::kVerticalRightToLeft;
+  const bool is_vertical = RunsDown(content);
   section.SetAttr(attr::kColumnWritingMode,
                   is_vertical ? WritingMode::kVerticalRightToLeft : WritingMode::kLeftToRight);
   auto& contexts = section.GetRecognizeContext().PerJob<ColumnContexts>().of;

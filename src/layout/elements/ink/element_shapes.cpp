@@ -127,6 +127,8 @@ bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness
 }
 
 RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness) {
+  const char32_t first = text.GetCharCodePoint(text.GetCharIntRange().begin);
+  if (!IsLeaderChar(first) && !IsBoxCornerChar(first)) return RuleText::kNone;  // as most texts
   if (const std::optional<ThinBox> thin = FindThinBox(text, thickness)) {
     if (thin->box.LongSide() < kEpsilon) return RuleText::kNone;
     if (const std::optional<bool> fill = LeadersFill(text, *thin))
@@ -149,11 +151,7 @@ bool ElementHasDirection300Char(const CJXQDFLR_ContentElement& element, std::u32
   };
   if (element.IsPath()) return std::ranges::any_of(RecognisedText(element), runs_left);
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
-  if (!text) return false;
-  for (int index = text->GetCharIntRange().begin; index < text->GetCharIntRange().end; ++index) {
-    if (text->GetCharCode(index) != -1 && runs_left(text->GetCharCodePoint(index))) return true;
-  }
-  return false;
+  return text && text->HasChar(runs_left);
 }
 
 }  // namespace layout

@@ -1,13 +1,12 @@
 #include "layout/elements/order/direction_tally.h"
 
 #include "layout/elements/element_access.h"
-#include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/order/text_cores.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
+#include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/element_scripts.h"
 #include "layout/framework/characters/script_tests.h"
-#include "layout/framework/characters/text_tests.h"
 
 namespace layout {
 namespace {
@@ -42,13 +41,12 @@ bool CountText(DirectionTally& tally, const CJXQDFLR_TextElement& text) {
 
   const int angle = MatrixQuarterTurnAngle(text.GetMatrix());
   CountAngle(tally, angle, TextElementIsWestern(text));
-  const CJXQ_WideString characters = text.GetText();
-  if (IsMostlyMongolianText(characters)) {
+  if (IsMostlyMongolianElement(text)) {
     ++tally.mongolian;
     tally.mongolian_running_down += IsAbout(angle, kDown);
     tally.all_quarter_turned &= !IsAbout(angle, kDown);
   }
-  if (ContainsAny(characters, U"（）")) {
+  if (text.HasChar([](char32_t c) { return IsOneOf(c, U"（）"); })) {
     tally.any_parenthesis = true;
     tally.any_turned_parenthesis |= IsQuarterTurn(angle);
   }
@@ -74,7 +72,6 @@ DirectionTally::DirectionTally(ElementSpan elements, const std::optional<Element
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!(text ? CountText(*this, *text) : CountGraphics(*this, *element))) continue;
 
-    if (!any_right_to_left) any_right_to_left = ElementHasDirection300Char(*element, characters);
     size_sum += *size;
     area.Union(BoxOf(*element, rotation));
     const CJXQDFLR_Rect box = BoxOf(*element, Measure::kFontClipped);

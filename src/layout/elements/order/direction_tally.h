@@ -3,7 +3,6 @@
 // What the fonts, the angles and the characters of a group say about its writing direction.
 
 #include <optional>
-#include <string>
 
 #include "layout/basics/range_list.h"
 #include "layout/basics/turns.h"
@@ -44,8 +43,6 @@ struct DirectionTally {
   bool any_western_upright = false;
   bool any_parenthesis = false;  // a fullwidth one: vertical lines need these turned
   bool any_turned_parenthesis = false;
-  bool any_right_to_left = false;
-  std::u32string characters;  // up to the first that runs from right to left
 
   float size_sum = 0;
   CJXQDFLR_Rect area;  // read with the rotation

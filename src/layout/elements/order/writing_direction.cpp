@@ -13,9 +13,11 @@
 #include "layout/basics/range_gaps.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
+#include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/order/direction_tally.h"
 #include "layout/elements/order/text_bands.h"
 #include "layout/elements/order/text_cores.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
 
 namespace layout {
@@ -91,9 +93,21 @@ bool IsRuledIntoRows(const Group& group) {
   return rules.x > rules.y;
 }
 
+struct Reading {
+  std::u32string characters;  // up to the first that runs from right to left
+  bool any_right_to_left = false;
+};
+Reading ReadCharacters(const Group& group) {
+  Reading reading;
+  reading.any_right_to_left = std::ranges::any_of(group.elements, [&](const auto* element) {
+    return GetElementFontSize(*element) && ElementHasDirection300Char(*element, reading.characters);
+  });
+  return reading;
+}
+
 // Such as the ticks or the units in a table.
 bool IsColumnOfCells(const Group& group) {
-  const std::u32string& characters = group.tally.characters;
+  const std::u32string characters = ReadCharacters(group).characters;
   const bool all_alike =
       !characters.empty() && characters.find_first_not_of(characters[0]) == characters.npos;
   return all_alike || IsRuledIntoRows(group);
@@ -262,7 +276,7 @@ Verdict OfNarrowGroup(const Group& group, const Projection& found) {
     return tally.any_parenthesis ? kHorizontal : OfTallGroup(tally);
   }
   if (found.columns.GapCount() > 0 || tally.any_western_sideways) return OfTallGroup(tally);
-  if (tally.any_right_to_left || found.inked_width == 3) return kHorizontal;
+  if (found.inked_width == 3 || ReadCharacters(group).any_right_to_left) return kHorizontal;
   if (found.rows.GapCount() > 0 && IsStackOfShortLines(group, found)) return kHorizontal;
   return std::nullopt;
 }
@@ -365,21 +379,17 @@ struct LastGroup {
   UntilEdited<Answer> answer;
 };
 
-}  // namespace
-
+// Whether there is anything that vertical lines are made of.
 bool MayRunDown(ElementSpan elements) {
   return std::ranges::any_of(elements, [](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text) return HasPathOrImageParts(*element);
-    if (text->IsVertical()) return true;
-    const auto [begin, end] = text->GetCharIntRange();
-    for (int i = begin; i < end; ++i) {
-      const char32_t character = text->GetCharCodePoint(i);
-      if (base::IsCjk(character) || IsMongolianChar(character)) return true;
-    }
-    return false;
+    return text->IsVertical() ||
+           text->HasChar([](char32_t c) { return base::IsCjk(c) || IsMongolianChar(c); });
   });
 }
+
+}  // namespace
 
 GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
                                       const std::optional<ElementRectRotation>& rotation) {
@@ -390,6 +400,11 @@ GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
     last = {ElementList(elements.begin(), elements.end()), Analyse(elements, {})};
   }
   return last.analysis;
+}
+
+bool RunsDown(ElementSpan elements) {
+  return MayRunDown(elements) &&
+         DetectGroupWritingDirection(elements) == WritingDirection::kVerticalRightToLeft;
 }
 
 }  // namespace layout

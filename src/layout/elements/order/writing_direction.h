@@ -22,12 +22,13 @@ struct GroupAnalysis {
 GroupAnalysis AnalyseElementsToBitmap(ElementSpan elements,
                                       const std::optional<ElementRectRotation>& rotation = {});
 
-// Whether there is anything that vertical lines are made of. If not, the text of the group is horizontal.
-bool MayRunDown(ElementSpan elements);
-
 inline WritingDirection DetectGroupWritingDirection(ElementSpan elements,
                                                     const std::optional<ElementRectRotation>& rotation = {}) {
   return AnalyseElementsToBitmap(elements, rotation).direction;
 }
+
+// Whether the text of the group runs in vertical lines. Mostly it has nothing that such lines are made of:
+// then the answer is quick.
+bool RunsDown(ElementSpan elements);
 
 }  // namespace layout

@@ -15,23 +15,22 @@
 namespace layout {
 namespace {
 
-CJXQ_WideString TextIfAny(const CJXQDFLR_ContentElement& element) {
-  return element.IsText() ? element.GetText() : CJXQ_WideString();
+using CharTest = bool(char32_t);
+
+bool HasChar(const CJXQDFLR_ContentElement* element, CharTest test) {
+  return element->IsText() && AsTextElement(element)->HasChar(test);
+}
+
+// Nothing if no character is of the script: most texts are spared the rest.
+CJXQ_WideString TextIfIn(CharTest script, const CJXQDFLR_ContentElement& element) {
+  return HasChar(&element, script) ? element.GetText() : CJXQ_WideString();
 }
 
 // Whether it is text, and what each of its codes stands for passes `test`.
 template <class Test>
 bool AllCodesPass(const CJXQDFLR_ContentElement& element, Test test) {
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
-  if (!text) return false;
-  CJXQDFLR_FontUtils& fonts = text->GetFontUtils();
-  const CJXQPDF_Font* font = text->GetFont();
-  const CJXQDFLR_IntRange range = text->GetCharIntRange();
-  for (int index = range.begin; index < range.end; ++index) {
-    const int code = text->GetCharCode(index);
-    if (code != kNoCharCode && !test(fonts.GetCodeTextSource(font, code))) return false;
-  }
-  return true;
+  return text && std::ranges::all_of(text->GetCharTexts(), [&](const CodeText* c) { return !c || test(*c); });
 }
 
 template <class Test>
@@ -39,11 +38,12 @@ bool ConsistsOf(const CJXQDFLR_ContentElement& element, Test test) {
   return AllCodesPass(element, [&](const CodeText& c) { return AllCharsMatch(c.text, test); });
 }
 
-// The text of a span of characters only; else nothing.
-CJXQ_WideString TextOfSpan(const CJXQDFLR_StructureElement& span) {
+// The same for a span, which must hold characters only.
+CJXQ_WideString TextIfIn(CharTest script, const CJXQDFLR_StructureElement& span) {
   const bool is_text = span.Is(StructureType::kSpan) && span.GetContentsKind() == ContentsKind::kTextRun &&
                        std::ranges::all_of(Content(span), &CJXQDFLR_ContentElement::IsText);
-  return is_text ? TextOf(Content(span)) : CJXQ_WideString();
+  const auto has_char = [script](const auto* element) { return HasChar(element, script); };
+  return is_text && std::ranges::any_of(Content(span), has_char) ? TextOf(Content(span)) : CJXQ_WideString();
 }
 
 // With the mark of which a ring behind a letter of the script may be a misreading.
@@ -72,35 +72,41 @@ struct LabelCounts {
 }  // namespace
 
 bool IsMostlyArabicElement(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyArabicText(TextIfAny(element));
+  return IsMostlyArabicText(TextIfIn(IsArabicChar, element));
 }
 bool IsMostlyHebrewElement(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyHebrewText(TextIfAny(element));
+  return IsMostlyHebrewText(TextIfIn(IsHebrewChar, element));
 }
 bool IsMostlyScript9Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript9Text(TextIfAny(element));
+  return IsMostlyScript9Text(TextIfIn(IsScript9Char, element));
 }
 bool IsMostlyScript22Element(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyScript22Text(TextIfAny(element));
+  return IsMostlyScript22Text(TextIfIn(IsScript22Char, element));
 }
 bool IsMostlyMongolianElement(const CJXQDFLR_ContentElement& element) {
-  return IsMostlyMongolianText(TextIfAny(element));
+  return IsMostlyMongolianText(TextIfIn(IsMongolianChar, element));
 }
-bool IsThaiElement(const CJXQDFLR_ContentElement& element) { return IsThaiText(TextIfAny(element)); }
-bool IsTibetanElement(const CJXQDFLR_ContentElement& element) { return IsTibetanText(TextIfAny(element)); }
+bool IsThaiElement(const CJXQDFLR_ContentElement& element) {
+  return IsThaiText(TextIfIn(IsThaiChar, element));
+}
+bool IsTibetanElement(const CJXQDFLR_ContentElement& element) {
+  return IsTibetanText(TextIfIn(IsTibetanChar, element));
+}
 
-bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span) { return IsMostlyArabicText(TextOfSpan(span)); }
+bool IsArabicTextBlock(const CJXQDFLR_StructureElement& span) {
+  return IsMostlyArabicText(TextIfIn(IsArabicChar, span));
+}
 bool IsDevanagariTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript9Text(TextOfSpan(span));
+  return IsMostlyScript9Text(TextIfIn(IsScript9Char, span));
 }
 bool IsMyanmarTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsMostlyScript22Text(TextOfSpan(span));
+  return IsMostlyScript22Text(TextIfIn(IsScript22Char, span));
 }
 bool IsThaiTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsThaiText(WithRingsAsMarks(TextOfSpan(span), IsThaiChar));
+  return IsThaiText(WithRingsAsMarks(TextIfIn(IsThaiChar, span), IsThaiChar));
 }
 bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span) {
-  return IsTibetanText(WithRingsAsMarks(TextOfSpan(span), IsTibetanChar));
+  return IsTibetanText(WithRingsAsMarks(TextIfIn(IsTibetanChar, span), IsTibetanChar));
 }
 
 bool IsMostlyMongolianPageObject(const CJXQDFLR_PageObjectElement& link) {

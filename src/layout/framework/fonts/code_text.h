@@ -1,6 +1,6 @@
 #pragma once
 
-// The text that a character code stands for, as far as the font itself can tell.
+// The text that a character code stands for, and what the font itself can tell of it.
 
 #include <string_view>
 
@@ -12,6 +12,12 @@ namespace layout {
 // The code of a kerning, and the answer where there is no code. Four-byte codes may be negative too.
 inline constexpr int kNoCharCode = -1;
 constexpr bool IsInvalidCharCode(int code) { return code == kNoCharCode; }
+
+struct CodeText {
+  CJXQ_WideString text;
+  char32_t code_point = 0;  // the one that stands for it
+  int source = 0;           // not 0 when it comes from a picture of the glyph
+};
 
 // Controls and private characters.
 constexpr bool IsNonTextCode(char32_t c) {

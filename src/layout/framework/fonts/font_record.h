@@ -5,28 +5,37 @@
 #include <optional>
 #include <unordered_map>
 
-#include "base/wide_string.h"
 #include "layout/basics/geometry.h"
+#include "layout/framework/fonts/char_range_extent.h"
+#include "layout/framework/fonts/code_text.h"
 #include "layout/framework/fonts/font_name.h"
 #include "pdf/font/fonts/fwd.h"
 
 namespace layout {
 
-struct CodeText {
-  CJXQ_WideString text;
-  char32_t code_point = 0;  // the one that stands for it
-  int source = 0;           // not 0 when it comes from a picture of the glyph
-};
-
 // What one job has found out about a font; all but the name on first use. Boxes and widths are in glyph
 // units, thousandths of the font size. Rules ask CJXQDFLR_FontUtils.
 class FontRecord {
  public:
+  struct Traits {
+    bool is_blank;
+    bool is_flat_mark, is_full_height, is_text;  // these tell how high the font is
+  };
   struct Glyph {
+    // What the text says has changed.
+    void SetText(CodeText new_text) {
+      text = std::move(new_text);
+      traits.reset();
+      extents = {};
+    }
+
     int code = 0;
     std::optional<CJXQDFLR_Rect> box;
     std::optional<int> width;
     std::optional<CodeText> text;
+    std::optional<Traits> traits;
+    std::array<std::optional<CharRangeExtent>, 2>
+        extents;  // by Measure, of the character alone at the origin
   };
 
   explicit FontRecord(const CJXQPDF_Font& font);

@@ -216,10 +216,10 @@ bool CJXQDFLR_FontUtils::ApplyMajorityCharText() {
   for (auto& [font, record] : records_) {
     for (const auto& [code, votes] : record.votes) {
       any_votes = true;
-      std::optional<CodeText>& text = record.GetGlyph(code).text;
-      if (!text) continue;
+      FontRecord::Glyph& glyph = record.GetGlyph(code);
+      if (!glyph.text) continue;
       const auto winner = std::ranges::max_element(votes, {}, [](const auto& vote) { return vote.second; });
-      text = MakeCodeText(TextOfUnit(winner->first), text->source);
+      glyph.SetText(MakeCodeText(TextOfUnit(winner->first), glyph.text->source));
     }
   }
   return any_votes;

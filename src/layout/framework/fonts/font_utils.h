@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "layout/basics/orientation.h"
+#include "layout/framework/fonts/char_range_extent.h"
 #include "layout/framework/fonts/code_text.h"
 #include "layout/framework/fonts/font_record.h"
 #include "layout/framework/fonts/glyph_readers.h"
@@ -22,13 +23,6 @@ enum class StyleBy : uint8_t { kName, kFontData };
 enum class TextUnits : uint8_t {
   kTextSpace,   // in which a glyph is as high as the font size: the object space of text
   kGlyphUnits,  // thousandths of the font size
-};
-
-// Where characters lie, in glyph units from the origin of their text object. Their box is spanned by the sums
-// of the ends. Null without a character; `cross` is null for blanks.
-struct CharRangeExtent {
-  CJXQDFLR_Segment advance;  // in the writing direction
-  CJXQDFLR_Segment cross;    // from top to bottom, or from left to right
 };
 
 // Answers all that layout asks of fonts, and corrects what they get wrong. One for a job: see FontUtilsOf.
@@ -102,12 +96,18 @@ class CJXQDFLR_FontUtils {
   CJXQDFLR_Rect GetCharRangeRectFontClipped(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                             WritingDirection direction = kOfFont,
                                             TextUnits units = TextUnits::kTextSpace);
-  // The middle tenth across the line: of the range, or with `whole_object` of all the object's text.
+  // The middle tenth across the line, of the range itself or of other text that is given.
   CJXQDFLR_Rect GetCharRangeCoreRect(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
-                                     bool whole_object, WritingDirection direction = kOfFont,
+                                     const std::optional<CharRangeExtent>& height_from = {},
+                                     WritingDirection direction = kOfFont,
                                      TextUnits units = TextUnits::kTextSpace);
 
-  // Without the kernings, spaces and inkless glyphs at both ends; has no length if there is nothing else.
+  // The box of one character, in text space.
+  CJXQDFLR_Rect GetCharRect(const CJXQPDF_TextObject& text, int index, Measure measure);
+
+  // Whether an item is a kerning, a space or an inkless glyph.
+  bool IsBlank(const CJXQPDF_TextObject& text, int index);
+  // Without the blanks at both ends; has no length if there is nothing else.
   // Signs that say nothing, such as a bullet for which the font names a control character, stay unless asked
   // for.
   enum class Trim : uint8_t { kBlanks, kUnreadableToo };

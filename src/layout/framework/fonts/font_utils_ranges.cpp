@@ -36,6 +36,16 @@ bool IsFullHeight(char32_t c) {
   return !InRange(c, '0', '9') && kSingleStrokes.find(c) == kSingleStrokes.npos;
 }
 
+const FontRecord::Traits& TraitsOf(CJXQDFLR_FontUtils& fonts, FontRecord& record, FontRecord::Glyph& glyph) {
+  if (!glyph.traits) {
+    const char32_t c = fonts.GetCharUnicode(&record.font, glyph.code);
+    const bool has_ink = record.GetGlyphBox(glyph).HasArea();
+    glyph.traits = {!has_ink || base::MajorClassOf(c) == base::MajorClass::Separator, IsFlatMark(c),
+                    IsFullHeight(c), !IsNonTextCode(c)};
+  }
+  return *glyph.traits;
+}
+
 // A narrow shape in the cell of an ideograph, such as "，" or "Ａ".
 bool IsPaddedToFullWidth(char32_t c) {
   if (InRange(c, U'Ａ', U'Ｚ') || InRange(c, U'ａ', U'ｚ')) return true;
@@ -90,6 +100,14 @@ struct RangeEnds {
   }
 };
 
+EndGlyph MakeEndGlyph(CJXQDFLR_FontUtils& fonts, const CJXQPDF_Font& font, int code, float position) {
+  const CJXQDFLR_Rect box = fonts.GetCharBBox(&font, code);
+  const auto advance = static_cast<float>(fonts.GetCharWidthOfFont(&font, code));
+  if (!font.IsVerticalCIDFont()) return {code, position, box, advance, 0};
+  const pdf::VerticalOrigin origin = VerticalOriginOf(font, code);
+  return {code, position, SeenFrom(origin, box), advance, static_cast<float>(origin.x)};
+}
+
 std::optional<RangeEnds> FindEnds(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& text,
                                   CJXQDFLR_IntRange range) {
   const std::span<const pdf::TextItem> items = text.GetItems();
@@ -101,10 +119,7 @@ std::optional<RangeEnds> FindEnds(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextO
   const CJXQPDF_Font& font = *text.GetFont();
   const bool vertical = font.IsVerticalCIDFont();
   const auto glyph_at = [&](int index) {
-    const int code = static_cast<int>(items[index].code);
-    const pdf::VerticalOrigin origin = vertical ? VerticalOriginOf(font, code) : pdf::VerticalOrigin{};
-    return EndGlyph{code, PositionOf(text, index), SeenFrom(origin, fonts.GetCharBBox(&font, code)),
-                    static_cast<float>(fonts.GetCharWidthOfFont(&font, code)), static_cast<float>(origin.x)};
+    return MakeEndGlyph(fonts, font, static_cast<int>(items[index].code), PositionOf(text, index));
   };
   const EndGlyph first = glyph_at(begin);
   const bool single = end - begin == 1;
@@ -273,6 +288,42 @@ CJXQDFLR_FloatRange ClippedHeight(const RangeEnds& ends, const CJXQDFLR_Rect& fo
   return clips ? first.United(last).Intersection(font_box.Vertical()) : first.Intersection(last);
 }
 
+CharRangeExtent ExtentByGlyphs(CJXQDFLR_FontUtils& fonts, RangeEnds& ends, const GlyphStats& stats,
+                               WritingDirection direction) {
+  const CJXQDFLR_Rect font_box = fonts.GetFontBBoxOfFont(&ends.font);
+  CorrectAdvances(ends, stats);
+  if (ends.IsVertical(direction) != ends.vertical_font) return Crosswise(ends, font_box);
+
+  const bool uses_font_box = UsesFontBox(ends, stats, font_box);
+  if (ends.vertical_font) {
+    const CJXQDFLR_FloatRange glyphs = stats.envelope.Horizontal();
+    return Vertical(ends, uses_font_box ? WidenedToFont(glyphs, ends, font_box) : glyphs);
+  }
+  const auto ends_with_ink = [&](const EndGlyph& glyph) {
+    return EndsWithItsInk(glyph, fonts.GetCharUnicode(&ends.font, glyph.code));
+  };
+  const float right = ends.BothInked() && (ends_with_ink(ends.first) || ends_with_ink(ends.last))
+                          ? RightEnd(ends, [](const EndGlyph& glyph) { return glyph.box.right; })
+                          : RightEnd(ends, InkOrAdvance);
+  return Horizontal(ends, right, (uses_font_box ? font_box : stats.envelope).Vertical());
+}
+
+CharRangeExtent ExtentWithinFont(CJXQDFLR_FontUtils& fonts, const RangeEnds& ends,
+                                 WritingDirection direction) {
+  const CJXQDFLR_Rect font_box = fonts.GetFontBBoxOfFont(&ends.font).NullIfZero();
+  if (ends.IsVertical(direction) != ends.vertical_font) return Crosswise(ends, font_box);
+
+  if (ends.vertical_font) {
+    const CJXQDFLR_FloatRange glyphs = ends.first.box.Horizontal().United(ends.last.box.Horizontal());
+    return Vertical(ends, WidenedToFont(glyphs, ends, font_box));
+  }
+  const float right =
+      ends.BothInked() && ends.first.advance > 0 && ends.last.advance > 0
+          ? RightEnd(ends, [](const EndGlyph& glyph) { return std::min(glyph.box.right, glyph.advance); })
+          : RightEnd(ends, InkOrAdvance);
+  return Horizontal(ends, right, ClippedHeight(ends, font_box));
+}
+
 // ---- From extents to boxes
 
 CJXQDFLR_Rect SpanBox(CJXQDFLR_Point start, const CharRangeExtent& extent, const CJXQPDF_TextObject& text,
@@ -314,10 +365,10 @@ GlyphStats CollectCharRangeGlyphStats(CJXQDFLR_FontUtils& fonts, const CJXQPDF_T
   for (const pdf::TextItem& item : text.GetItems().subspan(range.begin, range.Length())) {
     if (item.IsKerning()) continue;
     FontRecord::Glyph& glyph = record.GetGlyph(static_cast<int>(item.code));
-    const char32_t character = glyph.text ? glyph.text->code_point : fonts.GetCharUnicode(&font, glyph.code);
-    stats.all_flat_marks = stats.all_flat_marks && IsFlatMark(character);
-    stats.has_full_height_char = stats.has_full_height_char || IsFullHeight(character);
-    stats.all_text = stats.all_text && !IsNonTextCode(character);
+    const FontRecord::Traits& traits = TraitsOf(fonts, record, glyph);
+    stats.all_flat_marks &= traits.is_flat_mark;
+    stats.has_full_height_char |= traits.is_full_height;
+    stats.all_text &= traits.is_text;
     ++stats.count;
     const CJXQDFLR_Rect& box = record.GetGlyphBox(glyph);
     stats.envelope.Union((vertical ? SeenFrom(VerticalOriginOf(font, item.code), box) : box).NullIfZero());
@@ -329,44 +380,14 @@ CharRangeExtent CJXQDFLR_FontUtils::MeasureCharRange(const CJXQPDF_TextObject& t
                                                      WritingDirection direction) {
   std::optional<RangeEnds> found = FindEnds(*this, text, range);
   if (!found) return {};
-  RangeEnds& ends = *found;
-  const GlyphStats stats = CollectCharRangeGlyphStats(*this, text, range);
-  const CJXQDFLR_Rect font_box = GetFontBBox(text);
-  CorrectAdvances(ends, stats);
-  if (ends.IsVertical(direction) != ends.vertical_font) return Crosswise(ends, font_box);
-
-  const bool uses_font_box = UsesFontBox(ends, stats, font_box);
-  if (ends.vertical_font) {
-    const CJXQDFLR_FloatRange glyphs = stats.envelope.Horizontal();
-    return Vertical(ends, uses_font_box ? WidenedToFont(glyphs, ends, font_box) : glyphs);
-  }
-  const auto ends_with_ink = [&](const EndGlyph& glyph) {
-    return EndsWithItsInk(glyph, GetCharUnicode(&ends.font, glyph.code));
-  };
-  const float right = ends.BothInked() && (ends_with_ink(ends.first) || ends_with_ink(ends.last))
-                          ? RightEnd(ends, [](const EndGlyph& glyph) { return glyph.box.right; })
-                          : RightEnd(ends, InkOrAdvance);
-  return Horizontal(ends, right, (uses_font_box ? font_box : stats.envelope).Vertical());
+  return ExtentByGlyphs(*this, *found, CollectCharRangeGlyphStats(*this, text, range), direction);
 }
 
 CharRangeExtent CJXQDFLR_FontUtils::MeasureCharRangeFontClipped(const CJXQPDF_TextObject& text,
                                                                 CJXQDFLR_IntRange range,
                                                                 WritingDirection direction) {
   const std::optional<RangeEnds> found = FindEnds(*this, text, range);
-  if (!found) return {};
-  const RangeEnds& ends = *found;
-  const CJXQDFLR_Rect font_box = GetFontBBox(text).NullIfZero();
-  if (ends.IsVertical(direction) != ends.vertical_font) return Crosswise(ends, font_box);
-
-  if (ends.vertical_font) {
-    const CJXQDFLR_FloatRange glyphs = ends.first.box.Horizontal().United(ends.last.box.Horizontal());
-    return Vertical(ends, WidenedToFont(glyphs, ends, font_box));
-  }
-  const float right =
-      ends.BothInked() && ends.first.advance > 0 && ends.last.advance > 0
-          ? RightEnd(ends, [](const EndGlyph& glyph) { return std::min(glyph.box.right, glyph.advance); })
-          : RightEnd(ends, InkOrAdvance);
-  return Horizontal(ends, right, ClippedHeight(ends, font_box));
+  return found ? ExtentWithinFont(*this, *found, direction) : CharRangeExtent{};
 }
 
 CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeRect(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
@@ -381,13 +402,13 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeRectFontClipped(const CJXQPDF_Text
 }
 
 CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeCoreRect(const CJXQPDF_TextObject& text,
-                                                       CJXQDFLR_IntRange range, bool whole_object,
+                                                       CJXQDFLR_IntRange range,
+                                                       const std::optional<CharRangeExtent>& height_from,
                                                        WritingDirection direction, TextUnits units) {
   constexpr float kHalfCoreShare = 0.05f;
-  const CJXQDFLR_IntRange measured = whole_object ? CJXQDFLR_IntRange{0, text.CountItems()} : range;
-  CharRangeExtent extent = MeasureCharRange(text, measured, direction);
-  const bool horizontal = extent.advance.IsHorizontalLine();
-  if (measured != range) extent.advance = MeasureCharRange(text, range, direction).advance;
+  CharRangeExtent extent = MeasureCharRange(text, range, direction);
+  if (height_from) extent.cross = height_from->cross;
+  const bool horizontal = (height_from ? height_from->advance : extent.advance).IsHorizontalLine();
 
   float CJXQDFLR_Point::*const across = horizontal ? &CJXQDFLR_Point::y : &CJXQDFLR_Point::x;
   float &from = extent.cross.start.*across, &to = extent.cross.end.*across;
@@ -400,14 +421,52 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeCoreRect(const CJXQPDF_TextObject&
   return SpanBox(start, extent, text, units);
 }
 
+CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRect(const CJXQPDF_TextObject& text, int index, Measure measure) {
+  const CJXQDFLR_IntRange range = CJXQDFLR_IntRange::At(index);
+  const CJXQPDF_Font* font = text.GetFont();
+  const pdf::TextItem& item = text.GetItems()[index];
+  const float position = PositionOf(text, index);
+  if (!font || item.IsKerning() || !std::isfinite(position))
+    return BoxOfExtent({}, text, TextUnits::kTextSpace);
+
+  FontRecord& record = GetFontRecord(*font);
+  FontRecord::Glyph& glyph = record.GetGlyph(static_cast<int>(item.code));
+  const CJXQDFLR_Rect& ink = record.GetGlyphBox(glyph);
+  // How far a character reaches from its position is the same everywhere, except for an accent that is drawn
+  // to the left of where the text begins.
+  if (ink.HasArea() && std::min(position, 0.0f) + ink.right <= 0) {
+    return measure == Measure::kGlyphs ? GetCharRangeRect(text, range)
+                                       : GetCharRangeRectFontClipped(text, range);
+  }
+  std::optional<CharRangeExtent>& extent = glyph.extents[static_cast<size_t>(measure)];
+  if (!extent) {
+    const EndGlyph end = MakeEndGlyph(*this, *font, glyph.code, /*position=*/0);
+    RangeEnds ends{*font, font->IsVerticalCIDFont(), end, end, /*single=*/true};
+    extent = measure == Measure::kGlyphs
+                 ? ExtentByGlyphs(*this, ends, CollectCharRangeGlyphStats(*this, text, range), kOfFont)
+                 : ExtentWithinFont(*this, ends, kOfFont);
+  }
+  CharRangeExtent placed = *extent;
+  float CJXQDFLR_Point::*const along = font->IsVerticalCIDFont() ? &CJXQDFLR_Point::y : &CJXQDFLR_Point::x;
+  placed.advance.start.*along += position;
+  placed.advance.end.*along += position;
+  return BoxOfExtent(placed, text, TextUnits::kTextSpace);
+}
+
+bool CJXQDFLR_FontUtils::IsBlank(const CJXQPDF_TextObject& text, int index) {
+  const pdf::TextItem& item = text.GetItems()[index];
+  if (!text.GetFont() || item.IsKerning()) return true;
+  FontRecord& record = GetFontRecord(*text.GetFont());
+  return TraitsOf(*this, record, record.GetGlyph(static_cast<int>(item.code))).is_blank;
+}
+
 CJXQDFLR_IntRange CJXQDFLR_FontUtils::TrimIgnorableChars(const CJXQPDF_TextObject& text,
                                                          CJXQDFLR_IntRange range, Trim trim) {
-  const auto is_ignorable = [&, font = text.GetFont()](int index) {
+  const auto is_ignorable = [&](int index) {
+    if (trim == Trim::kBlanks) return IsBlank(text, index);
     const int code = static_cast<int>(text.GetItems()[index].code);
-    if (IsInvalidCharCode(code) || !GetCharBBox(font, code).HasArea()) return true;
-    const char32_t character = GetCharUnicode(font, code);
-    return trim == Trim::kUnreadableToo ? IsSpaceChar(character)
-                                        : base::MajorClassOf(character) == base::MajorClass::Separator;
+    return IsInvalidCharCode(code) || !GetCharBBox(text.GetFont(), code).HasArea() ||
+           IsSpaceChar(GetCharUnicode(text.GetFont(), code));
   };
   auto [begin, end] = WithinObject(text, range);
   while (begin < end && is_ignorable(begin)) ++begin;

@@ -124,12 +124,11 @@ WritingDirection GetColumnWritingMode(CJXQDFLR_StructureElement& element) {
   if (const WritingDirection known = KnownColumnWritingMode(element); known != WritingDirection::kNone)
     return known;
   CJXQDFLR_StructureElement* const group = OnlyGroupIn(element);
-  const WritingDirection found =
-      group ? GetColumnWritingMode(*group) : DetectGroupWritingDirection(ContentForDirection(element));
-  const bool is_vertical = found == WritingDirection::kVerticalRightToLeft;
+  const bool is_vertical = group ? GetColumnWritingMode(*group) == WritingDirection::kVerticalRightToLeft
+                                 : RunsDown(ContentForDirection(element));
   element.SetAttr(attr::kColumnWritingMode,
                   is_vertical ? WritingMode::kVerticalRightToLeft : WritingMode::kLeftToRight);
-  return is_vertical ? found : WritingDirection::kLeftToRight;
+  return is_vertical ? WritingDirection::kVerticalRightToLeft : WritingDirection::kLeftToRight;
 }
 
 ReadingFrame ColumnFrame(WritingDirection direction) {

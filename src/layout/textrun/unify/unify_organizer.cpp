@@ -23,10 +23,7 @@ std::vector<RunChar> CollectRunChars(const Element& run, const ReadingFrame& fra
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
       const int code = text->GetCharCode(i);
-      if (code == -1 ||
-          !fonts.TrimIgnorableChars(text->GetTextObject(), CJXQDFLR_IntRange::At(i)).HasLength()) {
-        continue;
-      }
+      if (fonts.IsBlank(text->GetTextObject(), i)) continue;
       const CJXQDFLR_Rect box =
           frame.rotation() ? text->GetCharRotatedBBox(i, *frame.rotation()) : text->GetCharBBox(i);
       characters.push_back(
