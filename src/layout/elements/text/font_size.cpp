@@ -25,21 +25,20 @@ struct TextFacts {
   const CJXQPDF_Font& font;
   Axis line_axis;
   CJXQDFLR_Rect font_box;
+  float font_height = HeightOf(font_box);
   bool in_slanted_block = false;
-  const CJXQDFLR_StructureElement* span = nullptr;
   const CJXQDFLR_StructureElement* line = nullptr;
+  bool is_held = false;  // by a span or a line whose height says something about the text
+  float span_height = 0, line_height = 0;
 
   float HeightOf(const CJXQDFLR_Rect& box) const {
     return box.IsEmpty() ? 0 : Across(box, line_axis).Length();
   }
-  float FontHeight() const { return HeightOf(font_box); }
   bool IsType3() const { return font.GetKind() == FontKind::kType3; }
 };
 
-float HeightOfHolder(const CJXQDFLR_StructureElement* holder) {
-  return holder
-             ? std::fmax(holder->GetOrientation().Unturned().GetBlockRange(holder->GetBBox()).Length(), 0.0f)
-             : 0;
+float HeightOfHolder(const CJXQDFLR_StructureElement& holder) {
+  return std::fmax(holder.GetOrientation().Unturned().GetBlockRange(holder.GetBBox()).Length(), 0.0f);
 }
 
 bool StartsInARow(const CJXQDFLR_StructureElement& line) {
@@ -57,10 +56,15 @@ void FindHolders(TextFacts& facts) {
 
   const ContentsKind kind = owner->GetContentsKind();
   if (owner->Is(StructureType::kSpan) && (kind == ContentsKind::kUnified || kind == ContentsKind::kTextRun)) {
-    facts.span = owner;
+    facts.span_height = HeightOfHolder(*owner);
+    facts.is_held = true;
   }
   const CJXQDFLR_StructureElement* line = FindAncestor(*owner, StructureType::kLine);
-  if (line && line->GetContentsKind() == ContentsKind::kFlow && StartsInARow(*line)) facts.line = line;
+  if (line && line->GetContentsKind() == ContentsKind::kFlow && StartsInARow(*line)) {
+    facts.line = line;
+    facts.line_height = HeightOfHolder(*line);
+    facts.is_held = true;
+  }
 }
 
 // ---- What the characters say
@@ -104,7 +108,7 @@ bool IsLoneLeader(const TextFacts& facts) {
 
 // A size that does not fit the boxes is moved towards the height of the face.
 float CorrectByFace(const TextFacts& facts, float size) {
-  const float height = std::max({facts.FontHeight(), HeightOfHolder(facts.span), HeightOfHolder(facts.line)});
+  const float height = std::max({facts.font_height, facts.span_height, facts.line_height});
   const auto fits = [&](float most) { return size >= height * kLeastPerHeight && size <= height * most; };
   const CJXQ_Font& face = facts.font.GetFace();
   if (!facts.font_box.HasArea() || fits(kMostPerTallGlyphs) || face.GetUnitsPerEm() == 0) return size;
@@ -118,13 +122,13 @@ float CorrectByFace(const TextFacts& facts, float size) {
   if (face_height > size * most) face_height = size;
   face_height = std::max(face_height, size * kLeastPerHeight);
   if (face_height <= kNominalSize) return size;
-  return size > most * facts.FontHeight() ? std::min(size, face_height) : std::max(size, face_height);
+  return size > most * facts.font_height ? std::min(size, face_height) : std::max(size, face_height);
 }
 
 // Fonts without a face, mostly Type 3, may draw large glyphs at a tiny size.
 float CorrectTinySize(const TextFacts& facts, float size) {
   constexpr float kTwoThirds = 0.67f, kThreeHalves = 1.5f;
-  const float font_height = facts.FontHeight();
+  const float font_height = facts.font_height;
   if (facts.font.GetFace().HasFace() || !(size < kNominalSize && font_height * kLeastPerHeight > size)) {
     return size;
   }
@@ -143,9 +147,8 @@ float CorrectByHeights(const TextFacts& facts, float size) {
   constexpr float kLeastTellingHeight = 3.5f;
   constexpr float kType3MostPerFontHeight = 1.5f, kType3LeastFontHeightShare = 0.39f;
 
-  const bool is_held = facts.span || facts.line;
-  const float inner = is_held ? HeightOfHolder(facts.span) : facts.HeightOf(facts.text.GetFontClippedBBox());
-  const float outer = is_held ? HeightOfHolder(facts.line) : facts.FontHeight();
+  const float inner = facts.is_held ? facts.span_height : facts.HeightOf(facts.text.GetFontClippedBBox());
+  const float outer = facts.is_held ? facts.line_height : facts.font_height;
   const auto [low, high] = std::minmax(inner, outer);
   if (high <= kLeastTellingHeight) return size;
 
@@ -154,7 +157,7 @@ float CorrectByHeights(const TextFacts& facts, float size) {
     return high;
   }
   if (!(size < low * kLeastPerHeight)) return size;
-  const float font_height = facts.FontHeight();
+  const float font_height = facts.font_height;
   const bool font_box_is_better = facts.IsType3() && low > font_height * kType3MostPerFontHeight &&
                                   font_height > low * kType3LeastFontHeightShare;
   return font_box_is_better ? font_height : low;
