@@ -51,6 +51,8 @@ void LineEdit::SortContent(Element& run) const {
 }
 
 StructureList LineEdit::CutAt(Element& run, std::span<const int> items) {
+  const int count = static_cast<int>(Content(run).size());
+  if (std::ranges::none_of(items, [count](int item) { return 0 < item && item < count; })) return {&run};
   const ElementList content(Content(run).begin(), Content(run).end());
   StructureList pieces{&run};
   int begin = 0;
@@ -67,11 +69,9 @@ StructureList LineEdit::CutAt(Element& run, std::span<const int> items) {
     }
     begin = end;
   };
-  const int count = static_cast<int>(content.size());
   for (const int item : items) {
     if (item < count) add_piece(item);
   }
-  if (begin == 0) return pieces;
   add_piece(count);
   run.SetRect({});
   if (!Replace(run, pieces) && run.GetOwner()) ChildEdit(*run.GetOwner()).Replace(run, pieces);

@@ -21,10 +21,12 @@ void CJXQDFLR_StatisticLine::DetectBracketContinuation() {
   const CJXQDFLR_StatisticLine* above = content_->Previous();
   if (!above) return;
   closesOpenBracket = std::ranges::any_of(GetBracketPairMap(), [&](BracketPair pair) {
-    const size_t opened = above->runText.rfind(pair.opening), closed = runText.find(pair.closing);
-    return opened != above->runText.npos && closed != runText.npos &&
-           above->runText.find(pair.closing, opened) == above->runText.npos &&
-           runText.rfind(pair.opening, closed) == runText.npos;
+    const size_t opened = above->runText.rfind(pair.opening);
+    if (opened == above->runText.npos || above->runText.find(pair.closing, opened) != above->runText.npos) {
+      return false;
+    }
+    const size_t closed = runText.find(pair.closing);
+    return closed != runText.npos && runText.rfind(pair.opening, closed) == runText.npos;
   });
 }
 

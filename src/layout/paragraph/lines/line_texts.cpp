@@ -292,7 +292,8 @@ bool HasCoverFieldLabel(std::u16string_view text, Edition edition) {
   constexpr PerEdition<size_t> kLastStart{.full = 4, .lite = 3};
   if (edition == Edition::Full && ContainsAny(text, U",，")) return false;
   return std::ranges::any_of(kCoverLabels, [&](const CoverLabel& label) {
-    return (edition == Edition::Full || !label.full_only) && text.find(label.text) <= kLastStart[edition];
+    return (edition == Edition::Full || !label.full_only) &&
+           text.substr(0, kLastStart[edition] + label.text.size()).find(label.text) != text.npos;
   });
 }
 
@@ -305,14 +306,15 @@ bool HasRomanChoiceRow(std::u16string_view text) {
   // Capital iota passes for Ⅰ.
   constexpr CharSet kNumerals[] = {U"ⅠⅰΙ", U"Ⅱⅱ", U"Ⅲⅲ", U"Ⅳⅳ"};
   constexpr int kLeastDistance = 3;
-  int places[] = {-1, -1, -1, -1}, circled = 0;
+  const auto is_circled = [](char16_t c) { return base::InRange(c, U'①', U'④'); };
+  if (std::ranges::count_if(text, is_circled) <= 3) return false;
+  int places[] = {-1, -1, -1, -1};
   for (int i = 0; i < std::ssize(text); ++i) {
     for (int n = 0; n < 4; ++n) {
       if (kNumerals[n].Contains(text[i])) places[n] = i;
     }
-    if (base::InRange(text[i], U'①', U'④')) ++circled;
   }
-  return circled > 3 && places[0] >= 0 && places[1] >= places[0] + kLeastDistance &&
+  return places[0] >= 0 && places[1] >= places[0] + kLeastDistance &&
          places[2] >= places[1] + kLeastDistance && places[3] >= places[2] + kLeastDistance;
 }
 

@@ -288,6 +288,7 @@ bool IsFirstParagraphRegular(const ParagraphLayout& layout, const CJXQDFLR_TBPPa
 
 std::vector<int> ParagraphEvidence(const ParagraphLayout& layout, const CJXQDFLR_TBPParagraphRecord& record) {
   std::vector<int> levels;
+  levels.reserve(record.paragraph_ends.size());
   int begin = record.lines.begin;
   for (const int end : record.paragraph_ends) {
     const bool is_first = begin == record.lines.begin;

@@ -85,6 +85,7 @@ class Partitioner {
 
   std::vector<OverlapGroup> GroupOverlapping(const std::vector<Part>& parts) const {
     std::vector<OverlapGroup> groups;
+    groups.reserve(parts.size());
     for (const auto& [element, box] : parts) {
       if (groups.empty() || StartsGroup(*element) || !Joins(*element, box, groups.back())) {
         groups.emplace_back(*element, box);
@@ -99,6 +100,7 @@ class Partitioner {
   // Each group takes those before it, as long as they follow closely.
   std::vector<OverlapGroup> MergeNeighbours(std::vector<OverlapGroup> groups) const {
     std::vector<OverlapGroup> merged;
+    merged.reserve(groups.size());
     while (!groups.empty()) {
       OverlapGroup group = std::move(groups.back());
       groups.pop_back();
@@ -232,6 +234,7 @@ std::vector<OverlapGroup> PartitionOverlapGroup(ItemList items, const ReadingFra
   SortElementsByOrientation(items, frame, partition == DivideInto::kColumns ? kLineStart : kHead);
   std::vector<OverlapGroup> groups;
   std::vector<Part> parts;
+  parts.reserve(items.size());
   for (IJXQDFLR_Element* item : items) {
     const CJXQDFLR_Rect box = PartBox(*item, frame);
     if (StandsAlone(*item, traits)) {

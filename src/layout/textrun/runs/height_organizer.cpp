@@ -104,8 +104,10 @@ void CJXQDFLR_TextRun_HeightOrganizer::Process(LineEdit& line) {
     return (line.Traits() & (kClusterScripts | kRightToLeft)) &&
            (IsThaiTextBlock(run) || IsArabicTextBlock(run));
   };
-  for (Element* run : line.Runs()) {
-    if (has_direction(*run) && !is_other_script(*run)) CutAtRaisedCharacters(line, *run);
+  if (line.Traits() & kRaisedCharacters) {
+    for (Element* run : line.Runs()) {
+      if (has_direction(*run) && !is_other_script(*run)) CutAtRaisedCharacters(line, *run);
+    }
   }
   for (Element* run : line.Runs()) {
     if (has_direction(*run) && !is_other_script(*run)) CutAtHeightChanges(line, *run);
