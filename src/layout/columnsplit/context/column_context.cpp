@@ -29,6 +29,7 @@ ColumnContext::ColumnContext(const ColumnContext& whole, ElementList content)
       frame(whole.frame),
       elements(std::move(content)),
       box(whole.box),
+      element_facts(elements.size()),
       text_extents(whole.text_extents),
       text_indices(whole.text_indices),
       base_unit(whole.base_unit),

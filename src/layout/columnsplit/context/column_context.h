@@ -40,6 +40,7 @@ class ColumnContext {
 
   ElementList elements;  // all below the region, in its order
   CJXQDFLR_Rect box;     // around them
+  ElementFactTable element_facts;
   // What the elements of the text flow cover on each axis, and the indices of their page objects. Text that
   // was written in one go leaves no gap in the indices.
   PerAxis<CJXQDFLR_RangeList> text_extents;

@@ -24,55 +24,6 @@ CJXQDFLR_Rect PageBoxOf(const CJXQDFLR_ContentElement& element) {
   return layout::BoxOf(element, Measure::kFontClipped);
 }
 
-struct ElementFacts {
-  ElementClass element_class = ElementClass::kUnset;
-  float size = 0;
-  int char_count = -1;  // not counted yet
-};
-
-// A hash table by creation index: most elements of a region were made one after the other, so hardly any two
-// meet in one place.
-class FactsOfRegion {
- public:
-  explicit FactsOfRegion(const ColumnContext& region) : entries_(RoomFor(region.elements.size())) {}
-
-  // Good until the next call.
-  ElementFacts& Of(const CJXQDFLR_ContentElement& element) {
-    Entry& entry = Find(element);
-    if (entry.element) return entry.facts;
-    if (entries_.size() < RoomFor(++count_)) {
-      for (const Entry& old : std::exchange(entries_, std::vector<Entry>(RoomFor(2 * count_)))) {
-        if (old.element) Find(*old.element) = old;
-      }
-    }
-    Entry& added = Find(element);
-    added.element = &element;
-    return added.facts;
-  }
-
-  std::vector<int> sorted_indices;  // of the page objects of all elements
-
- private:
-  struct Entry {
-    const CJXQDFLR_ContentElement* element = nullptr;
-    ElementFacts facts;
-  };
-
-  // Always a power of two, and more than needed.
-  static size_t RoomFor(size_t count) { return std::bit_ceil(count + count / 2 + 1); }
-
-  Entry& Find(const CJXQDFLR_ContentElement& element) {
-    size_t place = element.GetCreationIndex();
-    while (true) {
-      Entry& entry = entries_[place++ & (entries_.size() - 1)];
-      if (!entry.element || entry.element == &element) return entry;
-    }
-  }
-
-  std::vector<Entry> entries_;
-  size_t count_ = 0;
-};
-
 struct ClassOverride {
   ElementClass from, to;
 };
@@ -85,10 +36,6 @@ struct ClassOverrides {
                                               : std::pair(&element, 0);
   }
 };
-
-ElementFacts& FactsOf(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  return context.Keep<FactsOfRegion>().Of(element);
-}
 
 ElementClass ClassByLooks(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   const float size = context.recipe_unit > kEpsilon ? context.recipe_unit : kDefaultFontSize;
@@ -161,12 +108,30 @@ bool MayBeMainText(const CJXQDFLR_ContentElement& element) {
   }
 }
 
+// Of the page objects of all elements.
+struct SortedIndices {
+  std::vector<int> all;
+};
+
 // Of the page's sections, found out once for each.
 struct PartedPathShares {
   std::unordered_map<const CJXQDFLR_StructureElement*, float> of;
 };
 
 }  // namespace
+
+ElementFactTable::ElementFactTable(size_t count) : entries_(std::bit_ceil(2 * count + 1)) {}
+
+ElementFactTable::Entry& ElementFactTable::Add(const CJXQDFLR_ContentElement& element) {
+  if (++count_ * 4 > entries_.size() * 3) {
+    for (const Entry& old : std::exchange(entries_, std::vector<Entry>(2 * entries_.size()))) {
+      if (old.element) Find(*old.element) = old;
+    }
+  }
+  Entry& entry = Find(element);
+  entry.element = &element;
+  return entry;
+}
 
 CJXQDFLR_Rect BoxOf(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   return context.frame.Turn(PageBoxOf(element));
@@ -200,18 +165,19 @@ CJXQDFLR_IntRange PageObjectOf(const CJXQDFLR_ContentElement& element) {
 }
 
 ElementClass GetElementCacheEntry(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  return ClassOf(context, element, FactsOf(context, element));
+  return ClassOf(context, element, context.element_facts.Of(element));
 }
 
 void OverrideElementClass(ColumnContext& context, const CJXQDFLR_ContentElement& element,
                           ElementClass element_class) {
   const ClassOverride change{GetElementCacheEntry(context, element), element_class};
   context.Keep<ClassOverrides>().of.try_emplace(ClassOverrides::KeyOf(context, element), change);
-  FactsOf(context, element).element_class = element_class;
+  context.element_facts.Of(element).element_class = element_class;
 }
 
 void ForgetElementFacts(ColumnContext& context, Overrides overrides) {
-  context.Forget<FactsOfRegion>();
+  context.element_facts = ElementFactTable(context.elements.size());
+  context.Forget<SortedIndices>();
   if (overrides == Overrides::kForget) context.Forget<ClassOverrides>();
 }
 
@@ -237,15 +203,15 @@ bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement
 }
 
 float GetElementCachedValue(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  return SizeOf(context, element, FactsOf(context, element));
+  return SizeOf(context, element, context.element_facts.Of(element));
 }
 
 int GetElementSourceInfo(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  return CharCountOf(element, FactsOf(context, element));
+  return CharCountOf(element, context.element_facts.Of(element));
 }
 
 ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
-  ElementFacts& facts = FactsOf(context, element);
+  ElementFacts& facts = context.element_facts.Of(element);
   ElementSummary summary{.element_class = ClassOf(context, element, facts)};
   summary.is_main_text = summary.element_class == ElementClass::kContent && MayBeMainText(element);
   if (summary.is_main_text) summary.size = SizeOf(context, element, facts);
@@ -255,7 +221,7 @@ ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentEl
 
 bool IsSoleElementOfPageObject(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   if (GetElementSourceInfo(context, element) != 1) return false;
-  std::vector<int>& indices = context.Keep<FactsOfRegion>().sorted_indices;
+  std::vector<int>& indices = context.Keep<SortedIndices>().all;
   if (indices.size() != context.elements.size()) {
     indices.clear();
     for (const CJXQDFLR_ContentElement* each : context.elements)

@@ -8,7 +8,7 @@
 #include "layout/basics/geometry.h"
 #include "layout/basics/range_list.h"
 #include "layout/columnsplit/fwd.h"
-#include "layout/elements/fwd.h"
+#include "layout/elements/content_element.h"
 
 namespace layout::ColumnSplit {
 
@@ -17,6 +17,43 @@ enum class ElementClass : uint8_t {
   kContent,  // belongs to the flow of text
   kRule,     // a rule, or text or a picture that looks like one
   kGraphic,
+};
+
+struct ElementFacts {
+  ElementClass element_class = ElementClass::kUnset;
+  float size = 0;
+  int char_count = -1;  // not counted yet
+};
+
+// The facts of a region's elements, as far as they have been asked for. A hash table by creation index: most
+// elements of a region were made one after the other, so hardly any two meet in one place.
+class ElementFactTable {
+ public:
+  explicit ElementFactTable(size_t count = 0);  // of the elements to be expected
+
+  // Good until the next call.
+  ElementFacts& Of(const CJXQDFLR_ContentElement& element) {
+    Entry& entry = Find(element);
+    return (entry.element ? entry : Add(element)).facts;
+  }
+
+ private:
+  struct Entry {
+    const CJXQDFLR_ContentElement* element = nullptr;
+    ElementFacts facts;
+  };
+
+  Entry& Find(const CJXQDFLR_ContentElement& element) {
+    size_t place = element.GetCreationIndex();
+    while (true) {
+      Entry& entry = entries_[place++ & (entries_.size() - 1)];
+      if (!entry.element || entry.element == &element) return entry;
+    }
+  }
+  Entry& Add(const CJXQDFLR_ContentElement& element);
+
+  std::vector<Entry> entries_;  // a power of two
+  size_t count_ = 0;
 };
 
 // ---- Boxes in the region's reading frame
