@@ -8,6 +8,9 @@
 #include "layout/elements/scans/section_pretests.h"
 #include "layout/elements/scans/striped_table.h"
 #include "layout/elements/scans/table_pretests.h"
+#include "layout/elements/text_element.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/leader_chars.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/backgrounds/background_generator.h"
 #include "layout/generators/columns/dispatcher.h"
@@ -31,6 +34,22 @@ Worth MayHaveRunningHead(Attempt& attempt) {
 }
 
 // ---- Ruled tables
+
+// Whether the section holds visible words and nothing else. Then no look is close enough to find rules in it.
+bool HoldsOnlyWords(Attempt& attempt) {
+  const auto has_letter = [](const CJXQDFLR_TextElement& text) {
+    const auto [begin, end] = text.GetCharIntRange();
+    for (int i = begin; i < end; ++i) {
+      const char32_t c = text.GetCharCodePoint(i);
+      if (c != 0 && !IsLeaderChar(c) && !IsBoxCornerChar(c)) return true;
+    }
+    return false;
+  };
+  return std::ranges::all_of(attempt.elements(), [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_TextElement* text = AsTextElement(element);
+    return text && has_letter(*text) && text->GetClippedBBox().HasArea();
+  });
+}
 
 // A filled path as thin as a rule, but thicker than the cells of the picture let one be.
 bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
@@ -64,6 +83,7 @@ LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
 }
 
 Worth MayBeRuledTable(Attempt& attempt) {
+  if (HoldsOnlyWords(attempt)) return Worth::kSkip;
   if (BorderLinesMostlyBlue(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
   const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
   if (!bitmap) return Worth::kStop;
@@ -110,6 +130,7 @@ bool LooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const Ke
 }
 
 Worth MayBeHalfRuledTable(Attempt& attempt) {
+  if (HoldsOnlyWords(attempt)) return Worth::kSkip;
   const KeyBitmap picture = attempt.picture();
   if (OppositeEdgesBlue(picture, /*lenient=*/false)) return Worth::kTry;
   constexpr Editions kTrustsPlainPicture = kLiteOnly;
