@@ -235,8 +235,15 @@ bool RunsThroughBand(ColumnContext& context, ColumnTextLine& line, const CJXQDFL
 
 // Lines above and below a rule, in the same band of the page, read on over its place.
 void ReviseGapBandsByLines(ColumnContext& context, Bands& bands) {
-  const ColumnStrips sections = context.edition() == Edition::Full ? ColumnContextBuildSecondaryGaps(context)
-                                                                   : ColumnContextBuildGaps(context);
+  const auto has_line_through = [&](const RuleBand& band) {
+    return !band.is_content && std::ranges::any_of(context.lines, [&](ColumnTextLine& line) {
+      return RunsThroughBand(context, line, band.extent);
+    });
+  };
+  if (std::ranges::none_of(bands, has_line_through)) return;
+
+  const ColumnStrips& sections = context.edition() == Edition::Full ? ColumnContextBuildSecondaryGaps(context)
+                                                                    : ColumnContextBuildGaps(context);
   for (const ColumnBlock& section : sections.items) {
     const CJXQDFLR_RangeList rows = IntervalListClipTo(context.text_extents.y, section.extent);
     for (RuleBand& band : bands) {
