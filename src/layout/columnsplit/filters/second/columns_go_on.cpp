@@ -66,8 +66,8 @@ bool IsCandidatePair(const Gap& gap) {
   ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   return !IsBarCodeBlock(context, a) && !IsBarCodeBlock(context, b) && !IsFooterBlock(context, b) &&
-         !IsMusicChordsBlock(context, a) && !IsMusicChordsBlock(context, b) && !IsExcludedPair(gap) &&
-         !DoPhrasesDisagree(a, b);
+         !IsMusicChordsBlock(context, a) && !IsMusicChordsBlock(context, b) && !DoPhrasesDisagree(a, b) &&
+         !IsExcludedPair(gap);
 }
 
 // ---- Are the gutters of both explained?
@@ -301,20 +301,19 @@ bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
   const bool is_before = side == Neighbour::kBefore;
   if (is_before ? gap.IsFirst() : gap.IsLast()) return true;
   const Gap beyond = gap.Other(is_before ? gap.Index() - 1 : gap.Index() + 1);
-  ColumnBlock& third = is_before ? beyond.Before() : beyond.After();
-  if (joined.Gaps(gap.After(), third).IsEmpty() || !joined.Gaps(gap.After(), third, gap.Before()).IsEmpty()) {
-    return true;
-  }
   const float margin = std::max(0.2f * GetContextMinUnit(gap.Region()), 3.5f);
-  return gap.Width() < std::max(1.5f * beyond.Width(), beyond.Width() + margin) + kEpsilon;
+  if (gap.Width() < std::max(1.5f * beyond.Width(), beyond.Width() + margin) + kEpsilon) return true;
+  ColumnBlock& third = is_before ? beyond.Before() : beyond.After();
+  return joined.Gaps(gap.After(), third).IsEmpty() ||
+         !joined.Gaps(gap.After(), third, gap.Before()).IsEmpty();
 }
 
 bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
   ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
-  if (gutters.IsEmpty() || !IsCandidatePair(gap) || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
-      !CheckNeighbourSide(joined, gap, Neighbour::kAfter)) {
+  if (gutters.IsEmpty() || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
+      !CheckNeighbourSide(joined, gap, Neighbour::kAfter) || !IsCandidatePair(gap)) {
     return false;
   }
   if (AreFOGapsExplained(gap, gutters) || HasFOGapBetweenLines(context, a, b, gutters)) return true;
