@@ -177,17 +177,6 @@ void MergeLineBands(ColumnContext& context) {
 
 // ---- Third: items, words and phrases
 
-bool IsLatinLine(ColumnContext& context, const ColumnTextLine& line) {
-  int latin = 0, total = 0;
-  for (const CJXQDFLR_ContentElement* element : line.elements) {
-    if (!IsContentClassElement(context, *element)) continue;
-    const CJXQ_WideString text = GetElementText(*element);
-    total += text.GetLength();
-    latin += std::ranges::count_if(text, IsLatinLetterOrFullwidth);
-  }
-  return total > 0 && latin > 0.6f * total;
-}
-
 void BuildItemsOfLine(ColumnContext& context, ColumnTextLine& line) {
   line.item_ranges = WithoutGapsBelow(line.profile, 0.2f * line.font_size);
   line.items.resize(line.item_ranges.Count());
@@ -198,10 +187,18 @@ void BuildItemsOfLine(ColumnContext& context, ColumnTextLine& line) {
   });
   const float fallback_size = context.recipe_unit < kEpsilon ? kDefaultFontSize : context.recipe_unit;
   const float formula_size = line.font_size < kEpsilon ? fallback_size : line.font_size;
+  int64_t latin = 0, total = 0;
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     const int item = line.item_ranges.FindContainingRange(BoxOf(context, *element).Horizontal());
-    if (item >= 0) AddElementToItem(context, *element, formula_size, line.items[item]);
+    if (item < 0) continue;
+    const CJXQ_WideString& text = line.items[item].text;
+    const size_t length = text.size();
+    AddElementToItem(context, *element, formula_size, line.items[item]);
+    if (!IsContentClassElement(context, *element)) continue;
+    total += text.size() - length;
+    latin += std::count_if(text.begin() + length, text.end(), IsLatinLetterOrFullwidth);
   }
+  line.is_latin = total > 0 && latin > 0.6f * total;
 }
 
 // Colons, commas and the like leave a blank beside them that is none between words, above all in Chinese,
@@ -290,7 +287,6 @@ void FindWords(ColumnContext& context, ColumnTextLine& line) {
 }
 
 void BuildLineItems(ColumnContext& context, ColumnTextLine& line) {
-  line.is_latin = IsLatinLine(context, line);
   line.char_width = MeasureCharWidth(context, line.elements, 0.3f * line.font_size);
   if (line.char_width > line.font_size || line.char_width < 0.3f * line.font_size) {
     line.char_width = 0.5f * line.font_size;
