@@ -69,22 +69,17 @@ bool IsWrittenDownwardsAt(const ColumnContext& context, Lines lines, const CJXQD
 
 // ---- Sentences
 
-// How a text ends and begins, for a sentence that may run across a gap.
-struct SentenceEnds {
-  explicit SentenceEnds(const CJXQ_WideString& text) : text(text) {
-    const auto last_end = std::find_if(text.rbegin(), text.rend(), IsSentenceEndChar);
-    tail = static_cast<int>(text.rend() - last_end);
-    const auto first_end = std::find_if(text.begin(), text.end(), IsSentenceEndChar);
-    head_length = static_cast<int>(first_end - text.begin());
-  }
-  int Length() const { return static_cast<int>(text.GetLength()); }
-  bool GoesOn() const { return tail < Length(); }        // the last sentence has no end
-  bool BeginsInside() const { return head_length > 0; }  // no end of a sentence comes first
-  bool HasNoEnd() const { return head_length == Length(); }
+// Whether the last sentence has no end.
+bool GoesOn(const CJXQ_WideString& text) { return !text.empty() && !IsSentenceEndChar(text.back()); }
 
-  const CJXQ_WideString& text;
-  int tail;         // where the last sentence begins
-  int head_length;  // up to the first end of a sentence
+// How a text begins, for a sentence that may run on into it.
+struct SentenceStart {
+  explicit SentenceStart(const CJXQ_WideString& text)
+      : length(text.size()), first_end(std::ranges::find_if(text, IsSentenceEndChar) - text.begin()) {}
+  bool IsInside() const { return first_end > 0; }
+  bool HasNoEnd() const { return first_end == length; }
+
+  size_t length, first_end;
 };
 
 // The texts of the lines, joined over each of the columns.
@@ -151,8 +146,8 @@ class LineGroup {
     const CJXQDFLR_FloatRange both = extent_above_.United(extent_below_);
     const LineItem upper = JoinOver(LinesAbove(), both), lower = JoinOver(LinesBelow(), both);
     if (!AreRangesJoinableByGap(context_, upper.index_range, lower.index_range)) return false;
-    const SentenceEnds end(upper.text), start(lower.text);
-    return end.GoesOn() && start.BeginsInside() && !start.HasNoEnd() &&
+    const SentenceStart start(lower.text);
+    return GoesOn(upper.text) && start.IsInside() && !start.HasNoEnd() &&
            AreLinesJoinedInSpan(context_, lines_, both).IsValid();
   }
   static LineItem JoinOver(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& span) {
@@ -183,8 +178,8 @@ class LineGroup {
         !AreLinesJoinedInSpan(context_, lines_, common, ClipToInlineGapRanges).IsValid()) {
       return false;
     }
-    const SentenceEnds end(upper.text), start(lower.text);
-    const bool goes_on = end.GoesOn(), begins_inside = start.BeginsInside(), has_no_end = start.HasNoEnd();
+    const SentenceStart start(lower.text);
+    const bool goes_on = GoesOn(upper.text), begins_inside = start.IsInside(), has_no_end = start.HasNoEnd();
     if (goes_on && begins_inside && !has_no_end) return true;
     if (std::fabs(upper.last_font_size - lower.first_font_size) >= 1) return false;
 
@@ -195,11 +190,11 @@ class LineGroup {
          GapWithinRange(upper.extent, lower.extent, {1.2f * unit_, 2.5f * unit_}, Margin::Lower))) {
       return true;
     }
-    if (has_no_end && goes_on && IntervalsWithinDistance(upper.extent, lower.extent, close, Align::Starts) &&
-        (end.tail == 0 || IsBasicColonChar(upper.text[end.tail - 1]))) {
-      return true;
+    if (has_no_end && goes_on && IntervalsWithinDistance(upper.extent, lower.extent, close, Align::Starts)) {
+      const auto last_end = std::find_if(upper.text.rbegin(), upper.text.rend(), IsSentenceEndChar);
+      if (last_end == upper.text.rend() || IsBasicColonChar(*last_end)) return true;
     }
-    return goes_on && start.head_length + 1 == start.Length();
+    return goes_on && start.first_end + 1 == start.length;
   }
 
   // Whether a column was written on from the upper lines to the lower ones, in whatever order it comes among
