@@ -17,6 +17,10 @@ constexpr Argb kBlackInk = 0xFF000000, kRedInk = 0xFFFF0000, kBlueInk = 0xFF0000
 struct Drawing : test::TestPage {
   Drawing(std::string_view content, Edition edition = Edition::Full) : TestPage(200, 200, edition) {
     AddFont("H", "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    AddFont("Blank",
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[87/space 100/space "
+            "111/space 114/space/space]>>/ToUnicode " +
+                pdf.AddStream("", "1 beginbfrange <57> <73> <0057> endbfrange") + ">>");
     AddResource("ExtGState", "Clear", "<</ca 0/CA 0>>");
     AddResource("ExtGState", "Faint", "<</ca 0.035>>");
     AddResource("ExtGState", "Half", "<</ca 0.6>>");
@@ -85,11 +89,10 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
   }
 }
 
-TEST_P(ElementInk, TextShowsNothingWhereAClipOrAMaskHidesIt) {
-  constexpr std::string_view kWords = " BT /H 20 Tf 50 50 Td (Words) Tj ET";
-  for (const std::string_view hidden_by : {"50 0 60 45 re W n", "/Masked gs"}) {
-    SCOPED_TRACE(hidden_by);
-    Drawing page(std::string(hidden_by) + std::string(kWords), GetParam());
+TEST_P(ElementInk, TextShowsNothingUnderAClipOrAMaskOrInBlankGlyphs) {
+  for (const std::string_view hidden : {"50 0 60 45 re W n BT /H", "/Masked gs BT /H", "BT /Blank"}) {
+    SCOPED_TRACE(hidden);
+    Drawing page(std::string(hidden) + " 20 Tf 50 50 Td (Words) Tj ET", GetParam());
     EXPECT_FALSE(InkOf(page.Element(0)).IsVisible());
   }
 }
