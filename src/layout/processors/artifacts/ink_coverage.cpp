@@ -369,7 +369,7 @@ Argb InkCoverage::TextColourFromRender(const InkItem& item) {
   constexpr int kSeen = 0x22;
   constexpr float kFarOff = 50;
   const CJXQPDF_TextObject* text = GetElementTextObject(*item.element);
-  if (!text || !item.box.HasArea() || !(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
+  if (!text || !item.box.HasArea()) return 0;
   const pdf::TextRenderMode mode = RenderModeOf(*item.element->link());
   const std::optional<Argb> fill = GetTextFillColor(*item.element->link());
   if (!fill || (mode != pdf::TextRenderMode::Fill && (mode != pdf::TextRenderMode::FillStroke ||
@@ -377,6 +377,7 @@ Argb InkCoverage::TextColourFromRender(const InkItem& item) {
     return 0;
   }
   if (*fill == 0 || ColoursDiffer(*fill, kWhite)) return 0;
+  if (!(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
   if (text->colour_state && text->colour_state->fill_colour.IsPattern()) {
     const int seen = CountPixels(item.colours, [](Argb colour) { return AlphaIn(colour) > kSeen; });
     const int other = CountPixels(item.colours, [&](Argb colour) {
