@@ -147,12 +147,6 @@ bool CJXQDFLR_Rect::IsDotLike(float font_size) const {
          !DiagonalOf(*this).IsHorizontalLine() && !DiagonalOf(*this).IsVerticalLine();
 }
 
-PixelRect PixelRect::Intersection(const PixelRect& other) const {
-  const CJXQDFLR_IntRange columns = Columns().Intersection(other.Columns());
-  const CJXQDFLR_IntRange rows = Rows().Intersection(other.Rows());
-  return columns.HasLength() && rows.HasLength() ? FromRanges(Axis::X, columns, rows) : PixelRect{};
-}
-
 void PixelRect::Union(const PixelRect& other) {
   if (other.IsEmpty()) return;
   if (IsEmpty()) {

@@ -189,8 +189,13 @@ struct PixelRect {
   }
 
   [[nodiscard]] constexpr PixelRect Moved(PixelPoint by) const { return {x + by.x, y + by.y, width, height}; }
-  [[nodiscard]] PixelRect Intersection(const PixelRect& other) const;  // all zero when they share no pixel
-  void Union(const PixelRect& other);                                  // an empty one takes no part
+  // All zero when they share no pixel.
+  [[nodiscard]] constexpr PixelRect Intersection(const PixelRect& other) const {
+    const CJXQDFLR_IntRange columns = Columns().Intersection(other.Columns());
+    const CJXQDFLR_IntRange rows = Rows().Intersection(other.Rows());
+    return columns.HasLength() && rows.HasLength() ? FromRanges(Axis::X, columns, rows) : PixelRect{};
+  }
+  void Union(const PixelRect& other);  // an empty one takes no part
 };
 
 constexpr CJXQDFLR_IntRange Along(const PixelRect& rect, Axis axis) {

@@ -1,45 +1,22 @@
 #include "layout/elements/layers/pixel_grid.h"
 
 namespace layout {
-namespace {
 
-// `extent` and `size`, that of the whole grid, are in cells; the extent lies within the grid. So nothing is
-// negative or too large, and a cast is the floor. Pages have thousands of characters about as wide as a cell:
-// no processor can guess which way they are rounded, so all cases are worked out, and one is chosen.
-std::optional<CJXQDFLR_IntRange> SnapToCells(CJXQDFLR_FloatRange extent, float size) {
-  const int cells = base::CeilToInt(size);
-  if (cells < 1 || cells == kNoIndex) return std::nullopt;
+GridCells::GridCells(const CJXQDFLR_PixelGrid& grid)
+    : rect_(grid.rect),
+      cell_(grid.cell),
+      columns_(grid.rect.Width() / grid.cell),
+      rows_(grid.rect.Height() / grid.cell),
+      is_usable_(grid.IsUsable() && columns_.count > 0 && rows_.count > 0) {}
 
-  // The boundary behind the last cell, which may be partial, is the grid's own edge.
-  const float last = static_cast<float>(cells - 1);
-  const auto snap = [&](float edge) {
-    const int whole = static_cast<int>(edge);
-    const float part = edge - static_cast<float>(whole);
-    return whole + (edge < last ? part >= 0.5f : part > (size - last) * 0.5f);
-  };
-  const int begin = snap(extent.lo), end = snap(extent.hi);
-  const int first = static_cast<int>(extent.lo), last_touched = static_cast<int>(extent.hi);
-  const bool is_sliver = begin == end;
-  const bool backwards =
-      (end == cells) | ((end != 0) & (extent.hi - static_cast<float>(last_touched) < 0.5f));
-  const CJXQDFLR_IntRange snapped{begin - (is_sliver & backwards), end + (is_sliver & !backwards)};
-  const int only = std::min(first, cells - 1);
-  const bool is_in_one = first == last_touched;
-  return CJXQDFLR_IntRange{is_in_one ? only : snapped.begin, is_in_one ? only + 1 : snapped.end};
+// In cells. Absurdly many are none.
+GridCells::Lines::Lines(float size)
+    : count(base::CeilToInt(size)), last(static_cast<float>(count - 1)), half_of_last((size - last) * 0.5f) {
+  if (count == kNoIndex) count = 0;
 }
 
-}  // namespace
-
 std::optional<PixelRect> ClipRectToGrid(const CJXQDFLR_PixelGrid& grid, const CJXQDFLR_Rect& rect) {
-  const CJXQDFLR_Rect inside = rect.Intersection(grid.rect);
-  if (!grid.IsUsable() || inside.IsEmpty()) return std::nullopt;
-  const float left = grid.rect.left, top = grid.rect.top, cell = grid.cell;
-  const auto columns =
-      SnapToCells({(inside.left - left) / cell, (inside.right - left) / cell}, grid.rect.Width() / cell);
-  const auto rows =
-      SnapToCells({(top - inside.top) / cell, (top - inside.bottom) / cell}, grid.rect.Height() / cell);
-  if (!columns || !rows) return std::nullopt;
-  return PixelRect::FromRanges(Axis::X, *columns, *rows);
+  return GridCells(grid).Under(rect);
 }
 
 std::optional<PixelPoint> PixelGridPointToPixel(const CJXQDFLR_PixelGrid& grid, CJXQDFLR_Point point) {

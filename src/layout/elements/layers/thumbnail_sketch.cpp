@@ -5,12 +5,6 @@
 
 namespace layout {
 
-std::optional<GridPlace> CJXQDFLR_ThumbnailParams::BoxInside(const CJXQDFLR_Rect& rect) const {
-  const std::optional<PixelRect> box = ClipRectToGrid(grid, rect);
-  if (!box || !bounds.Contains(*box)) return std::nullopt;
-  return GridPlace{rect, *box};
-}
-
 void ThumbnailSketch::PaintBox(const CJXQDFLR_ContentElement& element, InkClass ink, const PixelRect& box) {
   if (element.GetRecognizeContext().budget.Spend(box.Area() / base::limits::kKeyPixelsPerWorkUnit)) {
     strokes_.push_back({box, KeyColourOf(ink)});
@@ -29,7 +23,7 @@ void ThumbnailSketch::Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_Th
 void ThumbnailSketch::Draw(const CJXQDFLR_ContentElement& element, InkClass ink, const GridPlace& place,
                            int index) {
   PaintBox(element, ink, place.box);
-  Report(element, {index, ink, place}, place.rect);
+  if (profile_) Report(element, {index, ink, place}, place.rect);
 }
 
 }  // namespace layout

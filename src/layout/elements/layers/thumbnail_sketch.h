@@ -17,7 +17,13 @@ struct CJXQDFLR_ThumbnailParams {
   }
 
   // Nothing for a box that misses the grid, or that sticks out of the bounds within it.
-  std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const;
+  std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const {
+    return BoxInside(rect, ClipRectToGrid(grid, rect));
+  }
+  // `box` has the pixels of the grid under `rect`.
+  std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect, const std::optional<PixelRect>& box) const {
+    return box && bounds.Contains(*box) ? std::optional(GridPlace{rect, *box}) : std::nullopt;
+  }
 
   CJXQDFLR_PixelGrid grid;
   PixelRect bounds;  // the part of the grid that the picture shows
@@ -27,11 +33,13 @@ class ThumbnailSketch {
  public:
   explicit ThumbnailSketch(const CJXQDFLR_ThumbnailParams& params,
                            CJXQDFLR_ThumbnailColourProfile* profile = nullptr)
-      : params_(params), profile_(profile) {}
+      : params_(params), cells_(params.grid), profile_(profile) {}
 
   const CJXQDFLR_ThumbnailParams& params() const { return params_; }
   CJXQDFLR_ThumbnailColourProfile* profile() const { return profile_; }
-  std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const { return params_.BoxInside(rect); }
+  std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const {
+    return params_.BoxInside(rect, cells_.Under(rect));
+  }
 
   // The pixels are charged to the budget of the element's page; once that is spent nothing is painted.
   void PaintBox(const CJXQDFLR_ContentElement& element, InkClass ink, const PixelRect& box);
@@ -46,6 +54,7 @@ class ThumbnailSketch {
 
  private:
   const CJXQDFLR_ThumbnailParams params_;
+  const GridCells cells_;
   CJXQDFLR_ThumbnailColourProfile* const profile_;
   std::vector<KeyStroke> strokes_;
 };
