@@ -121,7 +121,7 @@ void Controller::LeaveNote() {
   focus_ = nullptr;
   note->SetFlag(section_flag::kBoxSelected, false);
   note->SetFocus(false);
-  if (!note->HasFlag(section_flag::kEmpty) || note->GetTotalWords() > 0 || note->IsDeleted()) return;
+  if (!note->HasLostText() || note->IsDeleted()) return;
   if (note->GetEdit().CanUndo() || note->GetEdit().CanRedo() || !note->IsTypewriter()) {
     note->Vanish();
   } else {
@@ -194,8 +194,8 @@ void Controller::PurgeEmptySections() {
   const std::lock_guard lock(GetLock());
   for (const Page* const key : PagesWithSections()) {
     for (Section* const section : GetSections(key)) {
-      if (section->GetTotalWords() > 0 || section->IsDeleted()) continue;
-      Close(section->GetPageView(), static_cast<Note&>(*section), /*delete_annot=*/true);
+      auto& note = static_cast<Note&>(*section);
+      if (note.HasLostText() && !note.IsDeleted()) Close(note.GetPageView(), note, /*delete_annot=*/true);
     }
   }
 }

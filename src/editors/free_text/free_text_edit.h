@@ -63,6 +63,9 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool DeleteAnnot() override;  // for good; the editor is of no use then
   // A note without text leaves the page, but comes back when its text does.
   void Vanish();
+  bool HasLostText() const { return GetTotalWords() <= 0 && !stays_without_text_; }
+  // The file has the note without text, as a frame or to cover something.
+  void StayWithoutText() { stays_without_text_ = true; }
 
   void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
             uint32_t selection_colour, const CJXQ_FloatRect& clip, bool draw_caret) override;
@@ -94,6 +97,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   editors::NoteInsets insets_;
   bool is_stale_ = false;
   bool is_off_page_ = false, has_vanished_ = false;
+  bool stays_without_text_ = false;
   std::vector<pdf::AnnotPtr> companions_;              // that have left the page with it
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;

@@ -75,11 +75,10 @@ void Note::ClearModified() {
 }
 
 void Note::StoreChanges(ChangedBy by) {
-  const bool is_empty = GetEdit().GetTotalWords() <= 0;
+  SetFlag(editors::section_flag::kEmpty, HasLostText());
   if (by == ChangedBy::UndoItem) {
     is_stale_ = true;
-    if (IsTypewriter() || !is_empty) SetFlag(editors::section_flag::kEmpty, is_empty);
-    if (has_vanished_ && !is_empty) {
+    if (has_vanished_ && !HasLostText()) {
       RestoreAnnot();
       SetFlag(editors::section_flag::kDeleted, false);
       ForgetUndoneChanges();

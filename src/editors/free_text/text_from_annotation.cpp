@@ -147,7 +147,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   if (!has_text) {
     note.SetBox(box);
     SetLookOfEmptyNote(note);
-    note.SetFlag(section_flag::kEmpty, true);
+    note.StayWithoutText();
     return true;
   }
   SectionContent content;

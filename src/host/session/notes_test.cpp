@@ -180,22 +180,33 @@ TEST(FreeText, LockedNotesAreLeftAlone) {
 }
 
 TEST(FreeText, DisappearsWithItsLastCharacterUntilThatComesBack) {
-  NoteSession session;
-  session.Write(kTypewriter, {50, 300}, u"ab");
-  session.host.Click(0, session.ShownText()[0]->bbox.Center());
-  session.host.Press(pdf::key::kEnd);
-  session.host.Press(pdf::key::kBackSpace);
-  session.host.Press(pdf::key::kBackSpace);
-  session.host.Commit();
-  EXPECT_FALSE(session.Last());
-  session.host.Undo();
-  ASSERT_TRUE(session.Last());
-  EXPECT_EQ(session.Contents(), u"a");
+  for (const int tool : {kTextBox, kCallout, kTypewriter}) {
+    SCOPED_TRACE(tool);
+    NoteSession session;
+    session.Write(tool, {50, 300}, u"ab");
+    session.host.Click(0, session.ShownText()[0]->bbox.Center(), 0, /*times=*/2);
+    session.host.Press(pdf::key::kEnd);
+    session.host.Press(pdf::key::kBackSpace);
+    session.host.Press(pdf::key::kBackSpace);
+    session.host.Commit();
+    EXPECT_FALSE(session.Last());
+    for (int i = 0; i < 2; ++i) {
+      session.host.Undo();
+      ASSERT_TRUE(session.Last());
+      EXPECT_EQ(session.Contents(), u"a");
+      session.host.Redo();
+      session.host.Commit();
+      EXPECT_FALSE(session.Last());
+    }
+  }
+}
 
+TEST(FreeText, IsNotLeftBehindWithoutText) {
+  NoteSession session;
   session.host.ChooseNoteTool(kTypewriter);
-  session.host.Click(0, {50, 500});  // and nothing is typed
+  session.host.Click(0, {50, 500});
   session.host.Commit();
-  EXPECT_EQ(session.view().GetAnnots().size(), 1);
+  EXPECT_TRUE(session.view().GetAnnots().empty());
 }
 
 TEST(Callout, HasItsLineWhereItIsDragged) {
@@ -308,6 +319,22 @@ TEST(FreeText, WithoutTextDoesNotComeBackOnceDeleted) {
   session.UndoAll();
   session.host.Commit();
   EXPECT_TRUE(session.view().GetAnnots().empty());
+}
+
+// Such notes are frames, or cover something.
+TEST(FreeText, ThatNeverHadTextStaysWithoutIt) {
+  NoteSession session(0, "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 1 0]/M(D:2020)>>");
+  session.host.Click(0, {100, 120}, 0, /*times=*/2);
+  session.host.Commit();
+  ASSERT_TRUE(session.Last());
+  session.host.Click(0, {100, 120}, 0, /*times=*/2);
+  session.host.Type(u"a");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"a");
+  session.UndoAll();
+  session.host.Commit();
+  ASSERT_TRUE(session.Last());
+  EXPECT_EQ(session.Entries().GetStringFor("M"), "D:2020");
 }
 
 // Whatever a user does in whatever order, all of it can be undone, and no editor outlives its note.
