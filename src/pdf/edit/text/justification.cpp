@@ -1,6 +1,7 @@
 // Lines stretched to the width of the content.
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "pdf/edit/text/typesetting.h"
 
@@ -15,42 +16,40 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
     return next && next->props ? next : nullptr;
   };
 
+  // Justification is added before a word is scaled.
+  const auto add_room = [this](CJXQPVT_WordInfo& word, float room) {
+    constexpr float kPerCent = 0.01f;
+    const int scale = text_.rich_text_ ? std::abs(word.props->horz_scale) : text_.horz_scale_;
+    word.justify_space = scale != 0 ? room / (static_cast<float>(scale) * kPerCent) : 0;
+  };
+
   float natural_width = 0;
-  std::vector<int> gaps;
+  std::vector<int> shown, gaps;
   for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
     CJXQPVT_WordInfo& word = section_.words[i];
     if (!word.props) continue;
-    const float width = text_.GetWordWidth(section_, i);
+    const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    add_room(word, 0);
     if (i == line.begin_word && word.character == u' ' && line.word_count > 1) {
-      word.justify_space -= width;  // a blank at the head of a line takes no room
+      add_room(word, -width);  // a blank at the head of a line takes no room
       continue;
     }
-    natural_width += width - word.justify_space;
+    natural_width += width;
+    shown.push_back(i);
     const CJXQPVT_WordInfo* const next = next_in_line(i);
     const bool is_gap =
         word.character == u' ' || word.props->extra_space + word.props->extra_advance > kMarkedGap;
     if (next && is_gap && next->character != u' ') gaps.push_back(i);
   }
+  if (line_index + 1 == section_.LineCount()) return;
 
   const float indent =
       line_index < std::ssize(section_.line_props) ? section_.line_props[line_index].indent : 0;
   const float free = text_.GetInnerContentRect().Width() - natural_width - indent;
-  float share = 0;
-  if (line_index + 1 < section_.LineCount()) {
-    if (alignment == TextAlignment::JustifySpaces && !gaps.empty()) {
-      share = free / static_cast<float>(gaps.size());
-    } else if (alignment == TextAlignment::Distribute && line.word_count > 1) {
-      share = free / static_cast<float>(line.word_count - 1);
-    }
-  }
-  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
-    CJXQPVT_WordInfo& word = section_.words[i];
-    if (!word.props) continue;
-    if (alignment != TextAlignment::JustifySpaces || std::ranges::binary_search(gaps, i)) {
-      word.justify_space = share;
-    } else if (i != line.begin_word) {
-      word.justify_space = 0;
-    }
+  if (alignment == TextAlignment::JustifySpaces) {
+    for (const int i : gaps) add_room(section_.words[i], free / static_cast<float>(gaps.size()));
+  } else if (alignment == TextAlignment::Distribute && shown.size() > 1) {
+    for (const int i : shown) add_room(section_.words[i], free / static_cast<float>(shown.size() - 1));
   }
 }
 

@@ -59,6 +59,7 @@ bool CTypeset::IsCharMissing(int index) const {
 
 void CTypeset::SplitLines() {
   section_.height = 0;
+  for (CJXQPVT_WordInfo& word : section_.words) word.justify_space = 0;
   section_.info.has_right_to_left =
       std::ranges::any_of(section_.words, IsRightToLeftChar, &CJXQPVT_WordInfo::character);
   if (section_.words.empty()) {

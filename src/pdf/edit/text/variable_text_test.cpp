@@ -242,6 +242,26 @@ TEST(VariableText, RichWordsKeepTheirPropertiesAndHeights) {
   EXPECT_EQ(text.Word(2).x, 12.5f);  // stretched to the width of the second line
 }
 
+TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
+  for (const int scale : {100, 50}) {
+    SCOPED_TRACE(scale);
+    const float unit = static_cast<float>(scale) / 100;
+    TypewriterText text(30 * unit);
+    text.SetRichText(true);
+    text.Initialize();
+    const CJXQPVT_WordProps props{.font_index = 0, .font_size = 10, .horz_scale = scale};
+    text.InsertText({0, 0, -1}, u"a b cccccc", pdf::FontCharset::kAnsi, {.words = &props});
+    using enum TextAlignment;
+    const std::pair<TextAlignment, float> steps[] = {
+        {JustifySpaces, 20}, {JustifySpaces, 20}, {Distribute, 16.667f}, {JustifySpaces, 20}, {Left, 10}};
+    for (const auto& [alignment, b] : steps) {
+      text.SetSecProps(0, {.alignment = alignment});
+      text.RearrangeAll();
+      EXPECT_NEAR(text.Word(2).x, b * unit, 0.01f) << static_cast<int>(alignment);
+    }
+  }
+}
+
 // Only what has changed is set again.
 TEST(VariableText, TypingIntoALongTextIsFast) {
   TypewriterText text(500);
