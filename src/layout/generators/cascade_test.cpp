@@ -125,25 +125,30 @@ void DrawText(test::TestPage& page) {
   page.Typewriter({"running text in lines", "that are about as long", "as one another"}, {.x = 12, .y = 100});
 }
 
+void DrawTypedRules(test::TestPage& page) {
+  page.Typewriter({"---------------------", "one       two", "---------------------"}, {.x = 12, .y = 100});
+}
+
 TEST(GeneratorRows, LookAtThePictureBeforeTheyTry) {
   using enum Worth;
   struct Case {
     const char* row;
-    Worth grid, shaded, three_rules, text;
+    Worth grid, shaded, three_rules, text, typed_rules;
   };
   const Case cases[] = {
-      {"ruled table", kTry, kSkip, kSkip, kSkip},
-      {"shaded table", kSkip, kLookFiner, kSkip, kSkip},
-      {"half-ruled table", kTry, kLookFiner, kTry, kLookFiner},
-      {"columns", kTry, kTry, kTry, kTry},
-      {"running text", kSkip, kTry, kTry, kTry},
-      {"figure", kTry, kTry, kTry, kSkip},
+      {"ruled table", kTry, kSkip, kSkip, kSkip, kTry},
+      {"shaded table", kSkip, kLookFiner, kSkip, kSkip, kSkip},
+      {"half-ruled table", kTry, kLookFiner, kTry, kSkip, kLookFiner},
+      {"columns", kTry, kTry, kTry, kTry, kTry},
+      {"running text", kSkip, kTry, kTry, kTry, kTry},
+      {"figure", kTry, kTry, kTry, kSkip, kSkip},
   };
   for (const Case& each : cases) {
     const std::pair<void (*)(test::TestPage&), Worth> pages[] = {{DrawGrid, each.grid},
                                                                  {DrawShadedCells, each.shaded},
                                                                  {DrawThreeRules, each.three_rules},
-                                                                 {DrawText, each.text}};
+                                                                 {DrawText, each.text},
+                                                                 {DrawTypedRules, each.typed_rules}};
     for (size_t i = 0; i < std::size(pages); ++i) {
       SCOPED_TRACE(std::string(each.row) + " on page " + std::to_string(i));
       test::TestPage page;
