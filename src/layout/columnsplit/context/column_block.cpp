@@ -149,6 +149,7 @@ void ClearBlockElementLists(ColumnBlock& block) {
 
 ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis) {
   ColumnStrips& strips = context.strips_[axis];
+  if (strips.IsEmpty()) strips.ranges = ProjectElementsOnAxis(context, context.elements, axis);
   if (strips.IsEmpty() || !strips.items.empty()) return strips;
 
   const float unit = GetContextMinUnit(context);

@@ -40,7 +40,6 @@ ColumnContext::ColumnContext(const ColumnContext& whole, ElementList content)
       single_line_bands(whole.single_line_bands),
       split_result(whole.split_result),
       answers(whole.answers) {
-  for (const Axis axis : base::kAxes) strips_[axis].ranges = ProjectElementsOnAxis(*this, elements, axis);
   std::ranges::for_each(lines, ForgetDelimiters);
 }
 

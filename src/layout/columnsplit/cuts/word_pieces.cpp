@@ -73,7 +73,7 @@ void CJXQDFLR_TextEleSplitor::SplitSection(CJXQDFLR_StructureElement& section) {
       IsContextHorizontal(context_) ? PageDirection::kRight : PageDirection::kDown;
   for (CJXQDFLR_ContentElement* element : Content(section)) {
     CJXQDFLR_TextElement* text = AsTextElement(element);
-    if (!text || !layout::BoxOf(*text).HasArea()) continue;
+    if (!text || text->GetCharCount() < 2 || !layout::BoxOf(*text).HasArea()) continue;
     const std::vector<int>& words = word_starts.Of(*text, direction);
     if (words.empty()) continue;
     SplitText split{text, {}};
