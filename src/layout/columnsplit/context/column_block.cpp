@@ -22,6 +22,7 @@ class RawBlock {
       by_class_->text = elements_;
       by_class_->main_text = profile_;
     }
+    if (elements_.empty()) elements_.reserve(kUsualCount);
     elements_.push_back(&element);
     profile_.Append(across);
     if (by_class_) by_class_->Add(element, across, summary);
@@ -46,6 +47,8 @@ class RawBlock {
   }
 
  private:
+  static constexpr size_t kUsualCount = 8;
+
   struct ByClass {
     ElementList text, graphics, lines;
     CJXQDFLR_RangeList main_text, other_text, graphic_profile, line_profile;

@@ -36,7 +36,10 @@ bool IsLeaderDrawing(const CJXQDFLR_Rect& box, float size) {
 
 class LeaderFinder {
  public:
-  LeaderFinder(ColumnContext& context, float size) : context_(context), size_(size) {}
+  LeaderFinder(ColumnContext& context, const ColumnTextLine& line)
+      : context_(context), size_(line.font_size) {
+    glyphs_.reserve(line.char_count);
+  }
 
   LeaderMarks Find(ElementSpan elements) {
     for (const CJXQDFLR_ContentElement* element : elements) CollectLeaderCodes(*element);
@@ -187,7 +190,7 @@ std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextL
   }
   if (elements.empty()) return std::nullopt;
 
-  LeaderMarks marks = LeaderFinder(context, line.font_size).Find(elements);
+  LeaderMarks marks = LeaderFinder(context, line).Find(elements);
   marks.spans = SpansOf(marks.extents, line.font_size, line.char_width);
   return marks;
 }
