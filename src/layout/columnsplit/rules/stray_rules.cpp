@@ -50,18 +50,23 @@ class NoiseTest {
     }
     if (axis_ == Axis::Y && !is_unset && band.kind != Kind::kExcluded && total < short_) return true;
 
-    ColumnBlock* beside = nullptr;
+    // At first look the region has no blocks yet: few bands are worth making them.
+    const auto is_beside = [&](auto test) {
+      ColumnBlock* block = FindSingleBlockOverlapping(context_, band.profile.Extent(), Axis::Y);
+      return block && test(*block);
+    };
     if (axis_ == Axis::X) {
-      beside = FindSingleBlockOverlapping(context_, band.profile.Extent(), Axis::Y);
       if (band.kind == Kind::kPlain) {
         if (total < 0.6f * reach_ && longest < shortest_) return true;
-        if (total < 1.5f * unit_ && beside && BlockIsOneLineThick(context_, *beside) &&
-            SubBlocksLineAligned(context_, *beside, 0.85f)) {
+        if (total < 1.5f * unit_ && is_beside([&](ColumnBlock& block) {
+              return BlockIsOneLineThick(context_, block) && SubBlocksLineAligned(context_, block, 0.85f);
+            })) {
           return true;
         }
       }
-      if (beside && (!is_full_ || length <= 2.5f * unit_) &&
-          length <= 1.8f * std::max(unit_, beside->font_size) && CEFigure_TestBlock(context_, *beside)) {
+      if ((!is_full_ || length <= 2.5f * unit_) && is_beside([&](ColumnBlock& block) {
+            return length <= 1.8f * std::max(unit_, block.font_size) && CEFigure_TestBlock(context_, block);
+          })) {
         return true;
       }
     }
@@ -69,8 +74,8 @@ class NoiseTest {
       return true;
     }
     if (axis_ == Axis::X) {
-      if (band.kind == Kind::kPlain && band.element_extent.HasLength() && beside &&
-          IsMusicChordsOnlyBlock(context_, *beside)) {
+      if (band.kind == Kind::kPlain && band.element_extent.HasLength() &&
+          is_beside([&](ColumnBlock& block) { return IsMusicChordsOnlyBlock(context_, block); })) {
         return true;
       }
       return is_full_ ? !is_unset && IsProfileAlignedWithContent(context_, band, axis_)
