@@ -54,10 +54,11 @@ bool IsPlainText(const CJXQDFLR_ContentElement& element) {
     return false;
   }
   const CJXQPDF_TextObject& object = text->GetTextObject();
-  const bool has_mask = !object.general_state.IsNull() && object.general_state->soft_mask;
+  const CJXQPDF_GeneralState& state = object.general_state;
+  const bool is_altered = !state.IsNull() && (state->soft_mask || state->transfer_function);
   const bool has_pattern = object.colour_state.IsNull() || object.colour_state->fill_colour.IsPattern();
   // The glyphs of a Type 3 font may have boxes without ink.
-  return !has_mask && !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
+  return !is_altered && !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
          text->GetRecognizeContext().GetPageRect().Contains(BoxOf(*text));
 }
 
