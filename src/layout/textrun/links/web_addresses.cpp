@@ -245,9 +245,10 @@ bool HasUrlPunctuation(Text text) { return std::ranges::any_of(text, IsUrlPunctu
 
 std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction) {
   std::vector<CJXQDFLR_IntRange> found, numbers;
+  const CJXQ_WideString characters = TextOf(texts);
+  const bool may_hold_any = MayHoldWebAddress(characters);
+  if (!may_hold_any && std::ranges::count(characters, u'.') < 3) return found;
   const SpanText text(texts);
-  const bool may_hold_any = MayHoldWebAddress(text.text);
-  if (!may_hold_any && std::ranges::count(text.text, u'.') < 3) return found;
   const VisibleBreaks breaks(text, texts, direction);
   if (may_hold_any) found = AddressReader(text.text, breaks).Read();
   int begin = 0;
