@@ -13,12 +13,6 @@
 namespace layout {
 namespace {
 
-CJXQDFLR_Rect MeasureChars(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
-                           Measure measure) {
-  return measure == Measure::kGlyphs ? fonts.GetCharRangeRect(text, range)
-                                     : fonts.GetCharRangeRectFontClipped(text, range);
-}
-
 // A blank has no height, and so no place on the page.
 CJXQDFLR_Rect ToPageSpace(const CJXQDFLR_Rect& rect, const CJXQ_Matrix& matrix) {
   return rect.HasNaN() ? CJXQDFLR_Rect{} : rect.Transformed(matrix);
@@ -44,7 +38,10 @@ CJXQDFLR_IntRange RangeOrAll(CJXQDFLR_IntRange range, int count) {
 
 CJXQDFLR_Rect MeasureTextObject(CJXQDFLR_RecognizeContext& context, const CJXQPDF_TextObject& text,
                                 Measure measure) {
-  const CJXQDFLR_Rect box = MeasureChars(FontUtilsOf(context), text, {0, text.CountItems()}, measure);
+  CJXQDFLR_FontUtils& fonts = FontUtilsOf(context);
+  const CJXQDFLR_IntRange all{0, text.CountItems()};
+  const CJXQDFLR_Rect box = measure == Measure::kGlyphs ? fonts.GetCharRangeRect(text, all)
+                                                        : fonts.GetCharRangeRectFontClipped(text, all);
   return box.HasNaN() ? CJXQDFLR_Rect{} : box;
 }
 
@@ -60,6 +57,7 @@ CJXQDFLR_TextElement::CJXQDFLR_TextElement(LinkRef link, CJXQDFLR_IntRange range
 
 void CJXQDFLR_TextElement::SetCharRange(CJXQDFLR_IntRange range) {
   range_ = fonts_.TrimIgnorableChars(object_, range);
+  extent_.reset();
   core_rect_.reset();
   core_in_object_.reset();
   ForgetMeasurements();
@@ -102,10 +100,21 @@ CJXQ_WideString CJXQDFLR_TextElement::GetAllText() const {
 
 CJXQ_WideString CJXQDFLR_TextElement::GetText() const {
   CJXQ_WideString all;
-  all.reserve(GetCharCount());
+  all.resize(GetCharCount());  // all that most texts need
+  size_t length = 0;
   for (const CodeText* text : GetCharTexts()) {
-    if (text && text->code_point != 0) base::AppendUtf16CodePoint(all, text->code_point);
+    const char32_t character = text ? text->code_point : 0;
+    if (character == 0) continue;
+    if (character <= 0xFFFF) {
+      all[length++] = static_cast<char16_t>(character);
+      continue;
+    }
+    CJXQ_WideString units;
+    base::AppendUtf16CodePoint(units, character);
+    all.replace(length, 1, units);
+    length += units.size();
   }
+  all.resize(length);
   return all;
 }
 
@@ -113,7 +122,9 @@ CJXQ_WideString CJXQDFLR_TextElement::GetText() const {
 
 CJXQDFLR_Rect CJXQDFLR_TextElement::MeasureRange(Measure measure, Space space) const {
   constexpr int kAgainstItalicSlant = 345;  // degrees
-  const CJXQDFLR_Rect rect = MeasureChars(fonts_, object_, range_, measure);
+  const CJXQDFLR_Rect rect = measure == Measure::kGlyphs
+                                 ? BoxOfExtent(GetExtent(), object_)
+                                 : fonts_.GetCharRangeRectFontClipped(object_, range_);
   if (space == Space::kObject || rect.IsEmpty()) return rect;
 
   const CJXQDFLR_Rect box = ToPageSpace(rect, GetMatrix());
@@ -128,8 +139,13 @@ CJXQDFLR_Rect CJXQDFLR_TextElement::GetCharRect(int index, Measure measure) cons
   return range_.ContainsValue(index) ? fonts_.GetCharRect(object_, index, measure) : CJXQDFLR_Rect{};
 }
 
+const CharRangeExtent& CJXQDFLR_TextElement::GetExtent() const {
+  if (!extent_) extent_ = fonts_.MeasureCharRange(object_, range_);
+  return *extent_;
+}
+
 const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRect() const {
-  if (!core_rect_) core_rect_ = fonts_.GetCharRangeCoreRect(object_, range_);
+  if (!core_rect_) core_rect_ = fonts_.GetCharRangeCoreRect(object_, GetExtent(), GetExtent());
   return *core_rect_;
 }
 
@@ -137,7 +153,7 @@ const CJXQDFLR_Rect& CJXQDFLR_TextElement::GetCoreRectInObject() const {
   if (!core_in_object_) {
     std::optional<CharRangeExtent>& all = link()->KeptTextExtent();
     if (!all) all = fonts_.MeasureCharRange(object_, {0, object_.CountItems()});
-    core_in_object_ = fonts_.GetCharRangeCoreRect(object_, range_, all);
+    core_in_object_ = fonts_.GetCharRangeCoreRect(object_, GetExtent(), *all);
   }
   return *core_in_object_;
 }

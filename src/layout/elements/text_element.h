@@ -62,6 +62,8 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
     return MeasureRange(Measure::kFontClipped, space);
   }
 
+  // Where the characters of the range lie in the text object.
+  const CharRangeExtent& GetExtent() const;
   // In object space, where a blank has a left and a right edge but NaN for the others.
   CJXQDFLR_Rect GetCharRect(int index, Measure measure = Measure::kGlyphs) const;
   const CJXQDFLR_Rect& GetCoreRect() const;          // the middle tenth of the height
@@ -120,6 +122,7 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
   CJXQDFLR_FontUtils& fonts_;
   const std::span<const CodeText* const> char_texts_;  // of the whole text object
   CJXQDFLR_IntRange range_;
+  mutable std::optional<CharRangeExtent> extent_;
   mutable std::optional<CJXQDFLR_Rect> core_rect_, core_in_object_;
   mutable std::optional<CJXQDFLR_Rect> font_box_;  // in page space
 };

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "layout/framework/fonts/code_text.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -49,6 +50,42 @@ TEST(TextElement, KerningsHaveAnIndexButNeitherTextNorBox) {
   EXPECT_TRUE(text.GetCharBBox(1).IsNull());
   EXPECT_FLOAT_EQ(text.GetCharBBox(2).right, 20 + 6 + 10 + 6);
   EXPECT_FLOAT_EQ(text.GetBBox().right, 42);
+}
+
+TEST(TextElement, TextBeyondTheFirstPlaneKeepsItsPlace) {
+  TestPage page;
+  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " +
+                        page.pdf.AddStream("",
+                                           "1 begincodespacerange <00> <FF> endcodespacerange "
+                                           "1 beginbfchar <78> <D835DC65> endbfchar") +
+                        ">>");
+  page.Draw("BT /F 10 Tf [(2x) -100 (+x=y)] TJ ET");
+  EXPECT_EQ(page.TextElement(0).GetText(), u"2\U0001D465+\U0001D465=y");
+}
+
+// What is kept for each glyph must give the box that its range has, wherever the character stands.
+TEST(TextElement, CharactersHaveTheBoxesOfTheirRanges) {
+  TestPage page;
+  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  page.Draw("BT /F 10 Tf 50 50 Td [(i, i) 9000 (i,)] TJ ET");  // the last two stand before the first
+  page.Ideographs(u"国，国", {.x = 100, .y = 150}, /*vertical=*/true);
+  const auto edges = [](const CJXQDFLR_Rect& box) {
+    return std::array{box.left, box.right, box.bottom, box.top};
+  };
+  for (const int object : {0, 1}) {
+    const CJXQDFLR_TextElement& text = page.TextElement(object);
+    CJXQDFLR_FontUtils& fonts = text.GetFontUtils();
+    for (int i = text.GetCharIntRange().begin; i < text.GetCharIntRange().end; ++i) {
+      SCOPED_TRACE(i);
+      EXPECT_THAT(edges(text.GetCharRect(i)),
+                  testing::Pointwise(testing::NanSensitiveFloatEq(),
+                                     edges(fonts.GetCharRangeRect(text.GetTextObject(), Range::At(i)))));
+      EXPECT_THAT(
+          edges(text.GetCharRect(i, Measure::kFontClipped)),
+          testing::Pointwise(testing::NanSensitiveFloatEq(),
+                             edges(fonts.GetCharRangeRectFontClipped(text.GetTextObject(), Range::At(i)))));
+    }
+  }
 }
 
 TEST(TextElement, OddFontSizesGiveAProperBoxOrNone) {

@@ -108,7 +108,7 @@ bool IsLoneLeader(const TextFacts& facts) {
 
 // A size that does not fit the boxes is moved towards the height of the face.
 float CorrectByFace(const TextFacts& facts, float size) {
-  const float height = std::max({facts.font_height, facts.span_height, facts.line_height});
+  const float height = std::max(facts.font_height, std::max(facts.span_height, facts.line_height));
   const auto fits = [&](float most) { return size >= height * kLeastPerHeight && size <= height * most; };
   const CJXQ_Font& face = facts.font.GetFace();
   if (!facts.font_box.HasArea() || fits(kMostPerTallGlyphs) || face.GetUnitsPerEm() == 0) return size;

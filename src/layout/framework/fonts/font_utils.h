@@ -96,11 +96,10 @@ class CJXQDFLR_FontUtils {
   CJXQDFLR_Rect GetCharRangeRectFontClipped(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                             WritingDirection direction = kOfFont,
                                             TextUnits units = TextUnits::kTextSpace);
-  // The middle tenth across the line, of the range itself or of other text that is given.
-  CJXQDFLR_Rect GetCharRangeCoreRect(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
-                                     const std::optional<CharRangeExtent>& height_from = {},
-                                     WritingDirection direction = kOfFont,
-                                     TextUnits units = TextUnits::kTextSpace);
+  // As long as `range`, but across the line only the middle tenth of `height_from`, which may be other text.
+  static CJXQDFLR_Rect GetCharRangeCoreRect(const CJXQPDF_TextObject& text, const CharRangeExtent& range,
+                                            const CharRangeExtent& height_from,
+                                            TextUnits units = TextUnits::kTextSpace);
 
   // The box of one character, in text space.
   CJXQDFLR_Rect GetCharRect(const CJXQPDF_TextObject& text, int index, Measure measure);
@@ -146,6 +145,10 @@ using IJXQDFLR_FontUtils = CJXQDFLR_FontUtils;
 inline CJXQDFLR_FontUtils& FontUtilsOf(CJXQDFLR_RecognizeContext& context) {
   return context.PerJob<CJXQDFLR_FontUtils>();
 }
+
+// The box that an extent in `text` spans.
+CJXQDFLR_Rect BoxOfExtent(const CharRangeExtent& extent, const CJXQPDF_TextObject& text,
+                          TextUnits units = TextUnits::kTextSpace);
 
 // What kinds of characters a range holds.
 struct GlyphStats {

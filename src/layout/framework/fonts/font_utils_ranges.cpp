@@ -340,6 +340,8 @@ CJXQDFLR_Rect SpanBox(CJXQDFLR_Point start, const CharRangeExtent& extent, const
   return {box.left, box.right, box.bottom, box.top};
 }
 
+}  // namespace
+
 CJXQDFLR_Rect BoxOfExtent(const CharRangeExtent& extent, const CJXQPDF_TextObject& text, TextUnits units) {
   const auto& [from, to] = extent.advance;
   CJXQDFLR_Point start = from;
@@ -350,8 +352,6 @@ CJXQDFLR_Rect BoxOfExtent(const CharRangeExtent& extent, const CJXQPDF_TextObjec
   }
   return SpanBox(start, extent, text, units);
 }
-
-}  // namespace
 
 GlyphStats CollectCharRangeGlyphStats(CJXQDFLR_FontUtils& fonts, const CJXQPDF_TextObject& text,
                                       CJXQDFLR_IntRange range) {
@@ -402,13 +402,11 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeRectFontClipped(const CJXQPDF_Text
 }
 
 CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRangeCoreRect(const CJXQPDF_TextObject& text,
-                                                       CJXQDFLR_IntRange range,
-                                                       const std::optional<CharRangeExtent>& height_from,
-                                                       WritingDirection direction, TextUnits units) {
+                                                       const CharRangeExtent& range,
+                                                       const CharRangeExtent& height_from, TextUnits units) {
   constexpr float kHalfCoreShare = 0.05f;
-  CharRangeExtent extent = MeasureCharRange(text, range, direction);
-  if (height_from) extent.cross = height_from->cross;
-  const bool horizontal = (height_from ? height_from->advance : extent.advance).IsHorizontalLine();
+  CharRangeExtent extent{range.advance, height_from.cross};
+  const bool horizontal = height_from.advance.IsHorizontalLine();
 
   float CJXQDFLR_Point::*const across = horizontal ? &CJXQDFLR_Point::y : &CJXQDFLR_Point::x;
   float &from = extent.cross.start.*across, &to = extent.cross.end.*across;
@@ -426,8 +424,7 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRect(const CJXQPDF_TextObject& text, in
   const CJXQPDF_Font* font = text.GetFont();
   const pdf::TextItem& item = text.GetItems()[index];
   const float position = PositionOf(text, index);
-  if (!font || item.IsKerning() || !std::isfinite(position))
-    return BoxOfExtent({}, text, TextUnits::kTextSpace);
+  if (!font || item.IsKerning() || !std::isfinite(position)) return BoxOfExtent({}, text);
 
   FontRecord& record = GetFontRecord(*font);
   FontRecord::Glyph& glyph = record.GetGlyph(static_cast<int>(item.code));
@@ -450,7 +447,7 @@ CJXQDFLR_Rect CJXQDFLR_FontUtils::GetCharRect(const CJXQPDF_TextObject& text, in
   float CJXQDFLR_Point::*const along = font->IsVerticalCIDFont() ? &CJXQDFLR_Point::y : &CJXQDFLR_Point::x;
   placed.advance.start.*along += position;
   placed.advance.end.*along += position;
-  return BoxOfExtent(placed, text, TextUnits::kTextSpace);
+  return BoxOfExtent(placed, text);
 }
 
 bool CJXQDFLR_FontUtils::IsBlank(const CJXQPDF_TextObject& text, int index) {

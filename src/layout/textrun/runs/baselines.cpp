@@ -160,8 +160,7 @@ class BaselineMeter {
       if (angle >= kLeastSlant && angle <= 360 - kLeastSlant) return;
     }
     const CJXQPDF_TextObject& object = text.GetTextObject();
-    const CJXQDFLR_Segment advance =
-        text.GetFontUtils().MeasureCharRange(object, text.GetCharIntRange()).advance;
+    const CJXQDFLR_Segment& advance = text.GetExtent().advance;
     const auto on_page = [&](CJXQDFLR_Point point) {
       const float scale = object.GetFontSize() / 1000;
       const CJXQ_PointF placed = matrix.Transform({point.x * scale, point.y * scale});
