@@ -205,6 +205,13 @@ void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
   shown_ = true;
 }
 
+ObjectLoan::Objects ObjectLoan::ShowStandInsElsewhere(CJXQPDF_Page& page) {
+  if (!order_) order_ = DrawingOrder::Of(page);
+  if (shown_ || order_->page() != &page) return {};
+  shown_ = true;
+  return std::exchange(hidden_stand_ins_, {});
+}
+
 void ObjectLoan::HideStandIns() {
   if (!shown_borrowed_.empty()) {
     const std::vector<CJXQPDF_PageObject*> borrowed = std::exchange(shown_borrowed_, {});
@@ -221,6 +228,7 @@ void ObjectLoan::HideStandIns() {
     hidden_stand_ins_.push_back(page.RemoveObject(*index));
     return false;
   });
+  order_->Update();  // what is lent must not follow them to another place
 }
 
 ObjectLoan::Objects ObjectLoan::TakeStandIns() {

@@ -45,6 +45,8 @@ class ObjectLoan {
   // In order, where the topmost borrowed object stood: lower down, the ground of a table's next row would
   // hide them. On top of the page if nothing is borrowed.
   void ShowStandIns(CJXQPDF_Page& page);
+  // The same for somebody who puts them elsewhere on the page.
+  Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
   void HideStandIns();
   bool AreStandInsShown() const { return shown_; }
   // Off the page, for somebody who puts them elsewhere.

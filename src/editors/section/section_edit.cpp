@@ -357,6 +357,7 @@ void Section::MarkDeleted() {
 }
 
 void Section::SetObjectPosition(int position, bool initial) {
+  if (!initial) RememberOpening();
   if (!initial && position != object_position_) position_changed_ = true;
   object_position_ = position;
 }

@@ -345,14 +345,9 @@ bool TextEditor::MakeObjects(TextHandle& handle) {
 void TextEditor::ShowObjects(TextHandle& handle) {
   CJXQPDF_Page& page = *handle.GetPDFPage();
   editors::ObjectLoan& loan = handle.section->GetLoan();
-  loan.ShowStandIns(page);
-  if (!handle.section->IsPositionChanged() || !GetManager()) return;
+  if (!handle.section->IsPositionChanged() || !GetManager()) return loan.ShowStandIns(page);
   // The layer of the block has been changed.
-  Section::Objects objects;
-  for (const CJXQPDF_PageObject* object : loan.GetStandIns()) {
-    if (const auto index = page.GetObjectIndex(object)) objects.push_back(page.RemoveObject(*index));
-  }
-  GetManager()->GetLayerOrder().InsertObjectsForLayer(handle, std::move(objects), nullptr,
+  GetManager()->GetLayerOrder().InsertObjectsForLayer(handle, loan.ShowStandInsElsewhere(page), nullptr,
                                                       GetTableInsertIndex(handle));
 }
 

@@ -173,6 +173,17 @@ TEST(TextEditor, MovedResizedTurnedAndDeletedBlocksComeBack) {
   }
 }
 
+TEST(TextEditor, ABlockThatWasOnlyInFrontGetsItsObjectsBack) {
+  TextSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"Second");
+  ASSERT_TRUE(session.editor().ChangeLayer(block, editors::LayerMove::BringToFront));
+  session.editor().DeselectHandle(block, false);
+  EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Third line|Second|");
+  session.UndoAll();
+  session.editor().DeselectHandle(block, false);
+  EXPECT_TRUE(session.HasItsFirstObjects());
+}
+
 TEST(TextEditor, ABlockDroppedOnAnotherPageLeavesItsOwn) {
   TextSession session;
   CJXQPDF_EditHandle* const block = session.Block(u"First");

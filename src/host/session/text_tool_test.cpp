@@ -8,6 +8,8 @@
 #include <random>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/manager/format_state.h"
+#include "editors/text/text_command.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/core/objects/stream_reader.h"
@@ -249,7 +251,10 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
     return CJXQ_PointF{at.x + static_cast<float>(pick(9)) - 4, at.y + static_cast<float>(pick(5)) - 2};
   };
   const auto name_of = [](CJXQ_PointF at) { return Text(" ", at.x, ",", at.y); };
-  switch (pick(11)) {
+  const auto in_content = [](const ScriptedHost& host) {
+    return host.GetEnvironment().EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Content;
+  };
+  switch (pick(12)) {
     case 0: {
       const CJXQ_PointF at = place();
       const int times = 1 + static_cast<int>(pick(2));
@@ -261,10 +266,24 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
       return {"mark" + name_of(at), [=](ScriptedHost& host) { host.Click(0, at, pdf::kCtrlKey); }};
     }
     case 9:
-      return {"replace", [](ScriptedHost& host) {
-                if (host.GetEnvironment().EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Sections)
-                  host.FindText(0, {.text = u"e", .replacement = u"ee"});
+      return {"replace", [=](ScriptedHost& host) {
+                if (!in_content(host)) host.FindText(0, {.text = u"e", .replacement = u"ee"});
               }};
+    case 10: {
+      const bool moves_layer = pick(2);
+      const size_t kind = pick(moves_layer ? 4 : 6);
+      return {Text(moves_layer ? "layer " : "align ", kind), [=](ScriptedHost& host) {
+                if (!in_content(host)) return;
+                if (moves_layer) {
+                  FormFillEnvGetEditManager(host.GetEnvironment())
+                      .GetFormatState()
+                      .EditManagerRunCommand(TextCommand(static_cast<editors::LayerMove>(kind)),
+                                             &host.OpenPage(0), editors::Kind::Text);
+                } else {
+                  host::AlignSelection(host, static_cast<editors::PageAlignment>(kind), /*on_page=*/false);
+                }
+              }};
+    }
     case 1:
     case 2: {
       const CJXQ_PointF from = place(), to = place();
@@ -380,10 +399,12 @@ TEST(TextTool, TextsThatWerePastedTogetherComeBack) {
 }
 
 TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
-  // RANDOM_TEXTS=1000 looks for rarer faults.
+  // RANDOM_TEXTS=1000 looks for rarer faults, RANDOM_FROM=5000 with other seeds.
   const char* const wanted = std::getenv("RANDOM_TEXTS");
   const unsigned texts = wanted ? std::strtoul(wanted, nullptr, 10) : 20;
-  for (unsigned seed = 1; seed <= texts; ++seed) {
+  const char* const from = std::getenv("RANDOM_FROM");
+  const unsigned first = from ? std::strtoul(from, nullptr, 10) : 1;
+  for (unsigned seed = first; seed < first + texts; ++seed) {
     const bool in_content = seed % 2 == 0;
     std::mt19937 random(seed);
     std::vector<RandomEdit> edits;
