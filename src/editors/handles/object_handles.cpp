@@ -4,6 +4,7 @@
 #include "editors/handles/edit_handle.h"
 #include "editors/handles/path_hit.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/section/object_loan.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
@@ -58,6 +59,7 @@ std::optional<size_t> CJXQPDF_ObjectEditHandle::TakeObjectOff() {
   const std::optional<size_t> index = list ? list->GetObjectIndex(object) : std::nullopt;
   if (!index) return index;
   last_place = editors::ListPlace::Of(*list, *index);
+  if (!form) editors::ObjectLoan::ExpectBack(*GetPDFPage(), *object);
   off_page = list->RemoveObject(*index);
   return index;
 }

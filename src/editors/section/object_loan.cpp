@@ -20,21 +20,22 @@ void DestroyAll(ObjectLoan::Objects& objects) {
 
 }  // namespace
 
-// The objects of a page in drawing order, with those that are lent. It lasts as long as anything is lent, and
-// learns from the page what others have changed there.
+// The objects of a page in drawing order, with those that are lent or deleted. It lasts as long as anything
+// is lent, and learns from the page what others have changed there.
 class ObjectLoan::DrawingOrder {
  public:
   static std::shared_ptr<DrawingOrder> Of(CJXQPDF_Page& page) {
-    static constexpr char kKey = 0;
-    auto* const tie = page.GetPrivateData<Tie>(&kKey);
-    if (tie) {
-      if (auto order = tie->order.lock()) return order;
-      page.RemovePrivateData(&kKey);
-    }
+    if (auto order = Find(page)) return order;
+    page.RemovePrivateData(&kKey);
     auto order = std::make_shared<DrawingOrder>();
     order->page_ = &page;
     page.SetPrivateData(&kKey, std::make_shared<Tie>(order));
     return order;
+  }
+  // Null if nothing is lent.
+  static std::shared_ptr<DrawingOrder> Find(CJXQPDF_Page& page) {
+    auto* const tie = page.GetPrivateData<Tie>(&kKey);
+    return tie ? tie->order.lock() : nullptr;
   }
 
   CJXQPDF_Page* page() const { return page_; }
@@ -45,12 +46,13 @@ class ObjectLoan::DrawingOrder {
     for (const CJXQPDF_PageObject* const object : objects) taken.emplace(object, nullptr);
     size_t index = 0;
     for (Entry& entry : entries_) {
-      const auto found = entry.is_lent ? taken.end() : taken.find(entry.object);
+      if (entry.state != State::Shown) continue;
+      const auto found = taken.find(entry.object);
       if (found != taken.end()) {
         page_->UnregisterObject(entry.object);
         found->second = page_->RemoveObject(index);
-        entry.is_lent = true;
-      } else if (!entry.is_lent) {
+        entry.state = State::Lent;
+      } else {
         ++index;
       }
     }
@@ -62,27 +64,27 @@ class ObjectLoan::DrawingOrder {
   }
 
   void Update() {
-    // What is lent follows the object below it, wherever that may have gone.
-    std::unordered_map<const CJXQPDF_PageObject*, std::vector<const CJXQPDF_PageObject*>> lent_above;
+    // What is off the page follows the object below it, wherever that may have gone.
+    std::unordered_map<const CJXQPDF_PageObject*, std::vector<Entry>> off_page_above;
     const auto on_page = AddressesOf(page_->GetObjects());
     const CJXQPDF_PageObject* below = nullptr;
     for (const Entry& entry : entries_) {
-      if (entry.is_lent) {
-        lent_above[below].push_back(entry.object);
-      } else if (on_page.contains(entry.object)) {
+      if (on_page.contains(entry.object)) {
         below = entry.object;
+        continue;
       }
+      if (entry.state != State::Shown) off_page_above[below].push_back(entry);
     }
     entries_.clear();
-    const auto add_lent = [&](const CJXQPDF_PageObject* place) {
-      const auto found = lent_above.find(place);
-      if (found == lent_above.end()) return;
-      for (const CJXQPDF_PageObject* lent : found->second) entries_.push_back({lent, true});
+    const auto add_off_page = [&](const CJXQPDF_PageObject* place) {
+      const auto found = off_page_above.find(place);
+      if (found != off_page_above.end())
+        entries_.insert(entries_.end(), found->second.begin(), found->second.end());
     };
-    add_lent(nullptr);
+    add_off_page(nullptr);
     for (const auto& object : page_->GetObjects()) {
-      entries_.push_back({object.get(), false});
-      add_lent(object.get());
+      entries_.push_back({object.get(), State::Shown});
+      add_off_page(object.get());
     }
   }
 
@@ -93,37 +95,66 @@ class ObjectLoan::DrawingOrder {
     for (auto& object : objects) returning.emplace(object.get(), std::move(object));
     size_t index = 0;
     for (Entry& entry : entries_) {
-      const auto found = entry.is_lent ? returning.find(entry.object) : returning.end();
+      const auto found = entry.state == State::Lent ? returning.find(entry.object) : returning.end();
       if (found != returning.end()) {
         page_->InsertObject(index, std::move(found->second));
-        entry.is_lent = false;
+        entry.state = State::Shown;
       }
-      if (!entry.is_lent) ++index;
+      if (entry.state == State::Shown) ++index;
     }
   }
 
   void InsertBeside(Objects objects, std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
     Update();
+    Forget(objects);  // they get a new place
     const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
     const auto is_sought = [&](const Entry& entry) { return sought.contains(entry.object); };
     auto place = std::ranges::find_if(entries_, is_sought);
     if (above && place != entries_.end())
       place = std::find_if(entries_.rbegin(), entries_.rend(), is_sought).base();
-    size_t index = std::count_if(entries_.begin(), place, [](const Entry& entry) { return !entry.is_lent; });
+    size_t index = std::count_if(entries_.begin(), place,
+                                 [](const Entry& entry) { return entry.state == State::Shown; });
     std::vector<Entry> inserted;
     for (auto& object : objects) {
-      inserted.push_back({object.get(), false});
+      inserted.push_back({object.get(), State::Shown});
       page_->InsertObject(index++, std::move(object));
     }
     entries_.insert(place, inserted.begin(), inserted.end());
   }
 
+  bool InsertBetween(std::unique_ptr<CJXQPDF_PageObject>& object, const CJXQPDF_PageObject* below,
+                     const CJXQPDF_PageObject* above) {
+    Update();
+    auto place = std::ranges::find(entries_, object.get(), &Entry::object);
+    if (place == entries_.end()) {  // it was deleted before anything was lent
+      place = std::ranges::find(entries_, above, &Entry::object);
+      const CJXQPDF_PageObject* const present_below = place == entries_.begin() ? nullptr : place[-1].object;
+      if ((above && place == entries_.end()) || present_below != below) return false;
+      place = entries_.insert(place, {object.get(), State::Deleted});
+    }
+    const auto index = std::count_if(entries_.begin(), place,
+                                     [](const Entry& entry) { return entry.state == State::Shown; });
+    place->state = State::Shown;
+    page_->InsertObject(static_cast<size_t>(index), std::move(object));
+    return true;
+  }
+
+  // What is above the object stays above it if it comes back.
+  void ExpectBack(const CJXQPDF_PageObject& object) {
+    Update();
+    const auto entry = std::ranges::find(entries_, &object, &Entry::object);
+    if (entry != entries_.end()) entry->state = State::Deleted;
+  }
+
+  // They will not return to their places.
   void Forget(const Objects& objects) {
     const auto gone = AddressesOf(objects);
-    std::erase_if(entries_, [&](const Entry& entry) { return entry.is_lent && gone.contains(entry.object); });
+    std::erase_if(entries_, [&](const Entry& entry) { return gone.contains(entry.object); });
   }
 
  private:
+  static constexpr char kKey = 0;
+
   // Lies on the page, and tells the loans when that goes.
   struct Tie {
     explicit Tie(const std::shared_ptr<DrawingOrder>& page_order) : order(page_order) {}
@@ -132,9 +163,10 @@ class ObjectLoan::DrawingOrder {
     }
     std::weak_ptr<DrawingOrder> order;
   };
+  enum class State : uint8_t { Shown, Lent, Deleted };
   struct Entry {
     const CJXQPDF_PageObject* object;  // only compared: others may have destroyed it
-    bool is_lent;
+    State state;
   };
 
   CJXQPDF_Page* page_ = nullptr;
@@ -228,7 +260,7 @@ void ObjectLoan::HideStandIns() {
     hidden_stand_ins_.push_back(page.RemoveObject(*index));
     return false;
   });
-  order_->Update();  // what is lent must not follow them to another place
+  order_->Forget(hidden_stand_ins_);
 }
 
 ObjectLoan::Objects ObjectLoan::TakeStandIns() {
@@ -240,6 +272,16 @@ ObjectLoan::Objects ObjectLoan::TakeStandIns() {
 void ObjectLoan::PutBeside(CJXQPDF_Page& page, Objects objects,
                            std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
   DrawingOrder::Of(page)->InsertBeside(std::move(objects), neighbours, above);
+}
+
+void ObjectLoan::ExpectBack(CJXQPDF_Page& page, const CJXQPDF_PageObject& object) {
+  if (const auto order = DrawingOrder::Find(page)) order->ExpectBack(object);
+}
+
+bool ObjectLoan::PutBetween(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object,
+                            const CJXQPDF_PageObject* below, const CJXQPDF_PageObject* above) {
+  const auto order = DrawingOrder::Find(page);
+  return order && order->InsertBetween(object, below, above);
 }
 
 void ObjectLoan::Replace(CJXQPDF_Page& page) {

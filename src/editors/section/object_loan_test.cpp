@@ -56,6 +56,17 @@ TEST(ObjectLoan, BringsObjectsBackToTheirPlacesInAnyOrder) {
   }
 }
 
+TEST(ObjectLoan, ObjectsStayAboveWhatOthersTookOffAndPutBack) {
+  LoanPage page("abc");
+  ObjectLoan loan = page.Lend("c");
+  ObjectLoan::ExpectBack(page, *page.GetObjectAtIndex(1));
+  auto ground = page.RemoveObject(1);
+  const ObjectLoan other = page.Lend("a");
+  page.InsertObject(0, std::move(ground));
+  loan.GiveBack();
+  EXPECT_EQ(page.Letters(), "bc");
+}
+
 TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
   LoanPage page("abcde");
   ObjectLoan loan = page.Lend("bd");

@@ -207,10 +207,12 @@ void EditAtRandom(unsigned seed, int step_count) {
 }
 
 TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
-  // RANDOM_TABLES=1000 looks for rarer faults.
+  // RANDOM_TABLES=1000 looks for rarer faults, RANDOM_FROM=5000 with other seeds.
   const char* const wanted = std::getenv("RANDOM_TABLES");
   const unsigned tables = wanted ? std::strtoul(wanted, nullptr, 10) : 24;
-  for (unsigned seed = 1; seed <= tables && !HasFatalFailure(); ++seed) {
+  const char* const from = std::getenv("RANDOM_FROM");
+  const unsigned first = from ? std::strtoul(from, nullptr, 10) : 1;
+  for (unsigned seed = first; seed < first + tables && !HasFatalFailure(); ++seed) {
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     EditAtRandom(seed, /*step_count=*/100);
   }

@@ -66,11 +66,12 @@ class ReopenedPage {
 };
 
 struct PageOfText {
-  explicit PageOfText(const std::string& content, const std::string& properties = "") {
+  explicit PageOfText(const std::string& content, const std::string& properties = "", int rotate = 0) {
     test::PdfBuilder pdf;
     const std::string font =
         pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
-    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>" + properties + ">>");
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) +
+                             "/Resources<</Font<</F " + font + ">>" + properties + ">>");
     bytes = pdf.Build();
   }
   std::string bytes;
@@ -333,15 +334,31 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
   }
 }
 
-// Does them all with one of the two tools that edit text, takes them back, does them again and takes them
-// back. Returns what differs, if anything does.
-std::string FaultOf(const std::vector<RandomEdit>& edits, bool in_content) {
-  const std::string content =
-      std::string(kTwoLines) +
-      " 1 1 0 rg 50 396 60 12 re f 0 g BT /F 12 Tf 50 400 Td (Marked words) Tj /F 7 Tf 5 Ts (2) Tj ET"
-      " BT /F 14 Tf 0 1 -1 0 300 200 Tm (Uphill) Tj 0 -16 Td (and down) Tj ET"
-      " BT /F 9 Tf 50 300 Td [(No)-400(blanks)] TJ 0 -11 Td (but lines) Tj ET";
-  const test::TestDocument document(PageOfText(content).bytes);
+struct RandomPage {
+  explicit RandomPage(unsigned seed)
+      : in_content(seed % 2 == 0), has_stretched_text(seed / 2 % 2 == 1), rotate(seed / 4 % 4 * 90) {}
+  bool in_content;  // edited with which of the two tools
+  bool has_stretched_text;
+  int rotate;
+};
+
+constexpr char kPlainText[] =
+    " 1 1 0 rg 50 396 60 12 re f 0 g BT /F 12 Tf 50 400 Td (Marked words) Tj /F 7 Tf 5 Ts (2) Tj ET"
+    " BT /F 14 Tf 0 1 -1 0 300 200 Tm (Uphill) Tj 0 -16 Td (and down) Tj ET"
+    " BT /F 9 Tf 50 300 Td [(No)-400(blanks)] TJ 0 -11 Td (but lines) Tj ET";
+constexpr char kStretchedText[] =
+    "BT /F 12 Tf 1 Tc 3 Tw 80 Tz 50 500 Td (Over the hills and far away the) Tj 0 -14 Td 4.1 Tw "
+    "(zebus graze in the sun all) Tj 0 -14 Td 4 Tw (day, and go home at night.) Tj ET "
+    "0 0 1 rg BT 100 Tz 0 Tc 0 Tw /F 12 Tf 50 400 Td (1. First item) Tj 0 -14 Td (2. Second item) Tj ET "
+    "1 0 0 rg 280 190 50 50 re f 0 g q .5 0 0 .5 0 0 cm BT /F 1 Tf 24 0 0 24 560 400 Tm (Half size) Tj ET Q "
+    "BT /F 12 Tf .98 .17 -.17 .98 50 300 Tm (Leaning words) Tj ET BT /F 12 Tf 50 285 Td (i) Tj ET";
+
+// Does them all, takes them back, does them again and takes them back. Returns what differs, if anything
+// does.
+std::string FaultOf(const std::vector<RandomEdit>& edits, const RandomPage& kind) {
+  const bool in_content = kind.in_content;
+  const std::string content = kind.has_stretched_text ? kStretchedText : std::string(kTwoLines) + kPlainText;
+  const test::TestDocument document(PageOfText(content, "", kind.rotate).bytes);
   const std::string before = ContentOf(*document);
   {
     ScriptedHost host(*document);
@@ -394,7 +411,7 @@ TEST(TextTool, TextsThatWerePastedTogetherComeBack) {
     return RandomEdit{"key", [=](ScriptedHost& host) { host.Press(key, pdf::kCtrlKey); }};
   };
   EXPECT_EQ(FaultOf({mark({60, 502}), mark({314, 229}), press('X'), press('V'), press('C'), press('V')},
-                    /*in_content=*/true),
+                    RandomPage(/*seed=*/0)),
             "");
 }
 
@@ -405,20 +422,20 @@ TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
   const char* const from = std::getenv("RANDOM_FROM");
   const unsigned first = from ? std::strtoul(from, nullptr, 10) : 1;
   for (unsigned seed = first; seed < first + texts; ++seed) {
-    const bool in_content = seed % 2 == 0;
+    const RandomPage page(seed);
     std::mt19937 random(seed);
     std::vector<RandomEdit> edits;
     for (int i = 0; i < 40; ++i) edits.push_back(MakeRandomEdit(random));
-    if (FaultOf(edits, in_content).empty()) continue;
+    if (FaultOf(edits, page).empty()) continue;
     // Only those that the fault needs are of interest.
     for (size_t i = edits.size(); i-- > 0;) {
       std::vector<RandomEdit> fewer = edits;
       fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
-      if (!FaultOf(fewer, in_content).empty()) edits = std::move(fewer);
+      if (!FaultOf(fewer, page).empty()) edits = std::move(fewer);
     }
     std::string list;
     for (const RandomEdit& edit : edits) list += edit.name + "; ";
-    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(edits, in_content);
+    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(edits, page);
   }
 }
 
