@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/limits.h"
 #include "xfa/model/document.h"
 
 namespace xfa {
@@ -37,6 +38,11 @@ bool MissingNodes::Create(const SomStep& step, bool is_last) {
   if (count == 0) {
     TakeCount(step);
     if (step.pick == SomStep::Pick::kImplied) count = 1;
+  }
+  if (count > base::limits::kMaxXfaInstances) {  // "Row[9999999]"
+    parent = nullptr;
+    count = 0;
+    return false;
   }
 
   XfaElement made = is_last ? element : XfaElement::kDataGroup;

@@ -158,6 +158,9 @@ TEST_F(Som, MakesMissingData) {
 
   bind(u"Row[3].Price");
   EXPECT_EQ(data->TallyChildren(XfaElement::kDataGroup), 5);  // four rows and the sum
+
+  EXPECT_TRUE(bind(u"Row[2000000].Price").objects.empty());
+  EXPECT_EQ(data->TallyChildren(XfaElement::kDataGroup), 5);
 }
 
 }  // namespace
