@@ -19,6 +19,9 @@
 namespace layout {
 namespace {
 
+constexpr CJXQDFLR_ThumbnailOptions kCloseLook{
+    .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
+
 // A large section gets larger cells.
 CJXQDFLR_PixelGrid GridFor(const CJXQDFLR_StructureElement& section) {
   constexpr float kUsualSide = 350;  // in cells
@@ -121,11 +124,19 @@ const ColourHistogram& Attempt::histogram() {
 }
 
 const TrimmedBitmap& Attempt::close_look() {
-  constexpr CJXQDFLR_ThumbnailOptions kOptions{
-      .detail = true, .segment_analysis = true, .text_rules = true, .underline_only = true};
   return close_look_.Get(context(), [&] {
-    return CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, kOptions).RenderTrimmed(elements());
+    return CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, kCloseLook).RenderTrimmed(elements());
   });
+}
+
+KeyBitmap Attempt::drawing() {
+  const LayerBitmap& bitmap = drawing_.Get(context(), [&] {
+    CJXQDFLR_ThumbnailOptions look = kCloseLook;
+    look.omits_text = true;
+    return PaintStrokes(picture().Bounds().Moved(recipe.canvas->offset),
+                        CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, look).Sketch(elements()));
+  });
+  return bitmap ? KeyBitmap(*bitmap) : KeyBitmap();
 }
 
 bool Attempt::IsMostlyGraphics() {

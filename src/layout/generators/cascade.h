@@ -53,6 +53,8 @@ class Attempt {
   const ColourHistogram& histogram();  // of the whole picture
   // The picture anew, with rules sought inside paths and text too; null when it would show nothing.
   const TrimmedBitmap& close_look();
+  // The same without text, as large as `picture()`. It costs little, and shows where rules and areas can be.
+  KeyBitmap drawing();
   // Whether graphics fill most of what lies on the page.
   bool IsMostlyGraphics();
 
@@ -64,6 +66,7 @@ class Attempt {
 
   UntilEdited<ElementList> elements_, painted_;
   UntilEdited<TrimmedBitmap> close_look_;
+  UntilEdited<LayerBitmap> drawing_;
   std::optional<ColourHistogram> histogram_;
   std::optional<bool> is_mostly_graphics_;
   const GeneratorRow* row_ = nullptr;

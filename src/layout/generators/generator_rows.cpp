@@ -3,14 +3,12 @@
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/thumbnail_colour.h"
 #include "layout/elements/path_element.h"
+#include "layout/elements/scans/bitmap_lines.h"
 #include "layout/elements/scans/ruled_edges.h"
 #include "layout/elements/scans/ruled_table.h"
 #include "layout/elements/scans/section_pretests.h"
 #include "layout/elements/scans/striped_table.h"
 #include "layout/elements/scans/table_pretests.h"
-#include "layout/elements/text_element.h"
-#include "layout/framework/characters/characters.h"
-#include "layout/framework/characters/leader_chars.h"
 #include "layout/generators/backgrounds/background2_generator.h"
 #include "layout/generators/backgrounds/background_generator.h"
 #include "layout/generators/columns/dispatcher.h"
@@ -33,23 +31,32 @@ Worth MayHaveRunningHead(Attempt& attempt) {
   return TryIf(HeaderFooterPreTest(attempt.section, attempt.histogram(), attempt.picture()));
 }
 
-// ---- Ruled tables
+// ---- What the drawing tells before anything is looked at more closely. Few sections pass.
 
-// Whether the section holds visible words and nothing else. Then no look is close enough to find rules in it.
-bool HoldsOnlyWords(Attempt& attempt) {
-  const auto has_letter = [](const CJXQDFLR_TextElement& text) {
-    const auto [begin, end] = text.GetCharIntRange();
-    for (int i = begin; i < end; ++i) {
-      const char32_t c = text.GetCharCodePoint(i);
-      if (c != 0 && !IsLeaderChar(c) && !IsBoxCornerChar(c)) return true;
-    }
-    return false;
-  };
-  return std::ranges::all_of(attempt.elements(), [&](const CJXQDFLR_ContentElement* element) {
-    const CJXQDFLR_TextElement* text = AsTextElement(element);
-    return text && has_letter(*text) && text->GetClippedBBox().HasArea();
+// Whether rules or areas run along all four edges, at least over that share of each.
+template <PixelTest kMark>
+bool HasDrawnEdges(Attempt& attempt, float least_share) {
+  constexpr int kNear = 2;  // pixels; a closer look may find the edge there
+  const KeyBitmap drawing = attempt.drawing();
+  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
+    return std::ranges::all_of(std::array{0, LastLine(drawing, axis)}, [&](int edge) {
+      const PixelRect band =
+          PixelRect::FromRanges(axis, Along(drawing.Bounds(), axis), {edge - kNear, edge + kNear + 1});
+      return drawing.Project<kMark>(band, axis).TotalLength() >= least_share * LineLength(drawing, axis);
+    });
   });
 }
+
+// Whether two rules run over a good part of the section. A shaded head may stand for one of them.
+bool HasLongRules(Attempt& attempt) {
+  constexpr int kGoodPart = 4;  // a quarter
+  const KeyBitmap drawing = attempt.drawing();
+  const RunMaps rules = FindRunMaps(drawing, {drawing.width() / kGoodPart, drawing.height() / kGoodPart});
+  const size_t count = rules.x.size() + rules.y.size();
+  return count >= 2 || (count == 1 && drawing.Any<IsGraphicPixel>(drawing.Bounds()));
+}
+
+// ---- Ruled tables
 
 // A filled path as thin as a rule, but thicker than the cells of the picture let one be.
 bool IsThickFilledRule(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
@@ -83,8 +90,9 @@ LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
 }
 
 Worth MayBeRuledTable(Attempt& attempt) {
-  if (HoldsOnlyWords(attempt)) return Worth::kSkip;
+  constexpr float kLeastOfEdge = 0.3f;  // some may be dotted
   if (BorderLinesMostlyBlue(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
+  if (!HasDrawnEdges<IsGraphicOrRulePixel>(attempt, kLeastOfEdge)) return Worth::kSkip;
   const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
   if (!bitmap) return Worth::kStop;
   const KeyBitmap probe = *bitmap;
@@ -130,14 +138,14 @@ bool LooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const Ke
 }
 
 Worth MayBeHalfRuledTable(Attempt& attempt) {
-  if (HoldsOnlyWords(attempt)) return Worth::kSkip;
   const KeyBitmap picture = attempt.picture();
   if (OppositeEdgesBlue(picture, /*lenient=*/false)) return Worth::kTry;
   constexpr Editions kTrustsPlainPicture = kLiteOnly;
   const bool is_sure = kTrustsPlainPicture[attempt.edition()] &&
                        (LooksHalfRuled(attempt, attempt.histogram(), picture) ||
                         CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/false) > 0);
-  return is_sure ? Worth::kTry : Worth::kLookFiner;
+  if (is_sure) return Worth::kTry;
+  return HasLongRules(attempt) ? Worth::kLookFiner : Worth::kSkip;
 }
 
 bool StillLooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
@@ -182,9 +190,11 @@ Worth IsNamedTable(Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(atte
 
 Worth MayBeFlowDiagram(Attempt& attempt) {
   constexpr PerEdition<int> kLeastSide{.full = 0, .lite = 4};
+  constexpr float kLeastOfEdge = 0.05f;  // that of a box
   const KeyBitmap picture = attempt.picture();
   return TryIf(std::min(picture.width(), picture.height()) >= kLeastSide[attempt.edition()] &&
-               DiagramPreTest(attempt.histogram(), attempt.edition()));
+               DiagramPreTest(attempt.histogram(), attempt.edition()) &&
+               HasDrawnEdges<IsRulePixel>(attempt, kLeastOfEdge));
 }
 
 // These generators know best themselves when there is a ground.

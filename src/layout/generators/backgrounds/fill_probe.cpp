@@ -117,6 +117,12 @@ bool IsFilledBackgroundRegion(Attempt& attempt) {
   if (elements.empty() || (elements.size() < kManyElements && HasFewWideGaps(elements, grid.cell))) {
     return false;
   }
+  // A ground that lies among text is made of rules, and these are half of the ink.
+  const KeyBitmap drawing = attempt.drawing();
+  if (CountText(attempt.histogram()) > 0 && Share(drawing.Count<IsRulePixel>(drawing.Bounds()),
+                                                  attempt.histogram().total) < kLeastRules * kMostOfInk) {
+    return false;
+  }
   const TrimmedBitmap& picture = attempt.close_look();
   if (!picture) return false;
   const ColourHistogram histogram = BuildColourHistogram(*picture.bitmap);

@@ -149,9 +149,7 @@ bool TableRegion::PreCheck(const LookOptions& options) {
   } else {
     CJXQDFLR_ThumbnailColourProfile profile;
     profile.skips_texts = options.texts != Texts::kMarked;
-    CJXQDFLR_ThumbnailOptions look = colours.look;
-    look.omits_text = options.texts == Texts::kLeftOut;
-    if (!RenderThumbnailColour(*bitmap, grid, shown, look, &profile)) return false;
+    if (!RenderThumbnailColour(*bitmap, grid, shown, colours.look, &profile)) return false;
     marks = ElementMarks(shown, profile);
     seen = {profile.red_seen, profile.green_seen, profile.blue_seen, profile.thin_rule_seen};
     left_edge_rules = std::move(profile.left_edge_rules);

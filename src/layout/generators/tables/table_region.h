@@ -47,7 +47,6 @@ class TableRegion {
   enum class Texts : uint8_t {
     kMarked,
     kPainted,  // but without marks and spans: cheaper, for a glance at the picture
-    kLeftOut,  // but for typed rules
   };
   struct LookOptions {
     std::optional<ElementSpan> elements = std::nullopt;  // all of the section, if not given

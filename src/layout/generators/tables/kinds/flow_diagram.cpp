@@ -88,17 +88,6 @@ bool IsInkConnected(const KeyBitmap& picture) {
   });
 }
 
-// Text makes most of the work, and no difference to these tests. Most pages with a few rules end here.
-bool MayBeDiagram(Attempt& attempt) {
-  TableRegion drawing(attempt, TableKind::kDiagram);
-  if (!drawing.EnsurePrepared(TableRegion::Texts::kLeftOut)) return false;
-  const KeyBitmap picture = drawing.picture();
-  const auto count_ruled = [&](Axis across) {
-    return picture.Project<IsRulePixel>(picture.Bounds(), across).TotalLength();
-  };
-  return AreEnough({count_ruled(Axis::Y), count_ruled(Axis::X)}) && IsInkConnected(picture);
-}
-
 // A crossing may have lost its pixel, though rules meet there.
 void CloseCornerGaps(const KeyBitmap& picture, const BitmapLineSet& lines) {
   constexpr int kArm = 3;
@@ -209,7 +198,6 @@ bool EmitBoxLayers(TableRegion& region, std::vector<PixelRect> boxes, bool are_p
 }  // namespace
 
 bool CJXQDFLR_FlowDiagramGenerator::Run(Attempt& attempt) {
-  if (!MayBeDiagram(attempt)) return false;
   TableRegion region(attempt, TableKind::kDiagram);
   if (!region.EnsurePrepared()) return false;
   const KeyBitmap picture = region.picture();
