@@ -47,11 +47,10 @@ bool HasDrawnEdges(Attempt& attempt, float least_share) {
   });
 }
 
-// Whether two rules run over a good part of the section. A shaded head may stand for one of them.
+// Whether two rules run over more than a quarter of the section. A shaded head may stand for one of them.
 bool HasLongRules(Attempt& attempt) {
-  constexpr int kGoodPart = 4;  // a quarter
   const KeyBitmap drawing = attempt.drawing();
-  const RunMaps rules = FindRunMaps(drawing, {drawing.width() / kGoodPart, drawing.height() / kGoodPart});
+  const RunMaps rules = FindRunMaps(drawing, {drawing.width() / 4 + 1, drawing.height() / 4 + 1});
   const size_t count = rules.x.size() + rules.y.size();
   return count >= 2 || (count == 1 && drawing.Any<IsGraphicPixel>(drawing.Bounds()));
 }
