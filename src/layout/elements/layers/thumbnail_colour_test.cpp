@@ -32,6 +32,9 @@ class Thumbnail : public testing::TestWithParam<Edition> {
     EXPECT_TRUE(RenderThumbnailColour(*bitmap, grid, elements, options, &(profile = {})));
     return RowsOf(*bitmap);
   }
+  ptrdiff_t CountRecords(size_t element) const {
+    return std::ranges::count(profile.records, elements[element], &CJXQDFLR_ThumbnailColourRecord::element);
+  }
 
   TestPage page{200, 200, GetParam()};
   ElementList elements;
@@ -50,7 +53,7 @@ TEST_P(Thumbnail, EveryLookTellsWordsRulingsAndPhotosApart) {
   EXPECT_EQ(Render({}), expected);
   EXPECT_EQ(Render(kAllDetail), expected);
   EXPECT_TRUE(profile.red_seen && profile.green_seen && profile.blue_seen);
-  EXPECT_EQ(profile.RecordsOf(*elements[0]).size(), 5u);
+  EXPECT_EQ(CountRecords(0), 5);
   CJXQDFLR_RangeList covered;
   for (const CJXQDFLR_Rect& piece : profile.painted) covered.InsertRange(piece.Horizontal());
   EXPECT_EQ(covered.Count(), 2);
@@ -95,7 +98,7 @@ TEST_P(Thumbnail, LiteEditionDrawsOnlySpacedTextByCharacter) {
   page.Text("HHH", {.x = 0, .y = 2});
   page.Draw("40 Tc BT /Courier 10 Tf 1 22 Td (HHH) Tj ET");
   EXPECT_EQ(Render(kAllDetail)[2], "T...T....T....");
-  EXPECT_EQ(profile.RecordsOf(*elements[0]).size(), GetParam() == Edition::Full ? 3u : 1u);
+  EXPECT_EQ(CountRecords(0), GetParam() == Edition::Full ? 3 : 1);
   EXPECT_EQ(Render({})[2], "TTTTTTTTTT....");
 }
 

@@ -2,7 +2,6 @@
 
 // How closely a thumbnail looks at its elements, and what it can tell of them besides its pixels.
 
-#include <unordered_map>
 #include <vector>
 
 #include "layout/elements/layers/key_bitmap.h"
@@ -43,6 +42,7 @@ struct CJXQDFLR_ThumbnailColourRecord {
   // Where a path was taken apart, these were painted instead.
   std::vector<GridPlace> segments = {};
   SegmentSource segment_source = SegmentSource::kNone;
+  const CJXQDFLR_ContentElement* element = nullptr;
 };
 
 class CJXQDFLR_ThumbnailColourProfile {
@@ -50,24 +50,14 @@ class CJXQDFLR_ThumbnailColourProfile {
   void SetColourSeen(InkClass ink);
   void AddLeftEdgeRule(const CJXQDFLR_Rect& rect) { left_edge_rules.InsertRange(rect.Vertical()); }
   void AddTopEdgeRule(const CJXQDFLR_Rect& rect) { top_edge_rules.InsertRange(rect.Horizontal()); }
-  // All records of an element follow each other.
-  void AddRecord(const CJXQDFLR_ContentElement& element, CJXQDFLR_ThumbnailColourRecord record);
-  // In the order in which they were painted; none for an element that was left out.
-  std::span<const CJXQDFLR_ThumbnailColourRecord> RecordsOf(const CJXQDFLR_ContentElement& element) const;
 
   bool red_seen = false, green_seen = false, blue_seen = false;
   bool thin_rule_seen = false;  // a path that is all one rule, not a mere dot
   // How far such rules and dots reach that begin at the grid's left edge, and at its top edge.
   CJXQDFLR_RangeList left_edge_rules, top_edge_rules;
   std::vector<CJXQDFLR_Rect> painted;  // what each piece covers, in page space
-  bool keep_records = true;
-  bool skips_texts = false;  // neither `painted` nor the records then have any
-
- private:
-  std::vector<CJXQDFLR_ThumbnailColourRecord> records_;
-  std::vector<CJXQDFLR_IntRange> ranges_;  // of the records of each element
-  std::unordered_map<const CJXQDFLR_ContentElement*, size_t> range_of_;
-  const CJXQDFLR_ContentElement* last_element_ = nullptr;
+  // In the order in which they were painted, so those of an element follow each other.
+  std::vector<CJXQDFLR_ThumbnailColourRecord> records;
 };
 
 }  // namespace layout

@@ -15,9 +15,9 @@ void ThumbnailSketch::Report(const CJXQDFLR_ContentElement& element, CJXQDFLR_Th
                              const CJXQDFLR_Rect& covered) {
   if (!profile_) return;
   profile_->SetColourSeen(record.ink);
-  if (profile_->skips_texts && element.IsText()) return;
   profile_->painted.push_back(covered);
-  profile_->AddRecord(element, std::move(record));
+  record.element = &element;
+  profile_->records.push_back(std::move(record));
 }
 
 void ThumbnailSketch::Draw(const CJXQDFLR_ContentElement& element, InkClass ink, const GridPlace& place,

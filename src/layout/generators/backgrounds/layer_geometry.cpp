@@ -41,13 +41,9 @@ bool IsMostlyGridMarked(ElementSpan elements, float cell) {
   CJXQDFLR_ThumbnailColourProfile profile;
   if (elements.empty() || !ElementsRenderAsTable(elements, cell, &profile)) return false;
   float all = 0, marked = 0;
-  for (const CJXQDFLR_ContentElement* element : elements) {
-    const float area = BoxOf(*element).Area();
-    all += area;
-    const auto draws_rulings = [](const CJXQDFLR_ThumbnailColourRecord& record) {
-      return record.segment_source != SegmentSource::kNone;
-    };
-    if (std::ranges::any_of(profile.RecordsOf(*element), draws_rulings)) marked += area;
+  for (const CJXQDFLR_ContentElement* element : elements) all += BoxOf(*element).Area();
+  for (const CJXQDFLR_ThumbnailColourRecord& record : profile.records) {
+    if (record.segment_source != SegmentSource::kNone) marked += BoxOf(*record.element).Area();
   }
   return all >= kEpsilon && marked >= kMostOfArea * all;
 }

@@ -4,29 +4,24 @@
 
 namespace layout {
 
-ElementMarks::ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile) {
+ElementMarks::ElementMarks(ElementSpan elements, std::vector<CJXQDFLR_ThumbnailColourRecord> records) {
+  marks_.reserve(records.size());
+  for (CJXQDFLR_ThumbnailColourRecord& record : records) marks_.push_back({std::move(record)});
+  std::span<ElementMark> rest = marks_;
   for (CJXQDFLR_ContentElement* element : elements) {
-    const std::span<const CJXQDFLR_ThumbnailColourRecord> records = profile.RecordsOf(*element);
-    if (records.empty() || !index_.emplace(element, entries_.size()).second) continue;
-    Entry& entry = entries_.emplace_back(Entry{element, {}});
-    entry.marks.reserve(records.size());
-    for (const CJXQDFLR_ThumbnailColourRecord& record : records) entry.marks.push_back({record});
+    const auto end = std::ranges::find_if(rest, [&](const auto& mark) { return mark.element != element; });
+    if (end == rest.begin()) continue;
+    index_[element] = entries_.size();
+    entries_.push_back({element, {rest.begin(), end}});
+    rest = {end, rest.end()};
   }
 }
 
 void ElementMarks::Move(PixelPoint by) {
-  for (Entry& entry : entries_) {
-    for (ElementMark& mark : entry.marks) {
-      mark.place.box = mark.place.box.Moved(by);
-      for (GridPlace& segment : mark.segments) segment.box = segment.box.Moved(by);
-    }
+  for (ElementMark& mark : marks_) {
+    mark.place.box = mark.place.box.Moved(by);
+    for (GridPlace& segment : mark.segments) segment.box = segment.box.Moved(by);
   }
-}
-
-size_t ElementMarks::Count() const {
-  size_t count = 0;
-  for (const Entry& entry : entries_) count += entry.marks.size();
-  return count;
 }
 
 std::span<ElementMark> ElementMarks::Of(const CJXQDFLR_ContentElement& element) {

@@ -26,11 +26,14 @@ class ElementMarks {
  public:
   struct Entry {
     CJXQDFLR_ContentElement* element;
-    std::vector<ElementMark> marks;  // one for each piece that was painted; never empty
+    std::span<ElementMark> marks;  // one for each piece that was painted; never empty
   };
 
   ElementMarks() = default;
-  ElementMarks(ElementSpan elements, const CJXQDFLR_ThumbnailColourProfile& profile);
+  // For the elements that the records tell of, in the same order.
+  ElementMarks(ElementSpan elements, std::vector<CJXQDFLR_ThumbnailColourRecord> records);
+  ElementMarks(ElementMarks&&) = default;
+  ElementMarks& operator=(ElementMarks&&) = default;
 
   // Moves all boxes, after the picture got another corner.
   void Move(PixelPoint by);
@@ -38,7 +41,7 @@ class ElementMarks {
   std::span<Entry> entries() { return entries_; }
   std::span<const Entry> entries() const { return entries_; }
 
-  size_t Count() const;  // of all elements together
+  size_t Count() const { return marks_.size(); }  // of all elements together
 
   // Empty for an element that was not painted.
   std::span<ElementMark> Of(const CJXQDFLR_ContentElement& element);
@@ -48,6 +51,7 @@ class ElementMarks {
   bool ElementHasLineRecord(const CJXQDFLR_ContentElement& element) const;
 
  private:
+  std::vector<ElementMark> marks_;
   std::vector<Entry> entries_;
   std::unordered_map<const CJXQDFLR_ContentElement*, size_t> index_;
 };

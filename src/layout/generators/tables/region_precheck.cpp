@@ -148,9 +148,8 @@ bool TableRegion::PreCheck(const LookOptions& options) {
     if (!RenderThumbnailColourPlain(*bitmap, grid, shown)) return false;
   } else {
     CJXQDFLR_ThumbnailColourProfile profile;
-    profile.skips_texts = options.texts != Texts::kMarked;
     if (!RenderThumbnailColour(*bitmap, grid, shown, colours.look, &profile)) return false;
-    marks = ElementMarks(shown, profile);
+    marks = ElementMarks(shown, std::move(profile.records));
     seen = {profile.red_seen, profile.green_seen, profile.blue_seen, profile.thin_rule_seen};
     left_edge_rules = std::move(profile.left_edge_rules);
     top_edge_rules = std::move(profile.top_edge_rules);

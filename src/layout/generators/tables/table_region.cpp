@@ -6,10 +6,9 @@ namespace layout {
 
 TableRegion::TableRegion(Attempt& attempt, TableKind kind) : attempt(attempt), kind(kind) {}
 
-bool TableRegion::EnsurePrepared(Texts texts) {
+bool TableRegion::EnsurePrepared() {
   constexpr Editions kFindsHiddenRules = kFullOnly;
-  return HasPicture() ||
-         PreCheck({.find_hidden_rules = IsRuledKind(kind) && kFindsHiddenRules[edition()], .texts = texts});
+  return HasPicture() || PreCheck({.find_hidden_rules = IsRuledKind(kind) && kFindsHiddenRules[edition()]});
 }
 
 CJXQDFLR_RangeList TableRegion::Spans(Axis axis) const {

@@ -44,10 +44,6 @@ constexpr bool IsShadedKind(TableKind kind) {
 
 class TableRegion {
  public:
-  enum class Texts : uint8_t {
-    kMarked,
-    kPainted,  // but without marks and spans: cheaper, for a glance at the picture
-  };
   struct LookOptions {
     std::optional<ElementSpan> elements = std::nullopt;  // all of the section, if not given
     int factor = 2;                                      // pixels for each cell of the section's picture
@@ -55,7 +51,6 @@ class TableRegion {
     bool plain = false;  // draws each element by its kind alone, without marks or cleaning up
     // Sets aside rules that a later fill hides. Only the first look at a region does.
     bool find_hidden_rules = false;
-    Texts texts = Texts::kMarked;
   };
 
   TableRegion(Attempt& attempt, TableKind kind);
@@ -66,7 +61,7 @@ class TableRegion {
   // nothing; then everything but these two stays as it was.
   bool PreCheck(const LookOptions& options);
   // Takes the usual look unless there is a picture already.
-  bool EnsurePrepared(Texts texts = Texts::kMarked);
+  bool EnsurePrepared();
   // Installs a picture that the caller has drawn. `offset` is its place in the grid. The marks don't move.
   void SetPicture(LayerBitmap bitmap, const CJXQDFLR_PixelGrid& grid, PixelPoint offset);
 

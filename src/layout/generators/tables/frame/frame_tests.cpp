@@ -71,15 +71,13 @@ bool HasCompleteFrame(const TableRegion& region) {
 
   PerSide<CJXQDFLR_RangeList> places;  // of what draws each side, across it
   PerSide<bool> is_drawn;
-  for (const CJXQDFLR_ContentElement* element : region.elements) {
-    if (element->IsText()) continue;
-    for (const CJXQDFLR_ThumbnailColourRecord& record : profile.RecordsOf(*element)) {
-      const PixelRect box = record.place.box.Moved(PixelPoint{} - look.offset);
-      const auto side = std::ranges::find_if(kSidesInTurn, [&](Side s) { return strips[s].Contains(box); });
-      if (side == kSidesInTurn.end()) continue;
-      is_drawn[*side] = true;
-      places[*side].InsertRange(Across(BoxOf(*element), AlongSide(*side)));
-    }
+  for (const CJXQDFLR_ThumbnailColourRecord& record : profile.records) {
+    if (record.element->IsText()) continue;
+    const PixelRect box = record.place.box.Moved(PixelPoint{} - look.offset);
+    const auto side = std::ranges::find_if(kSidesInTurn, [&](Side s) { return strips[s].Contains(box); });
+    if (side == kSidesInTurn.end()) continue;
+    is_drawn[*side] = true;
+    places[*side].InsertRange(Across(BoxOf(*record.element), AlongSide(*side)));
   }
   return std::ranges::all_of(kSidesInTurn, [&](Side side) {
     return is_drawn[side] && !(places[side].ExtremeGap(Extreme::kLargest) > kStraight);

@@ -87,14 +87,8 @@ Answer CutIf(HalfTable& table) {
 // ---- Gates
 
 Answer LooksHalfRuled(HalfTable& table) {
-  Attempt& attempt = table.region.attempt;
-  if (!attempt.is_sure) {
-    // Hardly any of the sections that come here are tables, and the picture tells.
-    TableRegion glance(attempt, table.region.kind);
-    if (!glance.EnsurePrepared(TableRegion::Texts::kPainted) || !attempt.IsWorthFinerLook(glance.picture()))
-      return false;
-  }
-  return Require(table.region.EnsurePrepared());
+  TableRegion& region = table.region;
+  return Require(region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture()));
 }
 
 Answer HasRulings(HalfTable& table) {
