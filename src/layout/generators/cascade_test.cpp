@@ -123,6 +123,7 @@ void DrawThreeRules(test::TestPage& page) {
 
 void DrawText(test::TestPage& page) {
   page.Typewriter({"running text in lines", "that are about as long", "as one another"}, {.x = 12, .y = 100});
+  page.Text(".", {.x = 130, .y = 100});  // by itself a typed rule
 }
 
 void DrawTypedRules(test::TestPage& page) {
@@ -138,7 +139,7 @@ TEST(GeneratorRows, LookAtThePictureBeforeTheyTry) {
   const Case cases[] = {
       {"ruled table", kTry, kSkip, kSkip, kSkip, kTry},
       {"shaded table", kSkip, kLookFiner, kSkip, kSkip, kSkip},
-      {"half-ruled table", kTry, kLookFiner, kTry, kSkip, kLookFiner},
+      {"half-ruled table", kTry, kSkip, kTry, kSkip, kLookFiner},
       {"columns", kTry, kTry, kTry, kTry, kTry},
       {"running text", kSkip, kTry, kTry, kTry, kTry},
       {"figure", kTry, kTry, kTry, kSkip, kSkip},
