@@ -56,6 +56,11 @@ std::vector<FigureRecord> MakeFigures(ColumnContext& context) {
   return figures;
 }
 
+// Whether all text stands on one side of the figure, above or below it: there are no columns that go on.
+bool StandsBeyondText(ColumnContext& context, const FigureRecord& figure) {
+  return !IntervalsOverlap(figure.extent, context.text_extents.y.Extent());
+}
+
 // Content without any gap, over which figures overlap, says nothing about columns.
 bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& figures) {
   const float narrow = GetClampedTenth(GetContextMinUnit(context));
@@ -91,6 +96,7 @@ std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context) {
   const auto drop_if = [&](auto test) {
     std::erase_if(figures, [&](FigureRecord& figure) { return test(context, figure); });
   };
+  drop_if(StandsBeyondText);
   drop_if(EnclosesBlock);
   DropBlankUnderlays(context, figures);
   drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });
