@@ -166,10 +166,15 @@ template <class Range>
 void BasicRangeList<Range>::InsertRange(Range range) {
   if (!range.IsValid()) return;
   const Range *const begin = items_.begin(), *const end = items_.end();
-  // Mostly it comes next, or goes on from the last.
+  // Mostly it comes next, or goes on from the last or, down a page, from the first.
   if (begin == end || end[-1].High() < range.Low()) return items_.push_back(range);
   if (is_apart_ && end[-1].Low() <= range.Low()) {
     items_.back() = Around(range, end[-1]);
+    return;
+  }
+  if (is_apart_ && range.High() <= begin->High()) {
+    if (range.High() < begin->Low()) return items_.Insert(0, range);
+    items_[0] = Around(range, *begin);
     return;
   }
   const auto lies_below = [&](const Range& item) { return item.High() < range.Low(); };

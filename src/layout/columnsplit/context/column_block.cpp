@@ -12,38 +12,34 @@
 namespace layout::ColumnSplit {
 namespace {
 
-// What lies in one block, before touching pieces are united: uniting many at once is cheaper.
-class RawBlock {
+// Fills one block.
+class BlockFiller {
  public:
+  explicit BlockFiller(ColumnBlock& block) : block_(block) {}
+
   void Add(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
            const ElementSummary& summary) {
     if (!by_class_ && !summary.is_main_text) {
       by_class_ = std::make_unique<ByClass>();
       by_class_->text = elements_;
-      by_class_->main_text = profile_;
+      block_.text_profile = block_.main_text_profile = block_.profile;
     }
     if (elements_.empty()) elements_.reserve(kUsualCount);
     elements_.push_back(&element);
-    profile_.Append(across);
-    if (by_class_) by_class_->Add(element, across, summary);
+    block_.profile.InsertRange(across);
+    if (by_class_) AddByClass(element, across, summary);
   }
 
-  void MoveInto(ColumnBlock& block) {
-    block.elements = SharedElements(std::move(elements_));
-    block.profile.AddAll(profile_);
+  void Finish() {
+    block_.elements = SharedElements(std::move(elements_));
     if (!by_class_) {
-      block.text_elements = block.elements;
-      block.text_profile = block.main_text_profile = block.profile;
+      block_.text_elements = block_.elements;
+      block_.text_profile = block_.main_text_profile = block_.profile;
       return;
     }
-    block.text_elements = SharedElements(std::move(by_class_->text));
-    block.graphic_elements = SharedElements(std::move(by_class_->graphics));
-    block.line_elements = SharedElements(std::move(by_class_->lines));
-    block.main_text_profile.AddAll(by_class_->main_text);
-    block.text_profile = block.main_text_profile;
-    block.text_profile.AddAll(by_class_->other_text);
-    block.graphic_profile.AddAll(by_class_->graphic_profile);
-    block.line_profile.AddAll(by_class_->line_profile);
+    block_.text_elements = SharedElements(std::move(by_class_->text));
+    block_.graphic_elements = SharedElements(std::move(by_class_->graphics));
+    block_.line_elements = SharedElements(std::move(by_class_->lines));
   }
 
  private:
@@ -51,31 +47,31 @@ class RawBlock {
 
   struct ByClass {
     ElementList text, graphics, lines;
-    CJXQDFLR_RangeList main_text, other_text, graphic_profile, line_profile;
-
-    void Add(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
-             const ElementSummary& summary) {
-      switch (summary.element_class) {
-        case ElementClass::kContent:
-          text.push_back(&element);
-          (summary.is_main_text ? main_text : other_text).Append(across);
-          break;
-        case ElementClass::kGraphic:
-          graphics.push_back(&element);
-          graphic_profile.Append(across);
-          break;
-        case ElementClass::kRule:
-          lines.push_back(&element);
-          line_profile.Append(across);
-          break;
-        case ElementClass::kUnset:
-          break;
-      }
-    }
   };
 
+  void AddByClass(CJXQDFLR_ContentElement& element, const CJXQDFLR_FloatRange& across,
+                  const ElementSummary& summary) {
+    switch (summary.element_class) {
+      case ElementClass::kContent:
+        by_class_->text.push_back(&element);
+        block_.text_profile.InsertRange(across);
+        if (summary.is_main_text) block_.main_text_profile.InsertRange(across);
+        break;
+      case ElementClass::kGraphic:
+        by_class_->graphics.push_back(&element);
+        block_.graphic_profile.InsertRange(across);
+        break;
+      case ElementClass::kRule:
+        by_class_->lines.push_back(&element);
+        block_.line_profile.InsertRange(across);
+        break;
+      case ElementClass::kUnset:
+        break;
+    }
+  }
+
+  ColumnBlock& block_;
   ElementList elements_;
-  CJXQDFLR_RangeList profile_;
   std::unique_ptr<ByClass> by_class_;  // nearly all blocks hold nothing but main text, and need none
 };
 
@@ -105,7 +101,7 @@ WritingDirection ColumnBlock::GetOrientation() {
 std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis) {
   std::vector<ColumnBlock> blocks(ranges.Count());
-  std::vector<RawBlock> raw(ranges.Count());
+  std::vector<BlockFiller> fillers(blocks.begin(), blocks.end());
   int index = -1;
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
@@ -113,7 +109,7 @@ std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan eleme
     if (!ranges.At(index).Contains(along)) index = ranges.FlipIndex(ranges.FindContainingRange(along));
     if (index < 0) continue;
     const ElementSummary summary = SummariseElement(context, *element);
-    raw[index].Add(*element, Across(box, axis), summary);
+    fillers[index].Add(*element, Across(box, axis), summary);
 
     ColumnBlock& block = blocks[index];
     block.extent = ranges.At(index);
@@ -126,7 +122,7 @@ std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan eleme
     ColumnBlock& block = blocks[i];
     block.axis = axis;
     if (block.char_count > 0) block.font_size /= block.char_count;
-    raw[i].MoveInto(block);
+    fillers[i].Finish();
     block.covered_length = block.profile.TotalLength();
     block.cross_extent = block.profile.Extent();
   }

@@ -142,10 +142,10 @@ CJXQDFLR_Rect BoxOf(const ColumnContext& context, ElementSpan elements) {
 }
 
 CJXQDFLR_RangeList ProjectElementsOnAxis(const ColumnContext& context, ElementSpan elements, Axis axis) {
-  CJXQDFLR_RangeList pieces, covered(/*forward=*/axis == Axis::X);
-  for (const CJXQDFLR_ContentElement* element : elements)
-    pieces.Append(Along(BoxOf(context, *element), axis));
-  covered.AddAll(pieces);  // much faster than to insert one by one
+  CJXQDFLR_RangeList covered(/*forward=*/axis == Axis::X);
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    covered.InsertRange(Along(BoxOf(context, *element), axis));
+  }
   return covered;
 }
 

@@ -16,13 +16,12 @@ constexpr float kClearlyLarger = 1.5f;  // times the gap before or after
 
 // What each piece of a band covers of its height.
 std::vector<CJXQDFLR_RangeList> RowsOfPieces(const ColumnContext& context, const ColumnBlock& band) {
-  std::vector<CJXQDFLR_RangeList> covered(band.profile.Count()), rows(covered.size());
+  std::vector<CJXQDFLR_RangeList> rows(band.profile.Count());
   for (const CJXQDFLR_ContentElement* element : band.elements) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     const int piece = band.profile.FindContainingRange(box.Horizontal());
-    if (piece >= 0) covered[piece].Append(box.Vertical());
+    if (piece >= 0) rows[piece].InsertRange(box.Vertical());
   }
-  for (size_t i = 0; i < rows.size(); ++i) rows[i].AddAll(covered[i]);
   return rows;
 }
 
