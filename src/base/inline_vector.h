@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <type_traits>
 #include <utility>
@@ -46,7 +47,7 @@ class InlineVector {
   void clear() { size_ = 0; }
   void reserve(size_t count) {
     if (count <= capacity_) return;
-    count = std::max(count, 2 * capacity_);
+    count = std::max<size_t>(count, 2 * capacity_);
     auto larger = std::make_unique_for_overwrite<T[]>(count);
     std::copy_n(begin(), size_, larger.get());
     heap_ = std::move(larger);
@@ -79,7 +80,7 @@ class InlineVector {
  private:
   // The values are in `heap_` as soon as it exists.
   std::unique_ptr<T[]> heap_;
-  size_t size_ = 0, capacity_ = kRoom;
+  uint32_t size_ = 0, capacity_ = kRoom;
   std::array<T, kRoom> inside_{};
 };
 

@@ -126,9 +126,9 @@ class BasicRangeList {
 
   using Items = base::InlineVector<Range, 8>;
 
-  Items items_;
   // The ranges are known to ascend, and neither overlap nor touch.
   bool is_apart_ = true;
+  Items items_;
 };
 
 using CJXQDFLR_RangeList = BasicRangeList<CJXQDFLR_FloatRange>;

@@ -47,6 +47,8 @@ enum class Profile : uint8_t {
 };
 
 struct ColumnBlock {
+  ColumnBlock() {}  // not defaulted: a vector would fill its blocks with zeros first
+
   // X for a column, Y for a band of lines: the axis on which the region was divided.
   Axis axis = Axis::X;
   CJXQDFLR_FloatRange extent;        // on that axis; null while the block is empty
