@@ -8,18 +8,15 @@
 #include "layout/columnsplit/figures/band_tests.h"
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/elements/element_access.h"
+#include "layout/elements/layers/element_groups.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 void AddContent(FigureBand::Content& into, const FigureBand::Content& from) {
-  into.elements.insert(into.elements.end(), from.elements.begin(), from.elements.end());
+  AppendElements(into.elements, from.elements);
   into.own.AddAll(from.own);
   into.across.AddAll(from.across);
-}
-
-void AppendElements(ElementList& list, const FigureBand::Content& content) {
-  list.insert(list.end(), content.elements.begin(), content.elements.end());
 }
 
 void FileElement(ColumnContext& context, FigureBand& band, CJXQDFLR_ContentElement& element,
@@ -64,13 +61,13 @@ void FigureBand::Add(const FigureBand& other) {
 
 ElementList FigureBand::AllElements() const {
   ElementList all = text.elements;
-  AppendElements(all, graphics);
-  AppendElements(all, rules);
+  AppendElements(all, graphics.elements);
+  AppendElements(all, rules.elements);
   return all;
 }
 ElementList FigureBand::DrawnElements() const {
   ElementList drawn = graphics.elements;
-  AppendElements(drawn, rules);
+  AppendElements(drawn, rules.elements);
   return drawn;
 }
 

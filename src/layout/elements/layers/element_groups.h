@@ -28,4 +28,8 @@ ElementGroups GroupElementsByBridgedIndexRuns(ElementSpan elements);
 ElementList TakeElementsIf(ElementList& elements,
                            base::FunctionRef<bool(const CJXQDFLR_ContentElement&)> test);
 
+inline void AppendElements(ElementList& list, ElementSpan more) {
+  list.insert(list.end(), more.begin(), more.end());
+}
+
 }  // namespace layout

@@ -3,6 +3,7 @@
 // What the figure generator has sorted the content of a section into. Every step takes from `working`; each
 // element is always in one of the five lists, and also in a component once it is known what it belongs to.
 
+#include "layout/elements/layers/element_groups.h"
 #include "layout/generators/cascade.h"
 #include "layout/generators/figures/component.h"
 
@@ -39,9 +40,5 @@ struct FigureParts {
   ComponentList figures;  // backgrounds too
   ComponentList paths;    // drawings made of rules
 };
-
-inline void AppendElements(ElementList& to, ElementSpan elements) {
-  to.insert(to.end(), elements.begin(), elements.end());
-}
 
 }  // namespace layout

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "layout/elements/element_access.h"
+#include "layout/elements/layers/element_groups.h"
 
 namespace layout {
 
@@ -42,9 +43,6 @@ ElementList TakeElements(ElementList& elements, auto test) {
     return true;
   });
   return taken;
-}
-inline void AppendElements(ElementList& list, ElementSpan more) {
-  list.insert(list.end(), more.begin(), more.end());
 }
 
 }  // namespace layout
