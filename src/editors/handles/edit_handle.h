@@ -159,6 +159,8 @@ class CJXQPDF_ObjectEditHandle : public CJXQPDF_EditHandle {
   // The edited object. It belongs to the page or a form, or to `off_page` while it is removed.
   CJXQPDF_PageObject* object = nullptr;
   std::unique_ptr<CJXQPDF_PageObject> off_page;
+  // Lets the page know where the object stood when it was removed last; null if it was part of a form.
+  std::shared_ptr<const void> kept_place;
   // Owns `form` while another form replaces it on the page.
   std::unique_ptr<CJXQPDF_PageObject> form_off_page;
 

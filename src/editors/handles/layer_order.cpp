@@ -100,14 +100,8 @@ bool EditHandleLayerOrder::InsertAtLayer(const std::shared_ptr<CJXQPDF_EditHandl
     }
     return live;
   }();
-  const auto returns_between_its_neighbours = [&] {
-    if (!handle->IsRemoved() || !object_handle || !object_handle->off_page || !object_handle->last_place)
-      return false;
-    const editors::ListPlace& place = *object_handle->last_place;
-    if (place.IsAsItWas(*page)) return object_handle->PutObjectBack(0);
-    return editors::ObjectLoan::PutBetween(*page, object_handle->off_page, place.below, place.above);
-  };
-  if (returns_between_its_neighbours()) {
+  if (handle->IsRemoved() && object_handle && object_handle->off_page && object_handle->kept_place &&
+      editors::ObjectLoan::PutBack(*page, object_handle->off_page)) {
     // Nothing else decides its place.
   } else if (others.empty()) {
     if (auto object = TakeShown(*handle, *page)) page->InsertObject(page->CountObjects(), std::move(object));

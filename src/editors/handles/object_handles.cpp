@@ -59,7 +59,7 @@ std::optional<size_t> CJXQPDF_ObjectEditHandle::TakeObjectOff() {
   const std::optional<size_t> index = list ? list->GetObjectIndex(object) : std::nullopt;
   if (!index) return index;
   last_place = editors::ListPlace::Of(*list, *index);
-  if (!form) editors::ObjectLoan::ExpectBack(*GetPDFPage(), *object);
+  if (!form) kept_place = editors::ObjectLoan::KeepPlace(*GetPDFPage(), *object);
   off_page = list->RemoveObject(*index);
   return index;
 }

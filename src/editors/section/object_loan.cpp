@@ -21,21 +21,17 @@ void DestroyAll(ObjectLoan::Objects& objects) {
 }  // namespace
 
 // The objects of a page in drawing order, with those that are lent or deleted. It lasts as long as anything
-// is lent, and learns from the page what others have changed there.
+// is lent or may come back, and learns from the page what others have changed there.
 class ObjectLoan::DrawingOrder {
  public:
   static std::shared_ptr<DrawingOrder> Of(CJXQPDF_Page& page) {
-    if (auto order = Find(page)) return order;
+    auto* const tie = page.GetPrivateData<Tie>(&kKey);
+    if (auto order = tie ? tie->order.lock() : nullptr) return order;
     page.RemovePrivateData(&kKey);
     auto order = std::make_shared<DrawingOrder>();
     order->page_ = &page;
     page.SetPrivateData(&kKey, std::make_shared<Tie>(order));
     return order;
-  }
-  // Null if nothing is lent.
-  static std::shared_ptr<DrawingOrder> Find(CJXQPDF_Page& page) {
-    auto* const tie = page.GetPrivateData<Tie>(&kKey);
-    return tie ? tie->order.lock() : nullptr;
   }
 
   CJXQPDF_Page* page() const { return page_; }
@@ -122,28 +118,21 @@ class ObjectLoan::DrawingOrder {
     entries_.insert(place, inserted.begin(), inserted.end());
   }
 
-  bool InsertBetween(std::unique_ptr<CJXQPDF_PageObject>& object, const CJXQPDF_PageObject* below,
-                     const CJXQPDF_PageObject* above) {
+  void KeepPlace(const CJXQPDF_PageObject& object) {
     Update();
-    auto place = std::ranges::find(entries_, object.get(), &Entry::object);
-    if (place == entries_.end()) {  // it was deleted before anything was lent
-      place = std::ranges::find(entries_, above, &Entry::object);
-      const CJXQPDF_PageObject* const present_below = place == entries_.begin() ? nullptr : place[-1].object;
-      if ((above && place == entries_.end()) || present_below != below) return false;
-      place = entries_.insert(place, {object.get(), State::Deleted});
-    }
+    const auto entry = std::ranges::find(entries_, &object, &Entry::object);
+    if (entry != entries_.end()) entry->state = State::Deleted;
+  }
+
+  bool PutBack(std::unique_ptr<CJXQPDF_PageObject>& object) {
+    Update();
+    const auto place = std::ranges::find(entries_, object.get(), &Entry::object);
+    if (place == entries_.end()) return false;
     const auto index = std::count_if(entries_.begin(), place,
                                      [](const Entry& entry) { return entry.state == State::Shown; });
     place->state = State::Shown;
     page_->InsertObject(static_cast<size_t>(index), std::move(object));
     return true;
-  }
-
-  // What is above the object stays above it if it comes back.
-  void ExpectBack(const CJXQPDF_PageObject& object) {
-    Update();
-    const auto entry = std::ranges::find(entries_, &object, &Entry::object);
-    if (entry != entries_.end()) entry->state = State::Deleted;
   }
 
   // They will not return to their places.
@@ -274,14 +263,14 @@ void ObjectLoan::PutBeside(CJXQPDF_Page& page, Objects objects,
   DrawingOrder::Of(page)->InsertBeside(std::move(objects), neighbours, above);
 }
 
-void ObjectLoan::ExpectBack(CJXQPDF_Page& page, const CJXQPDF_PageObject& object) {
-  if (const auto order = DrawingOrder::Find(page)) order->ExpectBack(object);
+ObjectLoan::KeptPlace ObjectLoan::KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object) {
+  const auto order = DrawingOrder::Of(page);
+  order->KeepPlace(object);
+  return order;
 }
 
-bool ObjectLoan::PutBetween(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object,
-                            const CJXQPDF_PageObject* below, const CJXQPDF_PageObject* above) {
-  const auto order = DrawingOrder::Find(page);
-  return order && order->InsertBetween(object, below, above);
+bool ObjectLoan::PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object) {
+  return DrawingOrder::Of(page)->PutBack(object);
 }
 
 void ObjectLoan::Replace(CJXQPDF_Page& page) {

@@ -56,12 +56,12 @@ class ObjectLoan {
   // `neighbours`, whether those are on the page or off it. On top of the page if it knows none of them.
   static void PutBeside(CJXQPDF_Page& page, Objects objects,
                         std::span<const CJXQPDF_PageObject* const> neighbours, bool above);
-  // Puts an object between two neighbours, of which one may be lent. Does nothing if they are none any more.
-  static bool PutBetween(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object,
-                         const CJXQPDF_PageObject* below, const CJXQPDF_PageObject* above);
-  // To be called before an object is taken off that may be put back, so that it does not cover what was lent
-  // from above it.
-  static void ExpectBack(CJXQPDF_Page& page, const CJXQPDF_PageObject& object);
+  // To be called before an object is taken off that may be put back. As long as the result is kept, the page
+  // knows the object's place, whatever is lent, moved or deleted around it.
+  using KeptPlace = std::shared_ptr<const void>;
+  static KeptPlace KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object);
+  // Puts such an object back. Does nothing if the page does not know its place.
+  static bool PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object);
   // The page keeps the stand-ins for good, and the borrowed objects are destroyed. Without stand-ins the page
   // then has nothing in this place.
   void Replace(CJXQPDF_Page& page);

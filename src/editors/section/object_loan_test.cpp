@@ -59,12 +59,25 @@ TEST(ObjectLoan, BringsObjectsBackToTheirPlacesInAnyOrder) {
 TEST(ObjectLoan, ObjectsStayAboveWhatOthersTookOffAndPutBack) {
   LoanPage page("abc");
   ObjectLoan loan = page.Lend("c");
-  ObjectLoan::ExpectBack(page, *page.GetObjectAtIndex(1));
+  const ObjectLoan::KeptPlace place = ObjectLoan::KeepPlace(page, *page.GetObjectAtIndex(1));
   auto ground = page.RemoveObject(1);
   const ObjectLoan other = page.Lend("a");
   page.InsertObject(0, std::move(ground));
   loan.GiveBack();
   EXPECT_EQ(page.Letters(), "bc");
+}
+
+TEST(ObjectLoan, ObjectsReturnBetweenNeighboursThatWereReplaced) {
+  LoanPage page("abc");
+  const ObjectLoan::KeptPlace place = ObjectLoan::KeepPlace(page, *page.GetObjectAtIndex(1));
+  auto object = page.RemoveObject(1);
+  for (const char* const neighbour : {"a", "c"}) {
+    ObjectLoan loan = page.Lend(neighbour);
+    loan.SetStandIns(LettersOff("1"));
+    loan.Replace(page);
+  }
+  EXPECT_TRUE(ObjectLoan::PutBack(page, object));
+  EXPECT_EQ(page.Letters(), "1b1");
 }
 
 TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
