@@ -8,6 +8,7 @@
 #include <set>
 #include <sstream>
 
+#include "testing/random_seeds.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -207,12 +208,8 @@ void EditAtRandom(unsigned seed, int step_count) {
 }
 
 TEST(TableEditor, AnyCommandsCanBeTakenBackStepByStep) {
-  // RANDOM_TABLES=1000 looks for rarer faults, RANDOM_FROM=5000 with other seeds.
-  const char* const wanted = std::getenv("RANDOM_TABLES");
-  const unsigned tables = wanted ? std::strtoul(wanted, nullptr, 10) : 24;
-  const char* const from = std::getenv("RANDOM_FROM");
-  const unsigned first = from ? std::strtoul(from, nullptr, 10) : 1;
-  for (unsigned seed = first; seed < first + tables && !HasFatalFailure(); ++seed) {
+  for (const unsigned seed : test::RandomSeeds("RANDOM_TABLES", 24)) {
+    if (HasFatalFailure()) break;
     SCOPED_TRACE(testing::Message() << "seed " << seed);
     EditAtRandom(seed, /*step_count=*/100);
   }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <random>
 
 #include "base/utf8.h"
@@ -14,6 +13,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
 #include "testing/pdf_builder.h"
+#include "testing/random_seeds.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -340,16 +340,14 @@ TEST(FreeText, ThatNeverHadTextStaysWithoutIt) {
 // Whatever a user does in whatever order, all of it can be undone, and no editor outlives its note.
 TEST(FreeText, SurvivesRandomEvents) {
   constexpr int kEvents = 400;
-  // RANDOM_NOTES=1000 looks for rarer faults.
-  const char* const wanted = std::getenv("RANDOM_NOTES");
-  const int runs = wanted ? std::atoi(wanted) : 6;
-  for (int run = 0; run < runs && !HasFailure(); ++run) {
-    SCOPED_TRACE(run);
+  for (const unsigned seed : test::RandomSeeds("RANDOM_NOTES", 6)) {
+    if (HasFailure()) break;
+    SCOPED_TRACE(seed);
     NoteSession session(
-        run % 4 * 90,
+        static_cast<int>(seed % 4 * 90),
         "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/M(D:2020)"
         "/AP<</N 3 0 R>>>>");
-    std::mt19937 random(run);
+    std::mt19937 random(seed);
     const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
     const auto point = [&] {
       const auto& annots = session.view().GetAnnots();
@@ -359,7 +357,7 @@ TEST(FreeText, SurvivesRandomEvents) {
       return CJXQ_PointF{rect.left - 5 + static_cast<float>(below(static_cast<int>(rect.Width()) + 10)),
                          rect.bottom - 5 + static_cast<float>(below(static_cast<int>(rect.Height()) + 10))};
     };
-    const bool closes_pages = run % 2 == 1;  // which ends what can be undone there
+    const bool closes_pages = seed % 2 == 1;  // which ends what can be undone there
     for (int i = 0; i < kEvents; ++i) {
       constexpr int kKeys[] = {pdf::key::kDelete, pdf::key::kBackSpace, pdf::key::kEscape, pdf::key::kLeft,
                                pdf::key::kHome,   pdf::key::kTab,       pdf::key::kEnter};

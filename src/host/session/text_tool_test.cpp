@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
-#include <cstdlib>
 #include <functional>
 #include <random>
 
@@ -20,6 +19,7 @@
 #include "pdf/writing/content_generator.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
+#include "testing/random_seeds.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -268,7 +268,7 @@ RandomEdit MakeRandomEdit(std::mt19937& random) {
     }
     case 9:
       return {"replace", [=](ScriptedHost& host) {
-                if (!in_content(host)) host.FindText(0, {.text = u"e", .replacement = u"ee"});
+                if (!in_content(host)) host.FindText(0, {.text = u"e", .replacement = u"en"});
               }};
     case 10: {
       const bool moves_layer = pick(2);
@@ -416,12 +416,7 @@ TEST(TextTool, TextsThatWerePastedTogetherComeBack) {
 }
 
 TEST(TextTool, AnyEditsCanBeTakenBackAndDoneAgain) {
-  // RANDOM_TEXTS=1000 looks for rarer faults, RANDOM_FROM=5000 with other seeds.
-  const char* const wanted = std::getenv("RANDOM_TEXTS");
-  const unsigned texts = wanted ? std::strtoul(wanted, nullptr, 10) : 20;
-  const char* const from = std::getenv("RANDOM_FROM");
-  const unsigned first = from ? std::strtoul(from, nullptr, 10) : 1;
-  for (unsigned seed = first; seed < first + texts; ++seed) {
+  for (const unsigned seed : test::RandomSeeds("RANDOM_TEXTS", 20)) {
     const RandomPage page(seed);
     std::mt19937 random(seed);
     std::vector<RandomEdit> edits;
