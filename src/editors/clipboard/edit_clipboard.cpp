@@ -357,6 +357,8 @@ void EditClipboard::SelectPasted(CPDFSDK_ViewPage& page, const std::vector<Handl
   for (const HandlePtr& handle : pasted) area.UnionNonEmpty(handle->GetBoundingRect());
   IJXQPDF_EditorBase& mixed = *manager_.GetEditorByKind(Kind::Mixed);
   if (pasted.size() == 1) {
+    manager_.GetUndoRecorder().Record(
+        std::make_unique<CJXQPDF_EditFocusChangeRedoUndo>(mixed, nullptr, pasted.front().get(), area));
     manager_.SetFocusHandle(pasted.front().get());
   } else {
     CJXQPDF_MixedEditHandle& selection = manager_.GetMultiSelection();

@@ -107,6 +107,23 @@ TEST(EditClipboard, SeveralThingsComeAsTheyStoodToEachOther) {
   EXPECT_EQ(session.TextOf(session.second), "First words|Second|");
 }
 
+TEST(EditClipboard, OnePastedThingIsSelectedWhileItIsThere) {
+  for (const size_t copied : {0, 1}) {  // a path, a text
+    SCOPED_TRACE(copied);
+    ContentSession session;
+    CJXQPDF_MixedEditHandle& selection = session.manager().GetMultiSelection();
+    selection.SetPage(&session.first);
+    selection.AddMember(session.Handles(session.first)[copied].get());
+    ASSERT_TRUE(session.clipboard().Copy(selection));
+    ASSERT_TRUE(session.clipboard().Paste(session.second, {100, 100}, false));
+    const CJXQPDF_EditHandle* const pasted = session.manager().GetFocusHandle();
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_FALSE(session.manager().GetFocusHandle());
+    ASSERT_TRUE(session.undo.Redo());
+    EXPECT_EQ(session.manager().GetFocusHandle(), pasted);
+  }
+}
+
 TEST(EditClipboard, WhatOthersCopyGoesBeforeTheKeptCopies) {
   ContentSession session;
   session.manager().SelectAllOnPage(&session.first, editors::Kind::Path);
