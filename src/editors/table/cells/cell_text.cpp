@@ -42,10 +42,15 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     if (!IsNearZero(text->GetObjectRect(false).bottom - old_bottom))
       PlaceCellContent(*cell, cell->GetContentRect(), /*record=*/true);
     lines().GrowCellToContent(*table, *cell, /*record=*/true);
-    const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
-    if (const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
-        may_widen && over > 0)
+    // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
+    // step.
+    for (int i = 0; may_widen && i < 2; ++i) {
+      const TableCellPtr now = table->CellOf(*text);  // the cell may have been replaced
+      const float over = now ? now->GetContentBounds().right - now->GetContentRect().right : 0;
+      if (over <= 0) break;
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, /*record=*/true);
+      lines().GrowCellToContent(*table, *now, /*record=*/true);
+    }
     area.UnionNonEmpty(table->GetObjectRect());
     RecordUndo(table->page,
                std::make_unique<CJXQPDF_TableRefreshRedoUndo>(*this, *table, area, cell->GetRect()),

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "editors/table/lines/table_operations.h"
 #include "editors/table/table_commands.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/table_session.h"
@@ -83,6 +84,16 @@ TEST(TableCells, TextIsTypedWhereItIsClicked) {
   session.RedoAll();
   EXPECT_EQ(session.TextAt(0, 0), typed);
   EXPECT_EQ(session.TextAt(1, 1), "E|");
+}
+
+TEST(TableCells, ACellThatWasTooNarrowForItsPaddingsGrowsAroundItsText) {
+  test::TableSession session(test::TableSession::Texts{{"A", ""}});
+  const TableCellPtr cell = session.table().CellAt(0, 1);
+  cell->padding = {2, 2, 2, 2};
+  session.editor.lines().ResizeColumn(session.table(), 1, base::Side::Right, 4 - session.kWidth, true);
+  session.editor.PlaceCaretInTable(&session.table(), cell->GetRect().Center());
+  session.manager().OnText(&session.view, u"Zebu");
+  EXPECT_TRUE(cell->GetRect().ContainsRect(cell->GetContentBounds()));
 }
 
 TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
