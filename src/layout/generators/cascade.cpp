@@ -3,6 +3,7 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/layers/thumbnail_colour.h"
 #include "layout/elements/path_element.h"
@@ -131,10 +132,14 @@ const TrimmedBitmap& Attempt::close_look() {
 
 KeyBitmap Attempt::drawing() {
   const LayerBitmap& bitmap = drawing_.Get(context(), [&] {
-    CJXQDFLR_ThumbnailOptions look = kCloseLook;
-    look.omits_text = true;
+    const CJXQDFLR_PixelGrid& grid = recipe.canvas->grid;
+    ElementList drawn;
+    std::ranges::copy_if(elements(), std::back_inserter(drawn), [&](const CJXQDFLR_ContentElement* element) {
+      const CJXQDFLR_TextElement* text = AsTextElement(element);
+      return !text || TextElementIsRuleText(*text, grid.cell, /*allow_corner=*/false);
+    });
     return PaintStrokes(picture().Bounds().Moved(recipe.canvas->offset),
-                        CJXQDFLR_ThumbnailColourOrigin(recipe.canvas->grid, look).Sketch(elements()));
+                        CJXQDFLR_ThumbnailColourOrigin(grid, kCloseLook).Sketch(drawn));
   });
   return bitmap ? KeyBitmap(*bitmap) : KeyBitmap();
 }

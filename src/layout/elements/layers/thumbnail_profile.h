@@ -16,7 +16,6 @@ struct CJXQDFLR_ThumbnailOptions {
   bool text_rules = false;        // rows of dashes or underscores as rules
   bool box_chars = false;         // with `text_rules`: a lone "+" or "┼" as its two strokes
   bool underline_only = false;    // else no path of an annotation is a rule; an underline never is
-  bool omits_text = false;        // all that would be red
 };
 
 enum class InkClass : uint8_t { kText = 0, kGraphic = 1, kRule = 2 };

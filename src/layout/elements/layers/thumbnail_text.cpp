@@ -96,8 +96,6 @@ bool DrawOriginText(const CJXQDFLR_TextElement& text, const GridPlace& place,
 
   if (rule == RuleText::kRule) {
     DrawTypedRule(text, place, sketch);
-  } else if (options.omits_text) {
-    return false;
   } else if (options.detail &&
              (kAlwaysByCharacter[text.GetVersion()] || CharactersStandApart(text, tolerance))) {
     DrawCharacters(text, sketch);
