@@ -28,6 +28,8 @@ struct Drawing : test::TestPage {
     const std::string black =
         pdf.AddStream("/Subtype/Form/BBox[0 0 1 1]/Group<</S/Transparency/CS/DeviceGray>>", "");
     AddResource("ExtGState", "Masked", "<</SMask<</S/Luminosity/G " + black + ">>>>");
+    AddResource("XObject", "Words",
+                pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", "BT /H 20 Tf 50 50 Td (Words) Tj ET"));
     const std::string image = "/Subtype/Image/BitsPerComponent 8/Filter/ASCIIHexDecode";
     const std::string red = image + "/Width 1/Height 1/ColorSpace/DeviceRGB";
     AddResource("XObject", "Red", pdf.AddStream(red, "FF0000>"));
@@ -90,11 +92,14 @@ TEST_P(ElementInk, AgreesWithWhatThePageShows) {
 }
 
 TEST_P(ElementInk, TextShowsNothingUnderAClipOrAMaskOrInBlankGlyphs) {
-  for (const std::string_view hidden : {"50 0 60 45 re W n BT /H", "/Masked gs BT /H", "BT /Blank"}) {
+  const std::string words = "20 Tf 50 50 Td (Words) Tj ET";
+  for (const std::string& hidden :
+       {"50 0 60 45 re W n BT /H " + words, "/Masked gs BT /H " + words, "BT /Blank " + words,
+        std::string("50 0 60 45 re W n /Words Do"), std::string("/Masked gs /Words Do")}) {
     SCOPED_TRACE(hidden);
-    Drawing page(std::string(hidden) + " 20 Tf 50 50 Td (Words) Tj ET", GetParam());
-    EXPECT_FALSE(InkOf(page.Element(0)).IsVisible());
+    EXPECT_FALSE(InkOf(Drawing(hidden, GetParam()).Element(0)).IsVisible());
   }
+  EXPECT_TRUE(InkOf(Drawing("/Words Do", GetParam()).Element(0)).IsVisible());
 }
 
 TEST_P(ElementInk, OnlyTheFullEditionLooksAtTheColourOfText) {

@@ -22,6 +22,16 @@ bool IsTransparent(const CJXQDFLR_ContentElement& element) {
   return element.GetOpacity(Paint::kFill) == 0 && element.GetOpacity(Paint::kStroke) == 0;
 }
 
+// Whether a clip, a mask or a transfer function may hide some of an object, or of a form around it.
+bool MayBeMasked(const CJXQDFLR_PageObjectElement& object) {
+  for (const auto* link = &object; link->GetType() != LinkType::kPage; link = link->GetParent()) {
+    if (link->GetType() == LinkType::kAnnotation || HasClipPath(*link)) return true;
+    const CJXQPDF_GeneralState& state = link->GetPageObject()->general_state;
+    if (!state.IsNull() && (state->soft_mask || state->transfer_function)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 float ScaleToJudgedPixels(const CJXQDFLR_Rect& rect) {
@@ -46,19 +56,17 @@ bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
 }
 
 bool IsPlainText(const CJXQDFLR_ContentElement& element) {
-  constexpr float kLegibleSize = 4;
+  constexpr float kLegibleSize = 3;
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
-  if (!text || text->HasClip() || text->IsInsideForm() || text->GetOpacity(Paint::kFill) != 255 ||
+  if (!text || text->GetOpacity(Paint::kFill) != 255 ||
       RenderModeOf(*text->link()) != pdf::TextRenderMode::Fill ||
-      !(GetScaledFontSize(*text->link()) >= kLegibleSize)) {
+      !(GetScaledFontSize(*text->link()) >= kLegibleSize) || MayBeMasked(*text->link())) {
     return false;
   }
-  const CJXQPDF_TextObject& object = text->GetTextObject();
-  const CJXQPDF_GeneralState& state = object.general_state;
-  const bool is_altered = !state.IsNull() && (state->soft_mask || state->transfer_function);
-  const bool has_pattern = object.colour_state.IsNull() || object.colour_state->fill_colour.IsPattern();
+  const CJXQPDF_ColorState& colours = text->GetTextObject().colour_state;
+  const bool has_pattern = colours.IsNull() || colours->fill_colour.IsPattern();
   // The glyphs of a Type 3 font may have boxes without ink.
-  return !is_altered && !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
+  return !has_pattern && text->GetFont() && !text->GetFont()->AsType3Font() &&
          text->GetRecognizeContext().GetPageRect().Contains(BoxOf(*text));
 }
 

@@ -31,8 +31,8 @@ CJXQDFLR_Rect AreaToJudge(const CJXQDFLR_Rect& box, const CJXQDFLR_RecognizeCont
 // What is known without rendering: invisible text, a path that is not painted, a hidden annotation, no
 // opacity.
 bool IsUnpainted(const CJXQDFLR_ContentElement& element);
-// The reverse: opaque, legible text of one colour, all on the page and under no clip, mask or form. Elements
-// have no blank glyphs at their ends, so there is ink in it.
+// The reverse: opaque, legible text of one colour, all on the page and under no clip or mask. Elements have
+// no blank glyphs at their ends, so there is ink in it.
 bool IsPlainText(const CJXQDFLR_ContentElement& element);
 
 // The job's one renders what an element covers once for each view of it. Pictures belong to the page object
