@@ -41,14 +41,19 @@ bool DoesTextFlowAcross(const Gap& gap, const std::vector<FigureRecord>& figures
 // ---- Covers
 
 // Covers are rare, and it takes long to find them. So first of all the gap must part text that was written as
-// one, with a graphic in one of its bands, or room for a gutter in the lines beside it.
+// one, with a graphic in one of its bands, or room for a gutter over a graphic in the lines beside it.
 bool MayBeCovered(const Gap& gap) {
   ColumnContext& context = gap.Region();
   const auto has_room_for_gutter = [&] {
+    constexpr float kMargin = 5;  // see MatchCoverRecordsAcross
     const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
-    const float unit = GetContextMinUnit(context);
-    return lines && !UniteIntervalLists(lines->above.profile, lines->below.profile)
-                         .ContainsRange(context.box.Horizontal().Deflate(unit, unit));
+    if (!lines) return false;
+    const CJXQDFLR_RangeList text = UniteIntervalLists(lines->above.profile, lines->below.profile);
+    return std::ranges::any_of(GapContextVectorForAxis(context, Axis::Y), [&](const ColumnBlock& band) {
+      return std::ranges::any_of(band.graphic_profile, [&](const CJXQDFLR_FloatRange& graphic) {
+        return !text.ContainsRange(graphic.Inflated(kMargin, kMargin));
+      });
+    });
   };
   return (!gap.Before().graphic_profile.IsEmpty() || !gap.After().graphic_profile.IsEmpty() ||
           has_room_for_gutter()) &&
