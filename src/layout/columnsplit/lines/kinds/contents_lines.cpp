@@ -89,6 +89,12 @@ class ContentsLineTest {
     return wide > narrow && TestEndPageNumber(Pieces(line_, wide));
   }
 
+  // Few lines have so many marks that anybody asks for it.
+  const CJXQDFLR_RangeList& LeaderSpans() {
+    if (!leader_spans_) leader_spans_ = SpansOfLeaders(*leaders_, line_);
+    return *leader_spans_;
+  }
+
   // ---- Title, leaders, number
 
   bool TestLeaderLayout(const Pieces& pieces) {
@@ -103,7 +109,7 @@ class ContentsLineTest {
     if (!number.is_found && rest > 3 * size_) return false;
 
     bool has_number = number.is_found;
-    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    const CJXQDFLR_RangeList& spans = LeaderSpans();
     if (spans.IsEmpty()) {
       if (!has_number) return false;
     } else {
@@ -153,8 +159,8 @@ class ContentsLineTest {
   }
 
   // Whether what stands behind the leaders ends in a page number. Nothing when it can't belong to an entry.
-  std::optional<bool> CheckTail(const Pieces& pieces, float blank, float enough) const {
-    const CJXQDFLR_RangeList& spans = leaders_->spans;
+  std::optional<bool> CheckTail(const Pieces& pieces, float blank, float enough) {
+    const CJXQDFLR_RangeList& spans = LeaderSpans();
     const CJXQDFLR_FloatRange extent = spans.Extent(), tail{extent.hi, line_.cross_extent.hi};
     const float gap_in_leaders = spans.ExtremeGap(Extreme::kLargest);
     if (!tail.HasLength() && gap_in_leaders > blank) return std::nullopt;
@@ -296,7 +302,7 @@ class ContentsLineTest {
   // ---- Entries side by side
 
   bool IsDoubleCatalogLine() {
-    if (!leaders_ || leaders_->spans.IsEmpty() || cuts_ >= kMostCuts ||
+    if (!leaders_ || LeaderSpans().IsEmpty() || cuts_ >= kMostCuts ||
         !FindSingleLineOverlappingSpan(context_, line_.extent)) {
       return false;
     }
@@ -315,7 +321,7 @@ class ContentsLineTest {
 
   // Where two entries would part: best between leaders, and behind a number.
   CJXQDFLR_FloatRange FindCatalogSplitGap() {
-    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    const CJXQDFLR_RangeList& spans = LeaderSpans();
     CJXQDFLR_RangeList pieces = UniteIntervalLists(spans, GetLineInlineGaps(context_, line_));
     if (pieces.Count() == 2) return pieces.GapAt(0);
     if (pieces.Count() < 2) pieces = UniteIntervalLists(line_.item_ranges, spans);
@@ -337,7 +343,7 @@ class ContentsLineTest {
   // One leader ends at the gap: then it leads to the number behind it, unless the title has its number in
   // front.
   bool ConfirmCatalogSplit(const CJXQDFLR_FloatRange& gap) {
-    const CJXQDFLR_RangeList& spans = leaders_->spans;
+    const CJXQDFLR_RangeList& spans = LeaderSpans();
     if (!line_.contents.leaders || !line_.contents.number_last || spans.Count() != 1 ||
         !IntervalsTouch(gap, spans.At(0)) || gap.lo <= spans.At(0).lo) {
       return true;
@@ -355,6 +361,7 @@ class ContentsLineTest {
   const int cuts_;
   const float size_, char_width_;
   std::optional<LeaderMarks> leaders_;
+  std::optional<CJXQDFLR_RangeList> leader_spans_;
 };
 
 }  // namespace

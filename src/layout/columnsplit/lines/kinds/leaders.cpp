@@ -105,7 +105,9 @@ class LeaderFinder {
         marks_.considered += text->CountCodedChars();
         return;
       }
-      for (const Glyph& glyph : glyphs) Count(glyph.box, codes->Have(glyph.code));
+      for (const Glyph& glyph : glyphs) {
+        if (!glyph.box.IsInvalid()) Count(glyph.box, codes->Have(glyph.code));
+      }
     } else if (HasPathOrImageParts(element)) {
       ForEachCharBox(context_, element, [&](const CJXQDFLR_Rect& box, int i) {
         Count(box, IsLeaderPart(*element.GetPart(i), box, size_));
@@ -161,38 +163,36 @@ float SteadyPitch(const CJXQDFLR_RangeList& marks, float size) {
   return pitch;
 }
 
-CJXQDFLR_RangeList SpansOf(const CJXQDFLR_RangeList& marks, float size, float char_width) {
-  float closed = std::max(0.85f * size, 1.2f * char_width);
-  if (marks.GapCount() > 3) closed = std::min(std::max(closed, SteadyPitch(marks, size)), 1.5f * size);
-  CJXQDFLR_RangeList spans = marks;
-  IntervalListCloseGapsBelow(spans, closed);
-  IntervalListRemoveShorterThan(spans, 1.2f * size);
-  return spans;
-}
-
 }  // namespace
 
 std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextLine& line) {
   const ColumnBlock* band = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!band) return std::nullopt;
-  ElementList elements = line.elements;
   // A rule may lie under the whole stretch.
-  if (!band->line_elements.empty()) {
-    ElementList rules = ElementsOver(context, band->line_elements, line.region_cross_extent, Axis::X);
-    if (!FindSingleLineOverlappingSpan(context, band->extent)) {
-      rules = ElementsOver(context, rules, line.extent, Axis::Y);
-    }
-    elements.insert(elements.end(), rules.begin(), rules.end());
+  ElementList elements = ElementsOver(context, band->line_elements, line.region_cross_extent, Axis::X);
+  if (!elements.empty() && !FindSingleLineOverlappingSpan(context, band->extent)) {
+    elements = ElementsOver(context, elements, line.extent, Axis::Y);
+  }
+  const bool has_rules = !elements.empty();
+  elements.insert(elements.begin(), line.elements.begin(), line.elements.end());
+  if (elements.empty()) return std::nullopt;
+  if (has_rules) {
     std::ranges::stable_sort(elements, {}, [&](const CJXQDFLR_ContentElement* element) {
       const float left = BoxOf(context, *element).left;
       return std::isnan(left) ? std::numeric_limits<float>::max() : left;
     });
   }
-  if (elements.empty()) return std::nullopt;
+  return LeaderFinder(context, line).Find(elements);
+}
 
-  LeaderMarks marks = LeaderFinder(context, line).Find(elements);
-  marks.spans = SpansOf(marks.extents, line.font_size, line.char_width);
-  return marks;
+CJXQDFLR_RangeList SpansOfLeaders(const LeaderMarks& leaders, const ColumnTextLine& line) {
+  const float size = line.font_size;
+  float closed = std::max(0.85f * size, 1.2f * line.char_width);
+  CJXQDFLR_RangeList spans = leaders.extents;
+  if (spans.GapCount() > 3) closed = std::min(std::max(closed, SteadyPitch(spans, size)), 1.5f * size);
+  IntervalListCloseGapsBelow(spans, closed);
+  IntervalListRemoveShorterThan(spans, 1.2f * size);
+  return spans;
 }
 
 }  // namespace layout::ColumnSplit

@@ -11,12 +11,13 @@ namespace layout::ColumnSplit {
 struct LeaderMarks {
   int longest_run = 0;  // without other content between them
   int count = 0;
-  int considered = 0;          // characters and drawn pieces, marks or not
+  int considered = 0;  // characters and drawn pieces, marks or not
   CJXQDFLR_RangeList extents;  // along the line
-  CJXQDFLR_RangeList spans;    // marks that follow each other closely, or at a steady pitch, as one
 };
 
 // Nothing when the line does not lie in one band, or has no content.
 std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextLine& line);
+// What they cover when marks that follow each other closely, or at a steady pitch, are one.
+CJXQDFLR_RangeList SpansOfLeaders(const LeaderMarks& leaders, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit
