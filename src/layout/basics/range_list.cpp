@@ -3,20 +3,17 @@
 namespace layout {
 namespace {
 
-// Bisects `count` ascending ranges for one that contains `range`.
+// Looks for the one of `count` ascending ranges that contains `range`: the last that begins no later.
 template <class Range, class RangeAt>
-int Bisect(int count, const Range& range, RangeAt range_at) {
-  for (int low = 0, high = count; low < high;) {
-    const int middle = low + (high - low) / 2;
-    const Range candidate = range_at(middle);
-    if (candidate.Contains(range)) return middle;
-    if (candidate.Less(range)) {
-      low = middle + 1;
-    } else {
-      high = middle;
-    }
+int FindHolder(int count, const Range& range, RangeAt range_at) {
+  if (count <= 0) return -1;
+  int last = 0;
+  // Each step only adds or not, so that a processor has nothing to guess.
+  for (int left = count; left > 1; left -= left / 2) {
+    const int middle = last + left / 2;
+    last = range_at(middle).Low() <= range.Low() ? middle : last;
   }
-  return -1;
+  return range_at(last).Contains(range) ? last : -1;
 }
 
 template <class Value>
@@ -101,12 +98,12 @@ BasicRangeList<Range>::BasicRangeList(std::initializer_list<Range> ranges, bool 
 
 template <class Range>
 int BasicRangeList<Range>::FindContainingRange(const Range& range) const {
-  return Bisect(Count(), range, [this](int i) { return items_[i]; });
+  return FindHolder(Count(), range, [this](int i) { return items_[i]; });
 }
 
 template <class Range>
 int BasicRangeList<Range>::FindContainingGap(const Range& range) const {
-  return Bisect(GapCount(), range, [this](int i) { return StoredGap(i); });
+  return FindHolder(GapCount(), range, [this](int i) { return StoredGap(i); });
 }
 
 template <class Range>
