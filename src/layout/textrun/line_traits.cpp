@@ -1,5 +1,6 @@
 #include "layout/textrun/line_traits.h"
 
+#include "base/ascii.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text_element.h"
@@ -28,6 +29,7 @@ LineTraits TraitsOfChildren(const CJXQDFLR_StructureElement& line) {
 }
 
 LineTraits TraitsOfCharacter(char32_t c) {
+  if (base::IsAsciiLetter(c) && !IsOperatorChar(c)) return kNoTraits;
   LineTraits traits = kNoTraits;
   if (IsOperatorChar(c) || IsFormulaChar(c) || IsArrowOrComparisonChar(c)) traits |= kOperators;
   if (c < 0x80) return traits;

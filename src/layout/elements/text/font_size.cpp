@@ -147,8 +147,9 @@ float CorrectByHeights(const TextFacts& facts, float size) {
   constexpr float kLeastTellingHeight = 3.5f;
   constexpr float kType3MostPerFontHeight = 1.5f, kType3LeastFontHeightShare = 0.39f;
 
-  const float inner = facts.is_held ? facts.span_height : facts.HeightOf(facts.text.GetFontClippedBBox());
   const float outer = facts.is_held ? facts.line_height : facts.font_height;
+  if (size >= outer * kLeastPerHeight && size <= outer * kMostPerAnyGlyphs) return size;
+  const float inner = facts.is_held ? facts.span_height : facts.HeightOf(facts.text.GetFontClippedBBox());
   const auto [low, high] = std::minmax(inner, outer);
   if (high <= kLeastTellingHeight) return size;
 

@@ -61,8 +61,11 @@ bool IsItalicByData(const CJXQPDF_Font& font) {
 bool CJXQDFLR_FontUtils::IsBoldFont(const CJXQPDF_TextObject& text, StyleBy by) {
   const CJXQPDF_Font* font = text.GetFont();
   if (!font) return false;
-  if (by == StyleBy::kFontData) return IsThickenedByStroke(text) || IsBoldByData(*font);
-  const FontRecord& record = GetFontRecord(*font);
+  FontRecord& record = GetFontRecord(*font);
+  if (by == StyleBy::kFontData) {
+    if (!record.is_bold_by_data) record.is_bold_by_data = IsBoldByData(*font);
+    return *record.is_bold_by_data || IsThickenedByStroke(text);
+  }
   return (record.name.style & font_style::kAnyBold) || record.family_class.IsBold();
 }
 
