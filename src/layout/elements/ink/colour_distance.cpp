@@ -10,8 +10,6 @@ namespace {
 
 // Opacities closer than this count as equal.
 constexpr float kSameOpacity = 0.06975f;
-// The eye tells greens apart best, blues worst.
-constexpr int kRedWeight = 3, kGreenWeight = 4, kBlueWeight = 2;
 
 float OpacityOf(Argb colour) { return static_cast<float>(pdf::AlphaOf(colour) / 255.0); }
 
@@ -23,10 +21,6 @@ int ChannelDifference(int a, float opacity_a, int b, float opacity_b) {
   return std::max({on((a + b) / 2), on(0), on(255)});
 }
 
-int Weighted(int red, int green, int blue) {
-  return kRedWeight * red * red + kGreenWeight * green * green + kBlueWeight * blue * blue;
-}
-
 bool IsGrey(Argb colour) {
   return pdf::RedOf(colour) == pdf::GreenOf(colour) && pdf::GreenOf(colour) == pdf::BlueOf(colour);
 }
@@ -34,18 +28,16 @@ bool IsGrey(Argb colour) {
 int SquaredDistance(Argb a, Argb b) {
   using pdf::BlueOf, pdf::GreenOf, pdf::RedOf;
   if (a == b) return 0;
-  if (pdf::AlphaOf(a & b) == 255) {
-    return Weighted(RedOf(a) - RedOf(b), GreenOf(a) - GreenOf(b), BlueOf(a) - BlueOf(b));
-  }
+  if (pdf::AlphaOf(a & b) == 255) return SquaredDistanceOfOpaque(a, b);
   float opacity_a = OpacityOf(a), opacity_b = OpacityOf(b);
   if (std::fabs(opacity_a - opacity_b) < kSameOpacity) opacity_a = opacity_b = (opacity_a + opacity_b) * 0.5f;
   if (IsGrey(a) && IsGrey(b)) {  // as most text is
     const int difference = ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b);
-    return Weighted(difference, difference, difference);
+    return WeighColourDifference(difference, difference, difference);
   }
-  return Weighted(ChannelDifference(RedOf(a), opacity_a, RedOf(b), opacity_b),
-                  ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b),
-                  ChannelDifference(BlueOf(a), opacity_a, BlueOf(b), opacity_b));
+  return WeighColourDifference(ChannelDifference(RedOf(a), opacity_a, RedOf(b), opacity_b),
+                               ChannelDifference(GreenOf(a), opacity_a, GreenOf(b), opacity_b),
+                               ChannelDifference(BlueOf(a), opacity_a, BlueOf(b), opacity_b));
 }
 
 }  // namespace

@@ -16,12 +16,23 @@ inline constexpr Argb kNoInk = 0x00FFFFFF;
 // Colours no further apart are the same to a reader.
 inline constexpr float ColourDistanceThreshold = 25;
 
+// The eye tells greens apart best, blues worst.
+constexpr int WeighColourDifference(int red, int green, int blue) {
+  return 3 * red * red + 4 * green * green + 2 * blue * blue;
+}
+constexpr int SquaredDistanceOfOpaque(Argb a, Argb b) {
+  return WeighColourDifference(pdf::RedOf(a) - pdf::RedOf(b), pdf::GreenOf(a) - pdf::GreenOf(b),
+                               pdf::BlueOf(a) - pdf::BlueOf(b));
+}
+
 // From 0 to 765, black against white. Translucent colours are compared on the ground that sets them apart
 // most.
 float ArgbColourDistance(Argb a, Argb b);
 inline float ColourDistance(Argb a, Argb b) { return ArgbColourDistance(a, b); }
 bool IsFartherThanThreshold(Argb a, Argb b);
 inline bool ColoursDiffer(Argb a, Argb b) {
+  if (pdf::AlphaOf(a & b) == 255)
+    return SquaredDistanceOfOpaque(a, b) > ColourDistanceThreshold * ColourDistanceThreshold;
   // Most pairs are shades of a glyph's soft edge, and their opacities tell. Far apart, each channel is off by
   // half the difference on black or on white, which is always too much; close together, they count as equal.
   constexpr int kFarApart = 22, kClose = 17;
