@@ -17,6 +17,7 @@ std::string JsonNumber(float value) {
 
 std::string JsonString(std::u16string_view text) {
   std::string json = "\"";
+  json.reserve(text.size() + 2);
   for (size_t index = 0; index < text.size();) {
     const char32_t character = base::NextCodePoint(text, index);
     if (character < ' ' || base::IsSurrogate(character)) {

@@ -209,7 +209,7 @@ void AppendElement(const IJXQDFLR_Element& element, int depth, Dump& dump) {
     const auto subtype = CJXQ_WideString::FromLatin1(layout::GetAnnotSubtypeString(*content));
     out += JsonField("subtype", JsonString(subtype));
   } else if (content->IsText()) {
-    out += JsonField("text", JsonString(layout::AsTextElement(content)->GetAllText()));
+    out.append(", \"text\": ").append(JsonString(layout::AsTextElement(content)->GetAllText()));
     if (dump.with_characters) out += CharacterFields(*layout::AsTextElement(content));
   }
   out += '}';

@@ -19,6 +19,7 @@ const CJXQDFLR_ContentElement* BestContent(const IJXQDFLR_Element& element, Bett
 
 template <class Element>
 void SortByEdge(std::vector<Element*>& elements, const ReadingFrame& frame, LogicalEdge edge) {
+  if (elements.size() < 2) return;
   const BlockOrientation orientation =
       frame.rotation() ? frame.orientation().Unturned() : frame.orientation();
   std::vector<std::pair<float, Element*>> keyed;

@@ -121,25 +121,24 @@ bool IsEmptyText(IJXQDFLR_Element* element) {
 }  // namespace
 
 Status CJXQDFLR_TextElementWalker::Next(std::vector<Item>& items) {
-  if (queue_.empty()) return kFinished;
-  IJXQDFLR_Element* element = queue_.front();
-  queue_.pop_front();
+  if (next_ == elements_.size()) return kFinished;
+  IJXQDFLR_Element* element = elements_[next_++];
 
   std::optional<WalkedText> text;
   if (TextElementOf(element)) {
     text.emplace(*TextElementOf(element), direction_).AppendRuns(items);
-    while (!IsEmptyText(element) && !queue_.empty() && IsEmptyText(queue_.front())) queue_.pop_front();
+    while (!IsEmptyText(element) && next_ < elements_.size() && IsEmptyText(elements_[next_])) ++next_;
   } else {
     const CJXQDFLR_ContentElement* content = element->AsContentElement();
     items.push_back({kWholeElement, element, content ? content->GetCharIntRange() : CJXQDFLR_IntRange{}});
   }
-  if (queue_.empty()) return kFinished;
+  if (next_ == elements_.size()) return kFinished;
 
   std::optional<Item> gap;
-  if (!text || !TextElementOf(queue_.front())) {
-    gap = BreakBetweenBoxes(*element, *queue_.front());
+  if (!text || !TextElementOf(elements_[next_])) {
+    gap = BreakBetweenBoxes(*element, *elements_[next_]);
   } else if (!IsEmptyText(element)) {
-    gap = text->BreakBefore(*TextElementOf(queue_.front()));
+    gap = text->BreakBefore(*TextElementOf(elements_[next_]));
   }
   if (gap) items.push_back(*gap);
   return kToBeContinued;
@@ -147,6 +146,7 @@ Status CJXQDFLR_TextElementWalker::Next(std::vector<Item>& items) {
 
 std::vector<Item> CJXQDFLR_TextElementWalker::WalkToEnd() {
   std::vector<Item> items;
+  items.reserve(2 * (elements_.size() - next_));
   while (Next(items) == kToBeContinued) continue;
   return items;
 }

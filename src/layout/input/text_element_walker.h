@@ -5,7 +5,6 @@
 //
 //   "two words" [picture]   ->   run, word gap, run, box gap, whole element
 
-#include <deque>
 #include <vector>
 
 #include "layout/basics/callback.h"
@@ -37,7 +36,8 @@ class CJXQDFLR_TextElementWalker {
  public:
   template <Elements List>
   void Start(const List& elements, PageDirection direction = PageDirection::kRight) {
-    queue_.insert(queue_.end(), std::begin(elements), std::end(elements));
+    elements_.assign(std::begin(elements), std::end(elements));
+    next_ = 0;
     direction_ = direction;
   }
 
@@ -47,7 +47,8 @@ class CJXQDFLR_TextElementWalker {
   std::vector<CJXQDFLR_TextWalkItem> WalkToEnd();
 
  private:
-  std::deque<IJXQDFLR_Element*> queue_;
+  std::vector<IJXQDFLR_Element*> elements_;
+  size_t next_ = 0;
   PageDirection direction_ = PageDirection::kRight;
 };
 

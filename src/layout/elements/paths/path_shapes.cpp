@@ -176,14 +176,14 @@ const std::vector<PathShape>& PathAnatomy::GetPathShapes() const {
 }
 
 CJXQ_PathData PathAnatomy::ExtractPathShape(int index) const {
-  CJXQ_PathData extract;
-  if (index < 0 || index >= GetPathShapeCount()) return extract;
+  if (index < 0 || index >= GetPathShapeCount()) return {};
   const PathPoints points = points_.GetPoints();
+  std::vector<CJXQ_PathPoint> extract;
   for (const CJXQDFLR_IntRange& subpath : GetPathShapes()[index]) {
-    if (splittable_) extract.MoveTo(points[subpath.begin].x, points[subpath.begin].y);
-    for (int i = subpath.begin; i < subpath.end; ++i) extract.AppendPoint(points[i]);
+    if (splittable_) extract.push_back({points[subpath.begin].x, points[subpath.begin].y, PointKind::Move});
+    extract.insert(extract.end(), points.begin() + subpath.begin, points.begin() + subpath.end);
   }
-  return extract;
+  return CJXQ_PathData(std::move(extract));
 }
 
 CJXQDFLR_Rect PathAnatomy::GetPathShapeRect(int index) const {

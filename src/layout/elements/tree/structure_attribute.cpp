@@ -22,6 +22,8 @@ void AttributeMap::CopyAttrsFrom(const AttributeMap& other) {
 }
 
 void AttributeMap::Store(std::unique_ptr<CJXQDFLR_StructureAttr> attribute) {
+  constexpr size_t kUsualCount = 4;  // of a run of text
+  if (attributes_.empty()) attributes_.reserve(kUsualCount);
   Remove(attribute->key);
   const auto place = std::ranges::lower_bound(attributes_, attribute->key, {}, &CJXQDFLR_StructureAttr::key);
   attributes_.insert(place, std::move(attribute));

@@ -47,18 +47,19 @@ bool IsFaintImage(const CJXQDFLR_ContentElement& image, const ElementsByPlace& a
 ElementList FindFaintLargeImages(const ExaminedLeaf& leaf) {
   constexpr size_t kFewestElements = 90;
   constexpr float kMostOfPage = 0.67f;
-  ElementList found;
-  if (leaf.painted.size() < kFewestElements) return found;
-  const ElementsByPlace all(leaf.painted);
+  ElementList images;
+  if (leaf.painted.size() < kFewestElements) return images;
   for (CJXQDFLR_ContentElement* element : leaf.painted) {
     if (!element->IsImage()) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
     const bool fills_page =
         box.Width() > kMostOfPage * leaf.page.Width() && box.Height() > kMostOfPage * leaf.page.Height();
-    if (IsLargeGraphic(box, leaf.page) && !fills_page && IsFaintImage(*element, all))
-      found.push_back(element);
+    if (IsLargeGraphic(box, leaf.page) && !fills_page) images.push_back(element);
   }
-  return found;
+  if (images.empty()) return images;
+  const ElementsByPlace all(leaf.painted);
+  std::erase_if(images, [&](const auto* image) { return !IsFaintImage(*image, all); });
+  return images;
 }
 
 // Little ink, and nearly all of it light.

@@ -231,8 +231,12 @@ class Partitioner {
 
 std::vector<OverlapGroup> PartitionOverlapGroup(ItemList items, const ReadingFrame& frame,
                                                 DivideInto partition, LineTraits traits) {
-  SortElementsByOrientation(items, frame, partition == DivideInto::kColumns ? kLineStart : kHead);
   std::vector<OverlapGroup> groups;
+  if (items.size() == 1) {
+    groups.emplace_back(*items[0], PartBox(*items[0], frame));
+    return groups;
+  }
+  SortElementsByOrientation(items, frame, partition == DivideInto::kColumns ? kLineStart : kHead);
   std::vector<Part> parts;
   parts.reserve(items.size());
   for (IJXQDFLR_Element* item : items) {

@@ -30,7 +30,8 @@ std::vector<RunChar> CollectRunChars(const Element& run, const ReadingFrame& fra
           {text, i, code, text->GetCharCodePoint(i), text->GetPageObjectIndex(), frame.Turn(box)});
     }
   }
-  std::ranges::stable_sort(characters, {}, [](const RunChar& c) { return c.box.left; });
+  const auto left = [](const RunChar& c) { return c.box.left; };
+  if (!std::ranges::is_sorted(characters, {}, left)) std::ranges::stable_sort(characters, {}, left);
   return characters;
 }
 
