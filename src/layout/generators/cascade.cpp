@@ -132,14 +132,22 @@ const TrimmedBitmap& Attempt::close_look() {
 
 KeyBitmap Attempt::drawing() {
   const LayerBitmap& bitmap = drawing_.Get(context(), [&] {
-    const CJXQDFLR_PixelGrid& grid = recipe.canvas->grid;
     ElementList drawn;
-    std::ranges::copy_if(elements(), std::back_inserter(drawn), [&](const CJXQDFLR_ContentElement* element) {
+    CJXQDFLR_Rect plain_text;
+    for (CJXQDFLR_ContentElement* element : elements()) {
       const CJXQDFLR_TextElement* text = AsTextElement(element);
-      return !text || TextElementIsRuleText(*text, grid.cell, /*allow_corner=*/false);
-    });
-    return PaintStrokes(picture().Bounds().Moved(recipe.canvas->offset),
-                        CJXQDFLR_ThumbnailColourOrigin(grid, kCloseLook).Sketch(drawn));
+      if (!text || MayBeRuleText(*text)) {
+        drawn.push_back(element);
+      } else if (!text->HasClip() || text->GetClippedBBox() == BoxOf(*text)) {
+        plain_text.Union(BoxOf(*text));
+      }
+    }
+    const CJXQDFLR_PixelGrid& grid = recipe.canvas->grid;
+    CJXQDFLR_ThumbnailOptions look = kCloseLook;
+    look.box_chars = true;
+    std::vector<KeyStroke> strokes = CJXQDFLR_ThumbnailColourOrigin(grid, look).Sketch(drawn);
+    if (const auto box = ClipRectToGrid(grid, plain_text)) strokes.push_back({*box, kKeyText});
+    return PaintStrokes(BoxAround(strokes), strokes);
   });
   return bitmap ? KeyBitmap(*bitmap) : KeyBitmap();
 }

@@ -53,8 +53,8 @@ class Attempt {
   const ColourHistogram& histogram();  // of the whole picture
   // The picture anew, with rules sought inside paths and text too; null when it would show nothing.
   const TrimmedBitmap& close_look();
-  // The same without text, but for typed rules, and as large as `picture()`. It costs little, and shows where
-  // rules and areas can be.
+  // The same at little cost: all plain text is one red box, but for what a clip cuts. No closer look finds
+  // rules or areas that are missing here, and its edges lie at most a pixel further out.
   KeyBitmap drawing();
   // Whether graphics fill most of what lies on the page.
   bool IsMostlyGraphics();

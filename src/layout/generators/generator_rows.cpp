@@ -31,28 +31,54 @@ Worth MayHaveRunningHead(Attempt& attempt) {
   return TryIf(HeaderFooterPreTest(attempt.section, attempt.histogram(), attempt.picture()));
 }
 
-// ---- What the drawing tells before anything is looked at more closely. Few sections pass.
+// ---- What the drawing tells before text is looked at closely
+//
+// These only rule out what no closer look would accept: they are weaker than what it asks for.
 
-// Whether rules or areas run along all four edges, at least over that share of each.
-template <PixelTest kMark>
-bool HasDrawnEdges(Attempt& attempt, float least_share) {
-  constexpr int kNear = 2;  // pixels; a closer look may find the edge there
+constexpr int kNearEdge = 2;  // pixels; a closer look may find the edge there
+
+// A frame runs along all four edges. Most of it is there, or every other dot; of a very short edge, nothing
+// need be.
+bool MayBeFramed(Attempt& attempt) {
+  constexpr float kLeastOfEdge = 0.25f;
+  constexpr int kFewPixels = 4;
   const KeyBitmap drawing = attempt.drawing();
   return std::ranges::all_of(base::kAxes, [&](Axis axis) {
-    return std::ranges::all_of(std::array{0, LastLine(drawing, axis)}, [&](int edge) {
-      const PixelRect band =
-          PixelRect::FromRanges(axis, Along(drawing.Bounds(), axis), {edge - kNear, edge + kNear + 1});
-      return drawing.Project<kMark>(band, axis).TotalLength() >= least_share * LineLength(drawing, axis);
-    });
+    const int length = LineLength(drawing, axis);
+    return length <= kFewPixels || std::ranges::all_of(std::array{0, LastLine(drawing, axis)}, [&](int edge) {
+             const PixelRect band =
+                 PixelRect::FromRanges(axis, {0, length}, {edge - kNearEdge, edge + kNearEdge + 1});
+             return drawing.Project<IsGraphicOrRulePixel>(band, axis).TotalLength() >= kLeastOfEdge * length;
+           });
   });
 }
 
-// Whether two rules run over more than a quarter of the section. A shaded head may stand for one of them.
-bool HasLongRules(Attempt& attempt) {
+// The boxes of a diagram, and what joins them, reach from edge to edge without a gap.
+bool MayBeJoinedBoxes(Attempt& attempt) {
   const KeyBitmap drawing = attempt.drawing();
-  const RunMaps rules = FindRunMaps(drawing, {drawing.width() / 4 + 1, drawing.height() / 4 + 1});
-  const size_t count = rules.x.size() + rules.y.size();
-  return count >= 2 || (count == 1 && drawing.Any<IsGraphicPixel>(drawing.Bounds()));
+  return std::ranges::all_of(base::kAxes, [&](Axis axis) {
+    const CJXQDFLR_IntRangeSet drawn = drawing.Project<IsGraphicOrRulePixel>(drawing.Bounds(), axis);
+    return !drawn.IsEmpty() && drawn.Extent().begin <= kNearEdge &&
+           drawn.Extent().end >= LineLength(drawing, axis) - kNearEdge &&
+           drawn.ExtremeIntGap(Extreme::kLargest) <= 1;
+  });
+}
+
+constexpr bool IsTextOrRulePixel(Argb pixel) { return IsTextPixel(pixel) || IsRulePixel(pixel); }
+
+// Some rule of a half-ruled table runs along most of its content. Only under a shaded head it may be shorter.
+bool MayHaveRulesOfTable(Attempt& attempt) {
+  constexpr float kLeast = 0.25f, kLeastUnderHead = 0.125f;
+  const KeyBitmap drawing = attempt.drawing();
+  const PixelRect content = drawing.BoxAround<IsTextOrRulePixel>(drawing.Bounds());
+  if (!drawing.Any<IsTextPixel>(content)) return true;  // a large drawing may be looked at less closely
+  const float least = drawing.Any<IsGraphicPixel>(drawing.Bounds()) ? kLeastUnderHead : kLeast;
+  const PerAxis<std::vector<LineInk>> lines = MeasureAllLines(drawing);
+  return std::ranges::any_of(base::kAxes, [&](Axis axis) {
+    return std::ranges::any_of(lines[axis], [&](const LineInk& rules) {
+      return rules.pixels >= least * Along(content, axis).Length();
+    });
+  });
 }
 
 // ---- Ruled tables
@@ -89,9 +115,8 @@ LayerBitmap RenderRulingProbeBitmap(Attempt& attempt) {
 }
 
 Worth MayBeRuledTable(Attempt& attempt) {
-  constexpr float kLeastOfEdge = 0.3f;  // some may be dotted
   if (BorderLinesMostlyBlue(attempt.picture(), /*skip_dark_border=*/true)) return Worth::kTry;
-  if (!HasDrawnEdges<IsGraphicOrRulePixel>(attempt, kLeastOfEdge)) return Worth::kSkip;
+  if (!MayBeFramed(attempt)) return Worth::kSkip;
   const LayerBitmap bitmap = RenderRulingProbeBitmap(attempt);
   if (!bitmap) return Worth::kStop;
   const KeyBitmap probe = *bitmap;
@@ -144,7 +169,7 @@ Worth MayBeHalfRuledTable(Attempt& attempt) {
                        (LooksHalfRuled(attempt, attempt.histogram(), picture) ||
                         CountBlueSidePairs(attempt.histogram(), picture, /*many_runs=*/false) > 0);
   if (is_sure) return Worth::kTry;
-  return HasLongRules(attempt) ? Worth::kLookFiner : Worth::kSkip;
+  return MayHaveRulesOfTable(attempt) ? Worth::kLookFiner : Worth::kSkip;
 }
 
 bool StillLooksHalfRuled(Attempt& attempt, const ColourHistogram& histogram, const KeyBitmap& picture) {
@@ -189,11 +214,9 @@ Worth IsNamedTable(Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(atte
 
 Worth MayBeFlowDiagram(Attempt& attempt) {
   constexpr PerEdition<int> kLeastSide{.full = 0, .lite = 4};
-  constexpr float kLeastOfEdge = 0.05f;  // that of a box
   const KeyBitmap picture = attempt.picture();
   return TryIf(std::min(picture.width(), picture.height()) >= kLeastSide[attempt.edition()] &&
-               DiagramPreTest(attempt.histogram(), attempt.edition()) &&
-               HasDrawnEdges<IsRulePixel>(attempt, kLeastOfEdge));
+               DiagramPreTest(attempt.histogram(), attempt.edition()) && MayBeJoinedBoxes(attempt));
 }
 
 // These generators know best themselves when there is a ground.

@@ -126,9 +126,13 @@ bool PathElementRuleTest(const CJXQDFLR_ContentElement& element, float thickness
          !StrokedPathHasFewRules(*path, thickness);
 }
 
-RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness) {
+bool MayBeRuleText(const CJXQDFLR_TextElement& text) {
   const char32_t first = text.GetCharCodePoint(text.GetCharIntRange().begin);
-  if (!IsLeaderChar(first) && !IsBoxCornerChar(first)) return RuleText::kNone;  // as most texts
+  return IsLeaderChar(first) || IsBoxCornerChar(first);
+}
+
+RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness) {
+  if (!MayBeRuleText(text)) return RuleText::kNone;
   if (const std::optional<ThinBox> thin = FindThinBox(text, thickness)) {
     if (thin->box.LongSide() < kEpsilon) return RuleText::kNone;
     if (const std::optional<bool> fill = LeadersFill(text, *thin))

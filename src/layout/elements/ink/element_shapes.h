@@ -34,6 +34,9 @@ bool ClassifyPathMarkerShape(const CJXQDFLR_PathElement& path);
 
 enum class RuleText : uint8_t { kNone, kRule, kBoxCorner };
 
+// By its first character alone. No other text is a rule or a corner.
+bool MayBeRuleText(const CJXQDFLR_TextElement& text);
+
 // A thin row of dashes, dots or underscores, or a single corner or crossing of a box drawn in characters.
 RuleText ClassifyRuleText(const CJXQDFLR_TextElement& text, float thickness);
 inline bool TextElementIsRuleText(const CJXQDFLR_TextElement& text, float thickness, bool allow_corner) {

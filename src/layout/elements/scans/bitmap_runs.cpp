@@ -12,17 +12,6 @@ BitmapRun RunOfLine(int line, const LineInk& ink, int length) {
   return {line, dotted ? ink.extent.Length() : ink.longest_run, dotted};
 }
 
-// Columns too are measured row by row.
-PerAxis<std::vector<LineInk>> MeasureAllLines(const KeyBitmap& bitmap) {
-  PerAxis<std::vector<LineInk>> ink;
-  for (const Axis axis : base::kAxes) ink[axis].resize(LineCount(bitmap, axis));
-  bitmap.ForEachRun(bitmap.Bounds(), kIsInk, [&](const PixelRect& run) {
-    ink.x[run.y].Add(run.Columns());
-    for (LineInk& column : std::span(ink.y).subspan(run.x, run.width)) column.Add(run.Rows());
-  });
-  return ink;
-}
-
 std::vector<BitmapRun> RunsAmong(std::span<const LineInk> lines, int line_length, int least_length) {
   std::vector<BitmapRun> runs;
   for (int line = 0; line < std::ssize(lines); ++line) {
@@ -97,6 +86,17 @@ LineInk MeasureInk(const KeyBitmap& bitmap, Axis axis, int line, CJXQDFLR_IntRan
                                               CJXQDFLR_IntRange::At(line));
   LineInk ink;
   bitmap.ForEachRun(box, kIsInk, [&](const PixelRect& run) { ink.Add(Along(run, axis)); });
+  return ink;
+}
+
+// Columns too are measured row by row.
+PerAxis<std::vector<LineInk>> MeasureAllLines(const KeyBitmap& bitmap) {
+  PerAxis<std::vector<LineInk>> ink;
+  for (const Axis axis : base::kAxes) ink[axis].resize(LineCount(bitmap, axis));
+  bitmap.ForEachRun(bitmap.Bounds(), kIsInk, [&](const PixelRect& run) {
+    ink.x[run.y].Add(run.Columns());
+    for (LineInk& column : std::span(ink.y).subspan(run.x, run.width)) column.Add(run.Rows());
+  });
   return ink;
 }
 

@@ -35,6 +35,9 @@ inline LineInk MeasureInk(const KeyBitmap& bitmap, Axis axis, int line) {
   return MeasureInk(bitmap, axis, line, Along(bitmap.Bounds(), axis));
 }
 
+// Rows (x) and columns (y) in one pass.
+PerAxis<std::vector<LineInk>> MeasureAllLines(const KeyBitmap& bitmap);
+
 struct BitmapRun {
   int line = 0;
   int length = 0;  // of the longest run; of a dotted ruling, from its first dot to its last

@@ -117,10 +117,11 @@ bool IsFilledBackgroundRegion(Attempt& attempt) {
   if (elements.empty() || (elements.size() < kManyElements && HasFewWideGaps(elements, grid.cell))) {
     return false;
   }
-  // A ground that lies among text is made of rules, and these are half of the ink.
+  // Where there is text, only rules make a ground.
   const KeyBitmap drawing = attempt.drawing();
-  if (CountText(attempt.histogram()) > 0 && Share(drawing.Count<IsRulePixel>(drawing.Bounds()),
-                                                  attempt.histogram().total) < kLeastRules * kMostOfInk) {
+  if (drawing.Any<IsTextPixel>(drawing.Bounds()) &&
+      drawing.Count<IsRulePixel>(drawing.Bounds()) <
+          kLeastRules * kMostOfInk * static_cast<double>(drawing.Bounds().Area())) {
     return false;
   }
   const TrimmedBitmap& picture = attempt.close_look();
