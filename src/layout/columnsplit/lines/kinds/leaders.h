@@ -11,7 +11,7 @@ namespace layout::ColumnSplit {
 struct LeaderMarks {
   int longest_run = 0;  // without other content between them
   int count = 0;
-  int considered = 0;  // characters and drawn pieces, marks or not
+  int considered = 0;          // characters and drawn pieces, marks or not
   CJXQDFLR_RangeList extents;  // along the line
 };
 
