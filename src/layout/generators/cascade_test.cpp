@@ -122,8 +122,10 @@ void DrawThreeRules(test::TestPage& page) {
 }
 
 void DrawText(test::TestPage& page) {
-  page.Typewriter({"running text in lines", "that are about as long", "as one another"}, {.x = 12, .y = 100});
-  page.Text(".", {.x = 130, .y = 100});  // by itself a typed rule
+  page.Typewriter({"running text in lines", "that are about as long", "as one another", "and go on for long",
+                   "enough to fill the page", "of a small leaflet"},
+                  {.x = 12, .y = 150});
+  page.Text(".", {.x = 150, .y = 150});  // by itself a typed rule
 }
 
 void DrawTypedRules(test::TestPage& page) {
