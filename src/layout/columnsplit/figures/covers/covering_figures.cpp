@@ -56,11 +56,6 @@ std::vector<FigureRecord> MakeFigures(ColumnContext& context) {
   return figures;
 }
 
-// Whether all text stands on one side of the figure, above or below it: there are no columns that go on.
-bool StandsBeyondText(ColumnContext& context, const FigureRecord& figure) {
-  return !IntervalsOverlap(figure.extent, context.text_extents.y.Extent());
-}
-
 // Content without any gap, over which figures overlap, says nothing about columns.
 bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& figures) {
   const float narrow = GetClampedTenth(GetContextMinUnit(context));
@@ -90,13 +85,27 @@ bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& fi
 
 }  // namespace
 
+CoverCandidates::CoverCandidates(ColumnContext& context) : figures(MakeFigures(context)) {
+  if (figures.empty()) return;
+  text_and_rules =
+      BoxOf(context, CollectContextBlockElements(context, {.content = true, .rules = true})).Vertical();
+}
+
+bool LeaveRoomForCoveredGutter(ColumnContext& context, const CJXQDFLR_RangeList& lines) {
+  constexpr float kMost = 5;  // by which a gutter may stick out of the figure
+  const CoverCandidates& candidates = context.Keep<CoverCandidates>();
+  return std::ranges::any_of(candidates.figures, [&](const FigureRecord& figure) {
+    return IntervalsOverlap(figure.extent, candidates.text_and_rules, Touching::DoesNotCount) &&
+           !lines.ContainsRange(figure.cross_extent.Inflated(kMost, kMost));
+  });
+}
+
 std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context) {
-  std::vector<FigureRecord> figures = MakeFigures(context);
+  std::vector<FigureRecord> figures = context.Keep<CoverCandidates>().figures;
   if (figures.empty() || IsRegionBlocked(context, figures)) return {};
   const auto drop_if = [&](auto test) {
     std::erase_if(figures, [&](FigureRecord& figure) { return test(context, figure); });
   };
-  drop_if(StandsBeyondText);
   drop_if(EnclosesBlock);
   DropBlankUnderlays(context, figures);
   drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });

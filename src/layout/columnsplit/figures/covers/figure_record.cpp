@@ -59,7 +59,10 @@ std::vector<const FigureRecord*> CollectFigureCoversByFlags(ColumnContext& conte
   return figures;
 }
 
-void ForgetFigureRecords(ColumnContext& context) { context.Forget<FigureRecords>(); }
+void ForgetFigureRecords(ColumnContext& context) {
+  context.Forget<FigureRecords>();
+  context.Forget<CoverCandidates>();
+}
 
 ElementGroups GroupNeighbouringGraphics(const ColumnContext& context, ElementSpan elements) {
   const float tolerance = std::clamp(0.25f * GetContextMinUnit(context), 1.1f, 5.0f);

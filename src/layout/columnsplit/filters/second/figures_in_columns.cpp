@@ -8,6 +8,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/cover_tests.h"
+#include "layout/columnsplit/figures/covers/covering_figures.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/filters/second/columns_go_on.h"
 #include "layout/columnsplit/relations/gap_limits.h"
@@ -45,15 +46,9 @@ bool DoesTextFlowAcross(const Gap& gap, const std::vector<FigureRecord>& figures
 bool MayBeCovered(const Gap& gap) {
   ColumnContext& context = gap.Region();
   const auto has_room_for_gutter = [&] {
-    constexpr float kMargin = 5;  // see MatchCoverRecordsAcross
     const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
-    if (!lines) return false;
-    const CJXQDFLR_RangeList text = UniteIntervalLists(lines->above.profile, lines->below.profile);
-    return std::ranges::any_of(GapContextVectorForAxis(context, Axis::Y), [&](const ColumnBlock& band) {
-      return std::ranges::any_of(band.graphic_profile, [&](const CJXQDFLR_FloatRange& graphic) {
-        return !text.ContainsRange(graphic.Inflated(kMargin, kMargin));
-      });
-    });
+    return lines &&
+           LeaveRoomForCoveredGutter(context, UniteIntervalLists(lines->above.profile, lines->below.profile));
   };
   return (!gap.Before().graphic_profile.IsEmpty() || !gap.After().graphic_profile.IsEmpty() ||
           has_room_for_gutter()) &&
