@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "editors/manager/grips.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
@@ -59,15 +61,48 @@ TEST(EditManager, DragsByThePartUnderThePointer) {
   }
 }
 
-// Each of two flat rectangles stands upright after a quarter turn.
+// A quarter turn to the right, about the centre of all that is selected.
 TEST(EditManager, SeveralThingsTurnTogether) {
-  EditSession session("20 20 40 20 re f 100 20 40 20 re f");
-  session.manager().SelectAllOnPage(&session.view);
-  session.Drag({80, 52}, {102, 30});
-  for (const size_t i : {0, 1}) {
-    const CJXQ_FloatRect rect = session.Handle(i).GetObjectRect();
-    EXPECT_NEAR(rect.Width(), 20, 0.1) << i;
-    EXPECT_NEAR(rect.Height(), 40, 0.1) << i;
+  const std::pair<const char*, std::function<void(EditSession&, const CJXQ_FloatRect&)>> cases[] = {
+      {"by the rotate grip",
+       [](EditSession& session, const CJXQ_FloatRect& all) {
+         const float reach = all.Height() / 2 + 12;
+         session.Drag(all.Center() + CJXQ_PointF{0, reach}, all.Center() + CJXQ_PointF{reach, 0});
+       }},
+      {"by the application's angles",
+       [](EditSession& session, const CJXQ_FloatRect&) {
+         for (const float step : {60, -10, 40}) session.manager().OnRotateByAngle(&session.view, step, true);
+         session.manager().OnRotateByAngle(&session.view, 0, false);
+       }},
+  };
+  for (const auto& [what, turn] : cases) {
+    SCOPED_TRACE(what);
+    EditSession session("20 80 40 20 re f 100 80 40 20 re f BT /F 20 Tf 70 90 Td (Text) Tj ET",
+                        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+    session.manager().SelectAllOnPage(&session.view);
+    const CJXQ_FloatRect all = session.manager().GetFocusHandle()->GetBoundingRect();
+    const CJXQ_PointF centre = all.Center();
+    std::vector<CJXQ_FloatRect> expected;
+    for (size_t i = 0; i < 3; ++i) {
+      CJXQ_FloatRect rect = session.Handle(i).GetBoundingRect();
+      rect.Transform({0, -1, 1, 0, centre.x - centre.y, centre.y + centre.x});
+      expected.push_back(rect);
+    }
+    const std::string untouched = session.Content();
+    turn(session, all);
+    for (size_t i = 0; i < 3; ++i) {
+      const CJXQ_FloatRect rect = session.Handle(i).GetBoundingRect();
+      EXPECT_NEAR(rect.left, expected[i].left, 0.1) << i;
+      EXPECT_NEAR(rect.right, expected[i].right, 0.1) << i;
+      EXPECT_NEAR(rect.bottom, expected[i].bottom, 0.1) << i;
+      EXPECT_NEAR(rect.top, expected[i].top, 0.1) << i;
+    }
+    const std::string turned = session.Content();
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_EQ(session.Content(), untouched);
+    EXPECT_FALSE(session.undo.Undo());
+    ASSERT_TRUE(session.undo.Redo());
+    EXPECT_EQ(session.Content(), turned);
   }
 }
 

@@ -306,6 +306,22 @@ bool CJXQPDF_MixedEditor::TrackResize(Handle* handle, CJXQ_PointF point, int gri
   return true;
 }
 
+void CJXQPDF_MixedEditor::ShowMembersTurned(CJXQPDF_MixedEditHandle& selection, const CJXQ_FloatRect& rect,
+                                            CJXQ_PointF pointer) {
+  outlines_.clear();
+  for (const Member& member : MembersOf(selection)) {
+    if (!member.editor->CanRotate()) continue;
+    // An editor adds up the angles that it is given, and members of one kind share theirs: start from zero.
+    member.editor->TrackRotate(member.handle.get(), pointer, rect, Phase::Press, /*free=*/true);
+    member.editor->TrackRotateAngle(member.handle.get(), -rotation_, rect, Phase::Drag, /*free=*/true);
+    AddOutlineOf(member);
+  }
+  PostEvent5({.pointer = pointer,
+              .page_index = selection.page->PageViewGetPageIndex(),
+              .degrees = ShownAngle(static_cast<int>(rotation_))});
+  ShowOutlines(&selection, {}, true);
+}
+
 bool CJXQPDF_MixedEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect,
                                       Phase phase, bool /*free*/) {
   auto* const selection = AsValidSelection(handle);
@@ -313,13 +329,10 @@ bool CJXQPDF_MixedEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const C
     EndDrag(nullptr);
     return false;
   }
-  if (phase == Phase::Press) {
-    press_point_ = point;
-    rotation_ = 0;
-    outlines_.clear();
-  } else if (phase == Phase::Drag) {
+  if (phase == Phase::Drag) {
     rotation_ = AngleBetween(press_point_.value_or(point), point, rect.Center());
-    outlines_.clear();
+    ShowMembersTurned(*selection, rect, point);
+    return true;
   }
   if (phase == Phase::Release) {
     FinishDrag(*selection, DragKind::Rotate, [&](const Member& member) {
@@ -327,17 +340,23 @@ bool CJXQPDF_MixedEditor::TrackRotate(Handle* handle, CJXQ_PointF point, const C
     });
   } else {
     for (const Member& member : MembersOf(*selection)) {
-      member.editor->TrackRotate(member.handle.get(), point, rect, phase, phase == Phase::Drag);
-      if (phase == Phase::Drag) AddOutlineOf(member);
+      member.editor->TrackRotate(member.handle.get(), point, rect, phase, false);
     }
   }
-  if (phase == Phase::Drag) {
-    PostEvent5({.pointer = point,
-                .page_index = handle->page->PageViewGetPageIndex(),
-                .degrees = ShownAngle(static_cast<int>(rotation_))});
-    ShowOutlines(handle, {}, true);
-  }
-  if (phase == Phase::Release || phase == Phase::Cancel) EndDrag(nullptr);
+  EndDrag(nullptr);
+  if (phase == Phase::Press) press_point_ = point;
+  return true;
+}
+
+bool CJXQPDF_MixedEditor::TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect,
+                                           Phase phase, bool free) {
+  auto* const selection = AsValidSelection(handle);
+  if (!selection) return false;
+  if (phase == Phase::Release) return TrackRotate(handle, {}, rect, phase, free);
+  if (phase != Phase::Drag) return false;
+  rotation_ = std::fmod(rotation_ - angle, 360.0f);
+  if (!free) rotation_ = std::trunc(rotation_);
+  ShowMembersTurned(*selection, rect, {});
   return true;
 }
 

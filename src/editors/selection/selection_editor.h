@@ -28,6 +28,8 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
                    bool keep_ratio) override;
   bool TrackRotate(Handle* handle, CJXQ_PointF point, const CJXQ_FloatRect& rect, editors::Phase phase,
                    bool free) override;
+  bool TrackRotateAngle(Handle* handle, float angle, const CJXQ_FloatRect& rect, editors::Phase phase,
+                        bool free) override;
 
   bool SelectHandle(Handle* handle, bool flag) override;
   bool BeginTrack(Handle* handle) override;
@@ -52,6 +54,8 @@ class CJXQPDF_MixedEditor final : public IJXQPDF_EditorBase {
   void ShowOutlines(Handle* handle, std::optional<CJXQ_FloatRect> around, bool draw);
   void AddOutlineOf(const Member& member);
   CJXQ_FloatRect RectAroundOutlines() const;
+  // Shows the members turned by `rotation_` degrees about the centre of `rect`.
+  void ShowMembersTurned(CJXQPDF_MixedEditHandle& selection, const CJXQ_FloatRect& rect, CJXQ_PointF pointer);
   void EndDrag(Handle* handle);
   void MoveMember(const Member& member, CJXQ_PointF by, bool snaps);
 
