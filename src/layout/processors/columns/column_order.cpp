@@ -10,8 +10,8 @@
 namespace layout {
 namespace {
 
-// Whether the text is Arabic or Hebrew, but for a few words.
-bool ReadsFromRight(const CJXQDFLR_StructureElement& element) {
+// Whether the text has more than `times` as many Arabic and Hebrew letters as others.
+bool ReadsFromRight(const CJXQDFLR_StructureElement& element, int times) {
   int from_left = 0, from_right = 0;
   ForEachContentElement(element, [&](CJXQDFLR_ContentElement& content) {
     const CJXQDFLR_TextElement* text = AsTextElement(&content);
@@ -23,18 +23,41 @@ bool ReadsFromRight(const CJXQDFLR_StructureElement& element) {
       from_right += direction == base::BidiClass::R || direction == base::BidiClass::AL;
     }
   });
-  return from_right > 2 * from_left;
+  return from_right > times * from_left;
+}
+
+// Framed boxes and tables beside each other are no columns, and have no numbers.
+bool HoldsRowOfBoxes(const CJXQDFLR_StructureElement& element) {
+  const auto is_box = [](const CJXQDFLR_StructureElement* child) {
+    return (child->Is(StructureType::kFrame) || child->Is(StructureType::kTable) ||
+            child->Is(StructureType::kGroup)) &&
+           !child->HasAttr(attr::kRowColSpan);
+  };
+  const auto is_not_beside = [](const CJXQDFLR_StructureElement* box, const CJXQDFLR_StructureElement* next) {
+    return BoxOf(*box).right > BoxOf(*next).left ||
+           !BoxOf(*box).Vertical().Intersects(BoxOf(*next).Vertical());
+  };
+  const StructureSpan boxes = Children(element);
+  return boxes.size() > 1 && std::ranges::all_of(boxes, is_box) &&
+         std::ranges::adjacent_find(boxes, is_not_beside) == boxes.end();
+}
+
+// A box may hold nothing but links or program text, so all boxes are read as most of the page is.
+bool PageReadsFromRight(const CJXQDFLR_StructureElement& element, ColumnWork& work) {
+  if (!work.page_reads_from_right)
+    work.page_reads_from_right = ReadsFromRight(*element.GetRecognizeContext().result_root, 1);
+  return *work.page_reads_from_right;
 }
 
 }  // namespace
 
-Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork&) {
+Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work) {
   const bool has_columns = element.Is(StructureType::kColumnSet) ||
                            (element.Is(StructureType::kGroup) && ChildrenAllLackRowSpan(element));
-  if (!has_columns || GetColumnWritingMode(element) != WritingDirection::kLeftToRight ||
-      !ReadsFromRight(element)) {
-    return Visit::kDescend;
-  }
+  const bool from_right = has_columns ? ReadsFromRight(element, 2)
+                                      : HoldsRowOfBoxes(element) && PageReadsFromRight(element, work);
+  if (!from_right || GetColumnWritingMode(element) != WritingDirection::kLeftToRight) return Visit::kDescend;
+
   StructureList columns = TakeChildren(element);
   std::ranges::reverse(columns);
   StoreChildren(element, columns);

@@ -3,6 +3,7 @@
 // The passes of the column step. Each visits all groups of the page, level by level, and sees what those
 // before it have left.
 
+#include <optional>
 #include <unordered_map>
 
 #include "layout/processors/columns/filler_ratings.h"
@@ -31,7 +32,8 @@ struct ColumnWork {
   // Sections whose parts overlap, each with the one part in which columns are looked for. It may be null.
   std::unordered_map<const CJXQDFLR_StructureElement*, const CJXQDFLR_StructureElement*> main_parts;
   FillerRatings ratings;
-  StructureList false_sets;  // column sets that will be plain groups
+  StructureList false_sets;                   // column sets that will be plain groups
+  std::optional<bool> page_reads_from_right;  // once a pass has asked
 };
 
 // A group whose parts stand side by side becomes a set of columns, all on one level.
@@ -55,7 +57,7 @@ Visit StepAbsorbTableStrips(CJXQDFLR_StructureElement& element, ColumnWork& work
 Visit StepRebuildColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // With the reduced analysis, sets within a set, a table or a frame are plain groups.
 Visit StepDemoteNestedColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work);
-// Columns of Arabic or Hebrew text are read from the right.
+// Columns of Arabic or Hebrew text are read from the right, and so are framed boxes on such a page.
 Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // What only this step needed to know is forgotten.
 Visit StepClearWorkAttributes(CJXQDFLR_StructureElement& element, ColumnWork& work);

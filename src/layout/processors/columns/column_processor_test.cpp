@@ -239,5 +239,19 @@ TEST(ColumnProcessor, HebrewColumnsAreReadFromTheRight) {
   }
 }
 
+TEST(ColumnProcessor, FramedBoxesAreReadAsThePageIs) {
+  for (const Edition edition : kEditions) {
+    for (const bool is_hebrew : {false, true}) {
+      test::TestPage page(500, 300, edition);
+      for (const float x : {40.0f, 280.0f}) page.Box({x - 10, x + 170, 40, 260}, {.fill = {}, .stroke = 0});
+      for (float y = 240; y > 160; y -= 14) page.Ideographs(u"onlyalink", {.x = 40, .y = y, .size = 12});
+      for (float y = 240; y > 60; y -= 14)
+        page.Ideographs(is_hebrew ? u"שורהבטורהזה" : u"alineofthis", {.x = 280, .y = y, .size = 12});
+      const ElementList texts = GetContentElementsDeep(*page.Recognize().root);
+      EXPECT_EQ(BoxOf(*texts.front()).left > BoxOf(*texts.back()).left, is_hebrew);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace layout
