@@ -75,8 +75,8 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
   } else {
     bands.ranges = ProjectElementsOnAxis(context, content, Axis::Y);
     bands.items = AnalyzeRanges(context, content, bands.ranges, Axis::Y);
-    context.building_secondary_gaps = true;
     RunBandFilters(context, bands.ranges, bands.items, unit);
+    context.building_secondary_gaps = true;
     for (ColumnBlock& band : bands.items) RunBlockFilters(context, band);
     context.building_secondary_gaps = false;
   }

@@ -7,6 +7,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
+#include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -93,6 +94,7 @@ void ColumnContextPrepare(ColumnContext& context, Preparation preparation) {
   ContentReader(context).Read();
   if (preparation == Preparation::kBrief) return;
   context.single_line_bands = AllBandsSingleLines(context);
+  FindFigureCovers(context);
 }
 
 void RefreshContent(ColumnContext& context) {

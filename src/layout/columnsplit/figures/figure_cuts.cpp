@@ -11,36 +11,37 @@
 #include "layout/columnsplit/figures/band_trimming.h"
 #include "layout/columnsplit/figures/covers/cover_tests.h"
 #include "layout/columnsplit/figures/figure_band.h"
-#include "layout/columnsplit/relations/gap_questions.h"
 
 namespace layout::ColumnSplit {
 namespace {
 
 // Whether columns that covers interrupt go on beyond one edge of the band. Then the covers are confirmed.
 bool CutsCoveredColumns(ColumnContext& context, const FigureBand& band) {
-  const CJXQDFLR_RangeList& lines = context.text_extents.y;
-  const CJXQDFLR_IntRange inside = IndicesOver(lines, band.extent);
-  if (!inside.HasLength()) return false;
-  const auto goes_on_past = [&](const CJXQDFLR_FloatRange& gap) {
-    if (!IsGroupRObjIdxRelation(context, gap) || FiguresOf(context, FigureKind::kCoversColumns).empty() ||
-        !IsCoverGapCandidate(context, gap)) {
-      return false;
-    }
-    ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
-    ColumnBlock& section = sections.items[sections.Find(gap)];
-    return !section.extent.Contains(band.extent) && !band.extent.Contains(section.extent) &&
-           !BlockMergedIntervals(context, section).IsEmpty();
-  };
-  if (!goes_on_past(lines.GapAt(inside.begin - 1)) && !goes_on_past(lines.GapAt(inside.end - 1)))
-    return false;
-
-  bool is_any = false;
+  std::vector<FigureRecord*> covers;
   for (FigureRecord& cover : FiguresOf(context, FigureKind::kCoversColumns)) {
-    if (!band.extent.Contains(cover.extent)) continue;
-    cover.is_confirmed = true;
-    is_any = true;
+    if (band.extent.Contains(cover.extent)) covers.push_back(&cover);
   }
-  return is_any;
+  if (covers.empty()) return false;
+  for (ColumnBlock& section : ColumnContextBuildSecondaryGaps(context).items) {
+    if (!IntervalsOverlap(section.extent, band.extent, Touching::DoesNotCount) ||
+        section.extent.Contains(band.extent) || band.extent.Contains(section.extent) ||
+        BlockMergedIntervals(context, section).IsEmpty()) {
+      continue;
+    }
+    const CJXQDFLR_FloatRange common = section.extent.Intersection(band.extent);
+    CJXQDFLR_FloatRange inside, outside;
+    for (const CJXQDFLR_FloatRange& line : context.text_extents.y) {
+      if (IntervalsOverlap(line, common)) {
+        inside.Union(line);
+      } else if (IntervalsOverlap(line, section.extent)) {
+        outside.Union(line);
+      }
+    }
+    if (!IsCoverGapCandidate(context, FloatRangeGapBetween(inside, outside))) continue;
+    for (FigureRecord* cover : covers) cover->is_confirmed = true;
+    return true;
+  }
+  return false;
 }
 
 void ResplitSingleFigureBand(ColumnContext& context, FigureBands& bands) {

@@ -85,32 +85,17 @@ bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& fi
 
 }  // namespace
 
-CoverCandidates::CoverCandidates(ColumnContext& context) : figures(MakeFigures(context)) {
-  if (figures.empty()) return;
-  text_and_rules =
-      BoxOf(context, CollectContextBlockElements(context, {.content = true, .rules = true})).Vertical();
-}
-
-bool LeaveRoomForCoveredGutter(ColumnContext& context, const CJXQDFLR_RangeList& lines) {
-  constexpr float kMost = 5;  // by which a gutter may stick out of the figure
-  const CoverCandidates& candidates = context.Keep<CoverCandidates>();
-  return std::ranges::any_of(candidates.figures, [&](const FigureRecord& figure) {
-    return IntervalsOverlap(figure.extent, candidates.text_and_rules, Touching::DoesNotCount) &&
-           !lines.ContainsRange(figure.cross_extent.Inflated(kMost, kMost));
-  });
-}
-
 std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context) {
-  std::vector<FigureRecord> figures = context.Keep<CoverCandidates>().figures;
+  std::vector<FigureRecord> figures = MakeFigures(context);
   if (figures.empty() || IsRegionBlocked(context, figures)) return {};
   const auto drop_if = [&](auto test) {
     std::erase_if(figures, [&](FigureRecord& figure) { return test(context, figure); });
   };
   drop_if(EnclosesBlock);
+  drop_if(IsPlainFigure);
   DropBlankUnderlays(context, figures);
   drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });
   DropTableRowFigures(context, figures);
-  drop_if(IsPlainFigure);
   return figures;
 }
 

@@ -11,11 +11,8 @@ namespace layout::ColumnSplit {
 namespace {
 
 struct FigureRecords {
-  std::optional<std::vector<FigureRecord>> covers, floats;
-
-  std::optional<std::vector<FigureRecord>>& Of(FigureKind kind) {
-    return kind == FigureKind::kCoversColumns ? covers : floats;
-  }
+  bool is_searched = false;
+  std::vector<FigureRecord> covers, floats;
 };
 
 // The gaps that text and rules leave are looked for in a copy of the region's context. It has the same
@@ -39,29 +36,28 @@ void FigureRecord::Add(const ColumnContext& context, ElementSpan more) {
   }
 }
 
-std::vector<FigureRecord>& FiguresOf(ColumnContext& context, FigureKind kind) {
+void FindFigureCovers(ColumnContext& context) {
   ColumnContext& region = ContextWithFigures(context);
-  std::optional<std::vector<FigureRecord>>& figures = region.Keep<FigureRecords>().Of(kind);
-  if (figures) return *figures;
-  figures.emplace();
-  if (region.base_unit < kEpsilon) return *figures;
-  return *figures =
-             kind == FigureKind::kCoversColumns ? FindCoveringFigures(region) : FindFloatingFigures(region);
+  FigureRecords& records = region.Keep<FigureRecords>();
+  if (std::exchange(records.is_searched, true) || region.base_unit < kEpsilon) return;
+  records.covers = FindCoveringFigures(region);
+  records.floats = FindFloatingFigures(region);
+}
+
+void ForgetFigureRecords(ColumnContext& context) { context.Forget<FigureRecords>(); }
+
+std::vector<FigureRecord>& FiguresOf(ColumnContext& context, FigureKind kind) {
+  FigureRecords& records = ContextWithFigures(context).Keep<FigureRecords>();
+  return kind == FigureKind::kCoversColumns ? records.covers : records.floats;
 }
 
 std::vector<const FigureRecord*> CollectFigureCoversByFlags(ColumnContext& context, FigureKind kind,
                                                             bool only_confirmed) {
   std::vector<const FigureRecord*> figures;
-  if (only_confirmed && !ContextWithFigures(context).Keep<FigureRecords>().Of(kind)) return figures;
   for (const FigureRecord& figure : FiguresOf(context, kind)) {
     if (figure.is_confirmed || !only_confirmed) figures.push_back(&figure);
   }
   return figures;
-}
-
-void ForgetFigureRecords(ColumnContext& context) {
-  context.Forget<FigureRecords>();
-  context.Forget<CoverCandidates>();
 }
 
 ElementGroups GroupNeighbouringGraphics(const ColumnContext& context, ElementSpan elements) {

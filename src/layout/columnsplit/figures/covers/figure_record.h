@@ -39,13 +39,13 @@ struct FigureRecord {
   void Add(const ColumnContext& context, ElementSpan more);
 };
 
-// Those of a kind, from the top down. They are looked for when somebody first asks; rules that ask meanwhile
-// find none.
+// Looks for both kinds, once for a region.
+void FindFigureCovers(ColumnContext& context);
+void ForgetFigureRecords(ColumnContext& context);
+// Those of a kind that have been found, from the top down.
 std::vector<FigureRecord>& FiguresOf(ColumnContext& context, FigureKind kind);
-// Looks for none when only confirmed ones are wanted: these somebody has asked for.
 std::vector<const FigureRecord*> CollectFigureCoversByFlags(ColumnContext& context, FigureKind kind,
                                                             bool only_confirmed);
-void ForgetFigureRecords(ColumnContext& context);
 
 // Elements that stand close together across the lines, and also along them.
 std::vector<ElementList> GroupNeighbouringGraphics(const ColumnContext& context, ElementSpan elements);

@@ -64,16 +64,16 @@ bool IsLoneLineConvincing(ColumnContext& context, const ColumnBlock& a, const Co
 bool CoversGapOfNeighbours(ColumnContext& context, ColumnTextLine& line, Neighbour side) {
   constexpr int kMostLines = 3;
   if (!LineHasRObjSucInlineGap(context, line)) return false;
-  ColumnTextLine* const beside = NeighbourLine(context, line, side);
+  ColumnTextLine* next = NeighbourLine(context, line, side);
+  if (!next || CanJoinLinesAcrossGap(context, line, *next)) return false;
+
   CJXQDFLR_FloatRange band;
   CJXQDFLR_RangeList items;
-  ColumnTextLine* next = beside;
   for (int i = 0; i < kMostLines && next && !LineHasRObjSucInlineGap(context, *next); ++i) {
     band.Union(next->extent);
     items.AddAll(next->item_ranges);
     next = NeighbourLine(context, *next, side);
   }
-  if (items.GapCount() == 0 || CanJoinLinesAcrossGap(context, line, *beside)) return false;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return std::ranges::any_of(Gaps(items), [&](const RangeGap& gap) {
     return IntervalNearList(gap.range, line.item_ranges, tolerance) &&

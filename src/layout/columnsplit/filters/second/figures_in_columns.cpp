@@ -1,16 +1,12 @@
 // Text around a figure, and columns that a figure covers, belong together. A figure that joins them is
-// confirmed: it becomes a section of its own. The gaps that text and rules leave know of no figures: these
-// are judged by them.
+// confirmed: it becomes a section of its own.
 
 #include <algorithm>
 #include <array>
 
-#include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/cover_tests.h"
-#include "layout/columnsplit/figures/covers/covering_figures.h"
 #include "layout/columnsplit/filters/filters.h"
-#include "layout/columnsplit/filters/second/columns_go_on.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 
@@ -40,20 +36,6 @@ bool DoesTextFlowAcross(const Gap& gap, const std::vector<FigureRecord>& figures
 }
 
 // ---- Covers
-
-// Covers are rare, and it takes long to find them. So first of all the gap must part text that was written as
-// one, with a graphic in one of its bands, or room for a gutter over a graphic in the lines beside it.
-bool MayBeCovered(const Gap& gap) {
-  ColumnContext& context = gap.Region();
-  const auto has_room_for_gutter = [&] {
-    const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
-    return lines &&
-           LeaveRoomForCoveredGutter(context, UniteIntervalLists(lines->above.profile, lines->below.profile));
-  };
-  return (!gap.Before().graphic_profile.IsEmpty() || !gap.After().graphic_profile.IsEmpty() ||
-          has_room_for_gutter()) &&
-         IsGroupRObjIdxRelation(context, gap.Range());
-}
 
 // Marks all covers that pass.
 template <class Test>
@@ -105,7 +87,7 @@ bool MatchCoverRecordsInPair(const Gap& gap, std::vector<FigureRecord>& covers) 
 }  // namespace
 
 void CJXQDFLR_Float_SOFilter(GapRun& run) {
-  if (run.Region().building_secondary_gaps) return;
+  FindFigureCovers(run.Region());
   std::vector<FigureRecord>& figures = FiguresOf(run.Region(), FigureKind::kFloatsInText);
   if (figures.empty()) return;
   if (run.edition() == Edition::Lite) {
@@ -126,13 +108,12 @@ void CJXQDFLR_Float_SOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_Cover_SOFilter(GapRun& run) {
-  if (run.Region().building_secondary_gaps) return;
+  FindFigureCovers(run.Region());
+  std::vector<FigureRecord>& covers = FiguresOf(run.Region(), FigureKind::kCoversColumns);
+  if (covers.empty()) return;
   run.CloseIf([&](const Gap& gap) {
-    if (gap.Before().text_profile.IsEmpty() || gap.After().text_profile.IsEmpty() || !MayBeCovered(gap)) {
-      return false;
-    }
-    std::vector<FigureRecord>& covers = FiguresOf(gap.Region(), FigureKind::kCoversColumns);
-    if (covers.empty() || (!MatchCoverRecordsAcross(gap, covers) && !MatchCoverRecordsInPair(gap, covers))) {
+    if (gap.Before().text_profile.IsEmpty() || gap.After().text_profile.IsEmpty() ||
+        (!MatchCoverRecordsAcross(gap, covers) && !MatchCoverRecordsInPair(gap, covers))) {
       return false;
     }
     gap.Before().joined_over_figure = true;
