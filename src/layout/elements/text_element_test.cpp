@@ -4,6 +4,7 @@
 
 #include "layout/framework/fonts/code_text.h"
 #include "layout/framework/fonts/font_utils.h"
+#include "testing/script_font.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -30,11 +31,7 @@ TEST(TextElement, CoversTheAskedCharactersWithoutBlanksAtTheEnds) {
 // Many fonts call the hyphen at the end of a line a soft one, which is a control character.
 TEST(TextElement, KeepsInkWhateverItSays) {
   TestPage page;
-  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " +
-                        page.pdf.AddStream("",
-                                           "1 begincodespacerange <00> <FF> endcodespacerange "
-                                           "1 beginbfchar <2D> <00AD> endbfchar") +
-                        ">>");
+  test::AddScriptFont(page, "F", {{'-', u"\u00AD"}});
   page.Draw("BT /F 10 Tf (docu-) Tj ET");
   EXPECT_EQ(page.TextElement(0).GetCharCount(), 5);
 }
@@ -54,11 +51,7 @@ TEST(TextElement, KerningsHaveAnIndexButNeitherTextNorBox) {
 
 TEST(TextElement, TextBeyondTheFirstPlaneKeepsItsPlace) {
   TestPage page;
-  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " +
-                        page.pdf.AddStream("",
-                                           "1 begincodespacerange <00> <FF> endcodespacerange "
-                                           "1 beginbfchar <78> <D835DC65> endbfchar") +
-                        ">>");
+  test::AddScriptFont(page, "F", {{'x', u"\U0001D465"}});
   page.Draw("BT /F 10 Tf [(2x) -100 (+x=y)] TJ ET");
   EXPECT_EQ(page.TextElement(0).GetText(), u"2\U0001D465+\U0001D465=y");
 }

@@ -94,6 +94,7 @@ void ColumnContextPrepare(ColumnContext& context, Preparation preparation) {
   ContentReader(context).Read();
   if (preparation == Preparation::kBrief) return;
   context.single_line_bands = AllBandsSingleLines(context);
+  // Now, not when a gap asks for them: by then its neighbours have been judged, and some answers are others.
   FindFigureCovers(context);
 }
 
