@@ -45,6 +45,29 @@ TEST(PageView, LookingAtAPageChangesNothing) {
   EXPECT_FALSE(session.sdk().IsDocumentChanged());
 }
 
+TEST(PageView, NothingOnAClosingPageTakesTheFocus) {
+  test::PdfBuilder pdf;
+  const std::string a =
+      pdf.Add("<</Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/DA(/F 9 Tf)/AA<</Bl<</S/JavaScript/JS(to b)>>>>>>");
+  const std::string b = pdf.Add("<</Subtype/Widget/FT/Tx/T(b)/Rect[0 9 9 18]/DA(/F 9 Tf)>>");
+  pdf.AddPage("", "/Annots[" + a + " " + b + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + a + " " + b + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  const auto focus = [&](const char16_t* name) {
+    return session.sdk().FormFillEnvSetFocusAnnot(session.Widget(name));
+  };
+  int blurs = 0;
+  session.scripts[u"to b"] = [&](const pdf::ScriptEvent&) { blurs += focus(u"b") ? 1 : 10; };
+  ASSERT_TRUE(focus(u"a"));
+  session.sdk().KillFocusAnnot();
+  EXPECT_EQ(session.sdk().GetFocusAnnot(), session.Widget(u"b"));
+  ASSERT_TRUE(focus(u"a"));
+  session.sdk().RemovePageView(view.page);
+  EXPECT_EQ(blurs, 11);
+  EXPECT_EQ(session.sdk().GetFocusAnnot(), nullptr);
+}
+
 TEST(FormFill, DocumentsAndPagesRunTheirActionsWhenOpened) {
   const auto script = [](const std::string& name) { return "<</S/JavaScript/JS(" + name + ")>>"; };
   test::PdfBuilder pdf;

@@ -132,13 +132,14 @@ bool CPDFSDK_FormFillDoc::FormFillEnvSetFocusAnnot(CPDFSDK_Annot* annot, pdf::Ev
   const pdf::EventScope scope;
   CPDFSDK_Annot* const former = focus_;
   if (focus_ && !KillFocusAnnot(flags)) return false;
-  if (!annot || annot->IsGone()) return false;
+  const auto can_take_it = [annot] { return !annot->IsGone() && !annot->GetPageView().is_closing_; };
+  if (!annot || !can_take_it()) return false;
 
   CPDFSDK_AnnotHandlerMgr& handlers = environment_.GetAnnotHandlerMgr();
   if (xfa_document_ && !handlers.OnXFAFocusChange(annot, former)) return false;
   // A script may have given the focus to somebody else, or removed the annotation.
-  if (focus_ || annot->IsGone() || !handlers.OnSetFocus(*annot, flags)) return false;
-  if (focus_ || annot->IsGone()) return false;
+  if (focus_ || !can_take_it() || !handlers.OnSetFocus(*annot, flags)) return false;
+  if (focus_ || !can_take_it()) return false;
   focus_ = annot;
   return true;
 }
