@@ -5,6 +5,7 @@
 
 #include <concepts>
 #include <initializer_list>
+#include <ranges>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -118,6 +119,7 @@ class CJS_Field final : public CJS_EmbedObj {
   template <class Value>
   void Change(void (*apply)(CPDFSDK_FormFillDoc&, const scripting::FieldPlace&, Value),
               std::remove_cvref_t<Value> value) {
+    static_assert(!std::ranges::view<std::remove_cvref_t<Value>>, "the text would be gone after a delay");
     ChangeNowOrLater(
         [apply, value = std::move(value)](CPDFSDK_FormFillDoc& document, const scripting::FieldPlace& place) {
           apply(document, place, value);

@@ -55,8 +55,8 @@ std::vector<CJXQPDF_FormField*> CollectFormFields(CPDFSDK_FormFillDoc& document,
 
 // ---- Looks ----
 
-void ApplyBorderStyle(CPDFSDK_FormFillDoc& document, const FieldPlace& place, std::u16string_view name) {
-  const auto* const known = std::ranges::find(kBorderStyles, name);
+void ApplyBorderStyle(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJXQ_WideString& name) {
+  const auto* const known = std::ranges::find(kBorderStyles, std::u16string_view(name));
   if (known == std::end(kBorderStyles)) return;
   const auto style = static_cast<CPWL_BorderStyle>(known - std::begin(kBorderStyles));
   ChangeControls(document, place, Redraw::Yes, [&](CJXQPDF_Dictionary& widget) {
