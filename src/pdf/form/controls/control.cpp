@@ -315,13 +315,16 @@ bool CPWL_Wnd::HitTestClient(CJXQ_PointF point) const {
 // ---- Looks ----
 
 void CPWL_Wnd::InvalidateRect(const CJXQ_FloatRect* rect) {
-  constexpr int kMargin = 2;  // for edges that are smoothed
+  constexpr int kMargin = 2;        // for edges that are smoothed
+  constexpr float kFarAway = 1e8f;  // where the text of a huge font may reach
   if (!created_) return;
   CJXQ_FloatRect area = rect ? *rect : GetWindowRect();
   if (!HasFlag(PWL_STYLE_NOREFRESHCLIP) && !clip_.IsEmpty()) area.Intersect(clip_);
   if (area.left > area.right || area.bottom > area.top || area == CJXQ_FloatRect{}) return;
   if (!GetSystemHandler() || !GetAttachedData()) return;
-  CJXQ_IntRect pixels = GetWindowMatrix().TransformRect(area).ToRoundedIntRect();
+  CJXQ_FloatRect on_screen = GetWindowMatrix().TransformRect(area);
+  on_screen.Intersect({-kFarAway, kFarAway, -kFarAway, kFarAway});
+  CJXQ_IntRect pixels = on_screen.ToRoundedIntRect();
   pixels = {pixels.left - kMargin, pixels.top - kMargin, pixels.right + kMargin, pixels.bottom + kMargin};
   GetSystemHandler()->ReportPageRect(GetAttachedData()->view, pixels, pdf::RectSpace::Device);
 }
