@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <string_view>
 
 #include "base/wide_string.h"
 #include "pdf/sdk/xfa_application.h"
@@ -22,8 +23,10 @@ void PrintScriptMessage(std::u16string_view message) {
   std::fprintf(stderr, "pdfhost: %s\n", CJXQ_WideString(message).UTF8Encode().c_str());
 }
 
-bool IsEndOfScriptEngine(int signal) {
-  return signal == SIGABRT || signal == SIGTRAP || signal == SIGILL || signal == SIGKILL;
+// Faults of this program end it with the same signals, but the engine says "# Fatal error in …" before.
+bool IsEndOfScriptEngine(int signal, std::string_view said) {
+  if (signal == SIGKILL) return true;  // see on_stuck below
+  return (signal == SIGABRT || signal == SIGTRAP || signal == SIGILL) && said.find("\n# Fatal ") != said.npos;
 }
 
 // Returns in a child process, which does all that is left to do. A few lines of script are enough to make the
@@ -54,10 +57,11 @@ void GoOnInChild() {
   int status = 0;
   waitpid(child, &status, 0);
   const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
-  if (IsEndOfScriptEngine(signal))
+  const bool was_script = IsEndOfScriptEngine(signal, said);
+  if (was_script)
     said = "pdfhost: A script of the document needs too much time or memory and can't be stopped.\n";
   std::fputs(said.c_str(), stderr);
-  if (signal != 0 && !IsEndOfScriptEngine(signal)) std::raise(signal);
+  if (signal != 0 && !was_script) std::raise(signal);
   std::_Exit(signal == 0 ? WEXITSTATUS(status) : EXIT_FAILURE);
 }
 
