@@ -143,6 +143,7 @@ std::optional<int> ScriptedHost::SetTimer(int milliseconds, std::function<void()
 }
 
 void ScriptedHost::Wait(int milliseconds) {
+  const pdf::EventScope waiting;  // the scripts of all timers share their time
   const int64_t end = waited_ + milliseconds;
   while (!timers_.empty()) {
     const auto next = std::ranges::min_element(

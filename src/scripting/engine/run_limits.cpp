@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 namespace scripting {
 namespace {
@@ -19,7 +20,7 @@ double ReadClock(clockid_t clock) {
 
 }  // namespace
 
-RunLimits::RunLimits(v8::Isolate* isolate, double seconds, std::function<void()> on_stuck)
+RunLimits::RunLimits(v8::Isolate* isolate, TimeLimits seconds, std::function<void()> on_stuck)
     : isolate_(isolate), seconds_(seconds), on_stuck_(std::move(on_stuck)) {
   isolate->AddNearHeapLimitCallback(&OnNearHeapLimit, this);
 }
@@ -34,8 +35,11 @@ RunLimits::~RunLimits() {
   isolate_->RemoveNearHeapLimitCallback(&OnNearHeapLimit, 0);
 }
 
-void RunLimits::Begin() {
+void RunLimits::Begin(uint64_t event) {
   const std::lock_guard lock(mutex_);
+  if (std::exchange(event_, event) != event) used_in_event_ = 0;
+  allowed_ = std::min(seconds_.of_run, seconds_.of_event - used_in_event_);
+  if (allowed_ <= 0) is_out_of_time_ = true;
   pthread_getcpuclockid(pthread_self(), &clock_);
   start_ = ReadClock(clock_);
   is_running_ = true;
@@ -46,6 +50,7 @@ void RunLimits::Begin() {
 void RunLimits::End() {
   const std::lock_guard lock(mutex_);
   is_running_ = false;
+  used_in_event_ += SecondsUsed();
 }
 
 double RunLimits::SecondsUsed() const { return ReadClock(clock_) - start_; }
@@ -60,7 +65,7 @@ void RunLimits::Watch() {
       is_idle_ = false;
       continue;
     }
-    const double left = seconds_ + (is_out_of_time_ ? kSecondsToEnd : 0) - SecondsUsed();
+    const double left = std::max(allowed_, 0.0) + (is_out_of_time_ ? kSecondsToEnd : 0) - SecondsUsed();
     if (left > 0) {
       // Told once, a script could go on: native code ignores what goes wrong while it converts a value.
       if (is_out_of_time_) isolate_->TerminateExecution();

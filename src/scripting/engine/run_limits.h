@@ -7,25 +7,33 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <cstdint>
 #include <functional>
 #include <mutex>
 #include <thread>
 
 namespace scripting {
 
+// Seconds of the processor.
+struct TimeLimits {
+  double of_run = 3;
+  double of_event = 10;  // all runs while the host handles one event
+};
+
 class RunLimits {
  public:
   // `on_stuck` is called from another thread when a script goes on a second after it was told to end.
-  RunLimits(v8::Isolate* isolate, double seconds, std::function<void()> on_stuck);
+  RunLimits(v8::Isolate* isolate, TimeLimits seconds, std::function<void()> on_stuck);
   ~RunLimits();
 
   // Around the outermost script. What the thread does not spend computing, such as the time in which somebody
-  // reads a message, does not count.
-  void Begin();
+  // reads a message, does not count. `event` tells which runs belong together.
+  void Begin(uint64_t event);
   void End();
 
   bool IsOutOfTime() const { return is_out_of_time_; }
   bool IsOutOfMemory() const { return is_out_of_memory_; }
+  bool IsOut() const { return is_out_of_time_ || is_out_of_memory_; }
 
  private:
   void Watch();
@@ -33,7 +41,7 @@ class RunLimits {
   static size_t OnNearHeapLimit(void* self, size_t present_limit, size_t first_limit);
 
   v8::Isolate* const isolate_;
-  const double seconds_;
+  const TimeLimits seconds_;
   const std::function<void()> on_stuck_;
   std::atomic<bool> is_out_of_time_ = false, is_out_of_memory_ = false;
 
@@ -42,6 +50,9 @@ class RunLimits {
   bool is_running_ = false, is_idle_ = false, is_over_ = false;
   clockid_t clock_ = 0;  // of the running thread
   double start_ = 0;
+  uint64_t event_ = 0;
+  double used_in_event_ = 0;  // by the runs that have ended
+  double allowed_ = 0;        // to the present run
   std::thread watcher_;
 };
 

@@ -8,9 +8,11 @@
 #include <v8-script.h>
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 #include "base/scope_exit.h"
+#include "pdf/interaction/event_number.h"
 #include "pdf/interaction/event_scope.h"
 #include "scripting/engine/array_buffers.h"
 #include "scripting/engine/engine_loader.h"
@@ -149,6 +151,7 @@ CJS_Runtime::CJS_Runtime(pdf::FormEnvironment& environment, scripting::RuntimeOp
   v8::Isolate::CreateParams parameters;
   parameters.array_buffer_allocator = buffers_.get();
   parameters.constraints.ConfigureDefaultsFromHeapSize(0, options_.heap_bytes);
+  parameters.allow_atomics_wait = false;  // nobody could wake a script that waits
   isolate_ = v8::Isolate::New(parameters);
   isolate_->SetData(scripting::kRuntimeSlot, this);
   isolate_->SetFatalErrorHandler([](const char*, const char*) {
@@ -263,11 +266,12 @@ void CJS_Runtime::AddMembers(const NativeClass& object_class, v8::Local<v8::Obje
 }
 
 v8::Local<v8::Object> CJS_Runtime::MakeInstance(const NativeClass& object_class) {
-  return templates_[&object_class]
-      .Get(isolate_)
-      ->InstanceTemplate()
-      ->NewInstance(isolate_->GetCurrentContext())
-      .ToLocalChecked();
+  v8::Local<v8::Object> instance;
+  const v8::Local<v8::ObjectTemplate> of_class = templates_[&object_class].Get(isolate_)->InstanceTemplate();
+  // While it ends a script, the engine makes none.
+  if (!of_class->NewInstance(isolate_->GetCurrentContext()).ToLocal(&instance))
+    throw std::runtime_error("the script is being ended");
+  return instance;
 }
 
 CJS_EmbedObj* CJS_Runtime::BindObject(v8::Local<v8::Object> object, const NativeClass& object_class) {
@@ -335,19 +339,26 @@ pdf::ScriptResult CJS_Runtime::RunWithinLimits(CJS_EventHandler& handler, const 
   const bool is_outermost = events_.empty();
   events_.push_back(&handler);
   ++run_count_;
-  if (is_outermost) limits_->Begin();
+  if (is_outermost) limits_->Begin(pdf::GetEventNumber());
   const base::ScopeExit end([&] {
     events_.pop_back();
     if (is_outermost) limits_->End();
   });
   v8::TryCatch caught(isolate_);
-  const bool ran = code();
+  const bool ran = !limits_->IsOut() && code();
   if (limits_->IsOutOfMemory()) return SwitchOff(JSGetMessage(MessageId::OutOfMemory));
   if (limits_->IsOutOfTime()) return SwitchOff(JSGetMessage(MessageId::TookTooLong));
   if (ran) return {.ran = true, .message = JSGetMessage(MessageId::RanSuccessfully)};
   const CJXQ_WideString message = scripting::DescribeError(isolate_->GetCurrentContext(), caught);
   if (options_.on_error) options_.on_error(message);
   return {.message = message};
+}
+
+bool CJS_Runtime::MayTellMore() {
+  constexpr int kMostMessages = 1000;
+  const uint64_t event = pdf::GetEventNumber();
+  if (std::exchange(message_event_, event) != event) messages_ = 0;
+  return ++messages_ <= kMostMessages;
 }
 
 bool CJS_Runtime::CheckScript(std::u16string_view script) {

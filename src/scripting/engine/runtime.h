@@ -22,6 +22,7 @@
 #include "pdf/interaction/script_host.h"
 #include "scripting/engine/event.h"
 #include "scripting/engine/native_classes.h"
+#include "scripting/engine/run_limits.h"
 
 namespace pdf {
 class FormEnvironment;
@@ -29,14 +30,13 @@ class FormEnvironment;
 
 namespace scripting {
 
-class RunLimits;
 class ScriptScope;
 
 struct RuntimeOptions {
   std::span<const NativeClass* const> classes = {};
 
-  // What one run may use. A document that goes beyond either gets no more scripts.
-  double seconds = 3;  // of the processor
+  // What scripts may use. A document that goes beyond any of these gets no more of them.
+  TimeLimits seconds = {};
   size_t heap_bytes = size_t{128} << 20;
   size_t buffer_bytes = size_t{64} << 20;
 
@@ -63,6 +63,8 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   std::shared_ptr<pdf::ScriptContext> CreateContext() override;  // an XFAJSContext
   bool AccessGlobalValue(std::string_view name, pdf::ScriptValue& value) override;
   bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
+  // False once scripts are switched off, or are about to be: the engine then makes no objects either.
+  bool MayRun() const { return !is_switched_off_ && !limits_->IsOut(); }
   // Only whether it can be compiled.
   bool CheckScript(std::u16string_view script);
 
@@ -76,6 +78,9 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   // While the application asks the user something, timers pass over their scripts.
   bool IsBlocking() const { return is_blocking_; }
   void SetBlocking(bool blocking) { is_blocking_ = blocking; }
+
+  // Counts what the user is told while one event is handled. False when it is too much.
+  bool MayTellMore();
 
   // ---- For native operations, inside a ScriptScope ----
   // A new object of a dynamic class. T is its native half.
@@ -122,6 +127,8 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   std::vector<CJS_EmbedObj*> collected_;   // their script objects are gone
   std::vector<CJS_EventHandler*> events_;  // the innermost last
   int run_count_ = 0;
+  uint64_t message_event_ = 0;
+  int messages_ = 0;  // while it was handled
   bool is_blocking_ = false;
   bool is_switched_off_ = false;
 };

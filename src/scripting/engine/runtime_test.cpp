@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <v8-isolate.h>
 
+#include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/form_environment.h"
 #include "scripting/engine/engine_loader.h"
 #include "scripting/engine/scope.h"
@@ -62,7 +63,7 @@ class Scripts : public testing::Test {
  protected:
   static void SetUpTestSuite() { ASSERT_TRUE(scripting::InitJSEngine()); }
 
-  std::unique_ptr<CJS_Runtime> MakeRuntime(double seconds = 0.2) {
+  std::unique_ptr<CJS_Runtime> MakeRuntime(scripting::TimeLimits seconds = {.of_run = 0.2}) {
     static constexpr const NativeClass* kClasses[] = {&kWorld, &kBox};
     return std::make_unique<CJS_Runtime>(
         environment_, scripting::RuntimeOptions{.classes = kClasses,
@@ -114,7 +115,7 @@ TEST_F(Scripts, ReachNativeObjects) {
 
 TEST_F(Scripts, DroppedObjectsAreDestroyed) {
   {
-    const auto runtime = MakeRuntime(/*seconds=*/10);
+    const auto runtime = MakeRuntime({.of_run = 10});
     runtime->Run(u"var kept = make(1); for (var i = 0; i < 100000; i++) make(i)", {});
     EXPECT_LT(living_boxes, 80000);
     EXPECT_EQ(Evaluate(*runtime, u"kept.content"), u"1");
@@ -131,6 +132,7 @@ TEST_F(Scripts, EndInTime) {
       u"var text = 'x'; for (;;) { text += text + 'y'; text.charCodeAt(5) }",
       u"for (;;) make({valueOf: function() { for (;;) {} }})",
       u"function f() { Promise.resolve().then(f) } f()",
+      u"Atomics.wait(new Int32Array(new SharedArrayBuffer(16)), 0, 0)",
   };
   for (const char16_t* const script : kEndless) {
     SCOPED_TRACE(testing::PrintToString(script));
@@ -147,6 +149,16 @@ TEST_F(Scripts, EndInTime) {
   }
   // The next document is none the worse for it.
   EXPECT_EQ(Evaluate(*MakeRuntime(), u"1 + 1"), u"2");
+}
+
+TEST_F(Scripts, ShareTheTimeOfOneEvent) {
+  const auto runtime = MakeRuntime({.of_run = 60, .of_event = 0.2});
+  const char16_t* const kShort = u"for (var end = Date.now() + 50; Date.now() < end;);";
+  for (int i = 0; i < 8; ++i) EXPECT_TRUE(runtime->Run(kShort, {}).ran);  // each an event of its own
+  const pdf::EventScope event;
+  for (int i = 0; i < 500 && switched_off_ == 0; ++i) runtime->Run(kShort, {});
+  EXPECT_EQ(switched_off_, 1);
+  EXPECT_FALSE(runtime->MayRun());
 }
 
 TEST_F(Scripts, BuffersAreCounted) {

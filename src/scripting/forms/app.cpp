@@ -28,11 +28,14 @@ CJXQ_WideString TextOr(std::u16string_view otherwise, const CJS_ScriptValue& val
 
 int scripting::ShowAlert(CJS_Runtime& runtime, std::u16string_view message, std::u16string_view title,
                          pdf::MessageButtons buttons, pdf::MessageIcon icon) {
+  constexpr size_t kMostCharacters = 1 << 16;  // more than anybody reads
+  if (!runtime.MayTellMore()) throw ScriptError{u"Too many messages."};
   const CJS_EventHandler* const event = runtime.GetEventHandler();
   if (!event || !event->HasValue()) DocumentOf(runtime).KillFocusAnnot();
   runtime.SetBlocking(true);
   const base::ScopeExit unblock([&] { runtime.SetBlocking(false); });
-  return runtime.GetEnvironment().GetHost().Alert(message, title, buttons, icon);
+  return runtime.GetEnvironment().GetHost().Alert(message.substr(0, kMostCharacters),
+                                                  title.substr(0, kMostCharacters), buttons, icon);
 }
 
 // ---- Properties ----

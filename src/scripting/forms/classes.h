@@ -6,7 +6,6 @@
 
 namespace scripting {
 
-extern const NativeClass kByteStreamClass;
 extern const NativeClass kConsoleClass;
 extern const NativeClass kDocumentClass;
 extern const NativeClass kFieldClass;

@@ -5,7 +5,6 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
-#include "pdf/sdk/xfa_document.h"
 #include "scripting/engine/runtime.h"
 #include "scripting/forms/classes.h"
 #include "scripting/forms/form_access.h"
@@ -120,10 +119,6 @@ double CJS_Document::GetFileSize() {
   return static_cast<double>(scripting::DocumentOf(GetRuntime()).GetPDFDocument().GetFileSize());
 }
 
-bool CJS_Document::IsDynamicXfaForm() {
-  return DocHasXFAForm(scripting::DocumentOf(GetRuntime()).GetPDFDocument()) == pdf::XfaFormType::Dynamic;
-}
-
 // ---- The class ----
 
 namespace {
@@ -144,7 +139,6 @@ constexpr char kAuthor[] = "Author", kCreationDate[] = "CreationDate", kCreator[
 
 int CountAnnots3D(CJS_Runtime&, const scripting::Arguments&) { return 8; }
 void Fail(CJS_Runtime&, const scripting::Arguments&) { throw ScriptError(); }
-bool ChooseNoFile(CJS_Runtime&, const scripting::Arguments&) { return false; }
 
 constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleProperty("ADBE"),
@@ -155,11 +149,9 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleProperty("Collab"),
     InfoProperty<kCreationDate>("creationDate"),
     InfoProperty<kCreator>("creator"),
-    ReadOnly<&CJS_Document::GetDataObjects>("dataObjects"),
     Property<&CJS_Document::GetDelay, &CJS_Document::SetDelay>("delay"),
     Property<&CJS_Document::GetDirty, &CJS_Document::SetDirty>("dirty"),
     ReadOnly<&CJS_Document::GetDocumentFileName>("documentFileName"),
-    ReadOnly<&CJS_Document::IsDynamicXfaForm>("dynamicXFAForm"),
     Property<&CJS_Document::GetExternal, &scripting::IgnoreValue>("external"),
     ReadOnly<&CJS_Document::GetFileSize>("filesize"),
     ReadOnly<&CJS_Document::GetIcons>("icons"),
@@ -187,7 +179,7 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("addLink"),
     Method<&CJS_Document::CalculateNow>("calculateNow"),
     IdleMethod("closeDoc"),
-    Method<&CJS_Document::CreateDataObject>("createDataObject"),
+    IdleMethod("createDataObject"),
     IdleMethod("deletePages"),
     IdleMethod("exportAsText"),
     IdleMethod("exportAsFDF"),
@@ -197,8 +189,6 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("getAnnots"),
     IdleMethod("getAnnot3D"),
     Method<&CountAnnots3D>("getAnnots3D"),
-    Method<&CJS_Document::GetDataObject>("getDataObject"),
-    Method<&CJS_Document::GetDataObjectContents>("getDataObjectContents"),
     Method<&CJS_Document::GetField>("getField"),
     Method<&CJS_Document::GetIcon>("getIcon"),
     IdleMethod("getLinks"),
@@ -212,19 +202,16 @@ constexpr scripting::ClassMember kDocumentMembers[] = {
     IdleMethod("getURL"),
     IdleMethod("importAnFDF"),
     IdleMethod("importAnXFDF"),
-    Method<&ChooseNoFile>("importDataObject"),
     IdleMethod("importTextData"),
     IdleMethod("insertPages"),
     Method<&CJS_Document::MailDoc>("mailDoc"),
     Method<&CJS_Document::MailForm>("mailForm"),
     Method<&CJS_Document::Print>("print"),
-    Method<&CJS_Document::RemoveDataObject>("removeDataObject"),
     Method<&CJS_Document::RemoveField>("removeField"),
     Method<&CJS_Document::RemoveIcon>("removeIcon"),
     IdleMethod("replacePages"),
     Method<&CJS_Document::ResetForm>("resetForm"),
     IdleMethod("saveAs"),
-    Method<&CJS_Document::SetDataObjectContents>("setDataObjectContents"),
     Method<&CJS_Document::SubmitForm>("submitForm"),
 };
 

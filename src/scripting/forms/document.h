@@ -41,7 +41,6 @@ class CJS_Document final : public CJS_EmbedObj {
   CJXQ_WideString GetPath();
   double GetFileSize();
   int GetExternal() { return 1; }
-  bool IsDynamicXfaForm();
   int GetNumFields();
   int GetNumPages();
 
@@ -65,14 +64,6 @@ class CJS_Document final : public CJS_EmbedObj {
   CJS_ScriptValue GetPageNum();
   void SetPageNum(const CJS_ScriptValue& value);
 
-  // ---- In document_files.cpp ----
-  CJS_ScriptValue GetDataObjects();
-  CJS_ScriptValue GetDataObject(const scripting::Arguments& arguments);
-  void CreateDataObject(const scripting::Arguments& arguments);
-  void RemoveDataObject(const scripting::Arguments& arguments);
-  CJS_ScriptValue GetDataObjectContents(const scripting::Arguments& arguments);
-  void SetDataObjectContents(const scripting::Arguments& arguments);
-
   // ---- In document_icons.cpp ----
   void AddIcon(const scripting::Arguments& arguments);
   CJS_ScriptValue GetIcon(const scripting::Arguments& arguments);
@@ -91,7 +82,6 @@ class CJS_Document final : public CJS_EmbedObj {
   };
 
   CJXQPDF_Dictionary& InfoDictionary();
-  CJXQPDF_Document& ChangeFiles();
   void RequirePermission(unsigned any_of);
   const std::vector<CJXQ_WideString>& WordsOf(int page);
 

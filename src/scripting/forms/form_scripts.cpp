@@ -9,11 +9,10 @@ namespace scripting {
 namespace {
 
 constexpr const NativeClass* kFormClasses[] = {
-    &kDocumentClass, &kFieldClass,      &kIconClass,       &kPrintParamsClass, &kConsoleClass,
-    &kBorderClass,   &kDisplayClass,    &kFontClass,       &kHighlightClass,   &kPositionClass,
-    &kScaleHowClass, &kScaleWhenClass,  &kStyleClass,      &kZoomTypeClass,    &kTextConstants,
-    &kAppClass,      &kTimerClass,      &kEventClass,      &kColorClass,       &kGlobalClass,
-    &kUtilClass,     &kFormatFunctions, &kByteStreamClass,
+    &kDocumentClass, &kFieldClass,    &kIconClass,      &kPrintParamsClass, &kConsoleClass,  &kBorderClass,
+    &kDisplayClass,  &kFontClass,     &kHighlightClass, &kPositionClass,    &kScaleHowClass, &kScaleWhenClass,
+    &kStyleClass,    &kZoomTypeClass, &kTextConstants,  &kAppClass,         &kTimerClass,    &kEventClass,
+    &kColorClass,    &kGlobalClass,   &kUtilClass,      &kFormatFunctions,
 };
 
 }  // namespace

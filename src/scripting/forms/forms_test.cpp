@@ -102,7 +102,6 @@ TEST(FormScripts, ReadTheForm) {
       {u"getField('a').name = 'b'", u"throws Field.name: "},
       {u"getField('a').doc === this", u"true"},
       {u"numFields + numPages + this.numPages", u"14"},
-      {u"dynamicXFAForm", u"false"},
       {u"getNthFieldName(1) + getNthFieldName(-1)", u"throws Document.getNthFieldName: "},
       {u"author + info.Author + info.Pages", u"AdaAda1.5"},
       {u"documentFileName + path", u"form.pdf/home/somebody/letters/form.pdf"},
@@ -141,6 +140,8 @@ TEST(FormScripts, ChangeFieldsAlsoOnPagesThatAreNotOpen) {
   form.Run(u"f.delay = false");
   EXPECT_EQ(form.Value(u"price.tax"), u"later");
   EXPECT_EQ(flags(u"price.tax"), 4);
+  form.Run(u"f.delay = true; f.borderStyle = 'underline'; f.delay = false");
+  EXPECT_EQ(form.Evaluate(u"f.borderStyle"), u"underline");
   form.Run(u"f.delay = true; f.value = 'never'; delay = true; f.delay = false");
   EXPECT_EQ(form.Value(u"price.tax"), u"later");
 }

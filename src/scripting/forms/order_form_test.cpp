@@ -158,13 +158,6 @@ TEST(OrderForms, OffersItsObjects) {
       {u"util.printf('100% %s%n%*d', 1, 'a', 2, 3)", u"100% a%n%*d"},
       {u"util.printx('(999) 999-9999', '5551234567') + util.byteToChar(321)", u"(555) 123-4567A"},
       {u"AFExtractNums('.5b12') + AFMakeNumber('$7') + AFSimple('avg', 2, 3)", u"0,5,1272.5"},
-      {u"(createDataObject('ä.xml', '<é/>'), util.stringFromStream(getDataObjectContents('ä.xml')))",
-       u"<é/>"},
-      {u"setDataObjectContents('ä.xml', util.streamFromString('abc'))", u"undefined"},
-      {u"dataObjects[0].path + getDataObject('ä.xml').size", u"ä.xml3"},
-      {u"(s = getDataObjectContents('ä.xml'), s.read(2) + s.read(9) + s.read(1))", u"616263"},
-      {u"(removeDataObject('ä.xml'), dataObjects)", u"null"},
-      {u"getDataObjectContents('ä.xml')", u"throws Document.getDataObjectContents: "},
       {u"color.convert(['RGB', 1, 0, 0], 'CMYK')", u"CMYK,0,1,1,0"},
       {u"color.equal(['G', 0.5], ['RGB', 0.5, 0.5, 0.50009]) + color.equal(color.red, color.blue)", u"1"},
       {u"(color.gray = ['g', 1], color.gray)", u"G,0.5"},
@@ -201,6 +194,19 @@ TEST(OrderForms, TimersMayEndThemselves) {
   form.Run(u"var other = app.setInterval('ticks = 0', 10); app.alert('x'); app.clearTimeOut(5)");
   EXPECT_EQ(form.Evaluate(u"ticks"), u"1103");
   EXPECT_EQ(form.timers.size(), 1u);  // it ends with the document
+}
+
+TEST(OrderForms, NeitherTimersNorMessagesGrowWithoutEnd) {
+  OrderForm form({{.name = "out"}});
+  form.Run(u"var script = 'app.setInterval(script, 1); app.setInterval(script, 1)'; eval(script)");
+  for (int i = 0; i < 9; ++i) form.Tick();
+  EXPECT_EQ(form.timers.size(), 100u);
+  form.timers.clear();
+  form.Run(u"for (;;) app.alert('x'.repeat(1e5))");
+  EXPECT_EQ(form.messages.size(), 1000u);
+  EXPECT_LT(form.messages[0].size(), 70'000u);
+  form.Run(u"app.alert('still there')");  // another event
+  EXPECT_EQ(form.messages.size(), 1001u);
 }
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "scripting/engine/runtime.h"
 #include "scripting/formats/date_formats.h"
 #include "scripting/formats/masks.h"
-#include "scripting/forms/byte_stream.h"
 #include "scripting/forms/classes.h"
 #include "scripting/forms/script_dates.h"
 
@@ -123,24 +122,10 @@ CJXQ_WideString ByteToChar(CJS_Runtime&, const Arguments& arguments) {
   return CJXQ_WideString(c ? 1 : 0, c);
 }
 
-// Streams hold UTF-8, whatever the script calls it.
-CJS_ScriptValue StreamFromString(CJS_Runtime& runtime, const Arguments& arguments) {
-  return CJS_ByteStream::Make(runtime, std::string(arguments[0].ToWideString().UTF8Encode()));
-}
-CJXQ_WideString StringFromStream(CJS_Runtime&, const Arguments& arguments) {
-  const auto* const stream = arguments[0].ToNativeObject<CJS_ByteStream>();
-  if (!stream) throw ScriptError();
-  return CJXQ_WideString::FromUTF8(stream->GetBytes());
-}
-
 constexpr scripting::ClassMember kUtilMembers[] = {
-    scripting::Method<&PrintD>("printd"),
-    scripting::Method<&PrintF>("printf"),
-    scripting::Method<&PrintX>("printx"),
-    scripting::Method<&ScanD>("scand"),
+    scripting::Method<&PrintD>("printd"),         scripting::Method<&PrintF>("printf"),
+    scripting::Method<&PrintX>("printx"),         scripting::Method<&ScanD>("scand"),
     scripting::Method<&ByteToChar>("byteToChar"),
-    scripting::Method<&StreamFromString>("streamFromString"),
-    scripting::Method<&StringFromStream>("stringFromStream"),
 };
 
 }  // namespace

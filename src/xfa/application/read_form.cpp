@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/render/page/render_context.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/pdf_packets.h"
@@ -85,6 +86,7 @@ std::unique_ptr<ReadForm> ReadForm::Open(CJXQPDF_Document& document, FormOptions
 }
 
 void ReadForm::LayOut() {
+  const pdf::EventScope opening;  // all scripts that it runs share their time
   parts_->form.GetMerge()->MergeFormData();
   parts_->host.Open();
 }

@@ -11,6 +11,7 @@
 
 #include "base/scope_exit.h"
 #include "pdf/sdk/xfa_providers.h"
+#include "scripting/engine/messages.h"
 #include "scripting/engine/scope.h"
 #include "xfa/formcalc/translator/names.h"
 #include "xfa/formcalc/translator/translate.h"
@@ -185,6 +186,7 @@ struct CXFA_ScriptContext::ThisScope {
 xfa::ScriptOutcome CXFA_ScriptContext::RunScript(ScriptType type, CJXQ_WideView script,
                                                  CXFA_Object* this_object) {
   if (!context_->GetRuntime()) return {};
+  if (!context_->GetRuntime()->MayRun()) return {.error = JSGetMessage(scripting::MessageId::Stopped)};
   std::u16string javascript(script);
   std::u16string error;
   if (type == ScriptType::kFormCalc && !FormCalcToJavaScript(script, javascript, error))
@@ -415,9 +417,9 @@ XFAJSContext* CXFA_ScriptContext::EnsureVariablesScriptRun(CXFA_Node& script) {
   if (!variables || !variables->Is(XfaElement::kVariables) || !variables->GetParent()) return nullptr;
   if (const auto known = variables_.find(&script); known != variables_.end()) return known->second.get();
   const CJXQ_WideString text = script.GetContentText();
-  if (text.empty()) return nullptr;
-
   CJS_Runtime& runtime = *context_->GetRuntime();
+  if (text.empty() || !runtime.MayRun()) return nullptr;
+
   const auto context = std::dynamic_pointer_cast<XFAJSContext>(runtime.CreateContext());
   variables_.emplace(&script, context);
   const scripting::NativeClass* const classes[] = {&kRootClass};

@@ -23,6 +23,7 @@ struct Host : pdf::FormHost {
   int Alert(std::u16string_view message, std::u16string_view, pdf::MessageButtons,
             pdf::MessageIcon) override {
     shown.push_back(Utf16ToUtf8String(message));
+    if (on_alert) on_alert();
     return 4;
   }
   // Whatever would reach a file or an address.
@@ -41,6 +42,7 @@ struct Host : pdf::FormHost {
   }
 
   std::vector<std::string> shown, asked;
+  std::function<void()> on_alert;
   int accesses = 0;
 };
 
@@ -84,7 +86,7 @@ class FormScripts : public testing::Test {
   Host host_;
   std::shared_ptr<pdf::FormEnvironment> environment_ = std::make_shared<pdf::FormEnvironment>(host_);
   CPDFXFA_App application_;
-  CJS_Runtime runtime_{*environment_, {.seconds = 1}};
+  CJS_Runtime runtime_{*environment_, {.seconds = {.of_run = 1}}};
   test::TestForm form_{
       R"(
       <subform name='form1'>
@@ -374,6 +376,17 @@ TEST_F(FormScripts, EndWhenTheyTakeTooLong) {
   const CJXQ_WideView script = u"({toString: function () { for (;;); }})";
   EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kJavaScript, script, nullptr).ran);
   EXPECT_FALSE(form_.document.GetScriptContext()->RunScript(ScriptType::kJavaScript, u"1", nullptr).ran);
+}
+
+TEST_F(FormScripts, EndWithTheOneThatTheyWaitFor) {
+  host_.on_alert = [&] {
+    Run(ScriptType::kJavaScript, u"for (;;);", Node({u"form1", u"Price"}));
+    // Its object was not made before, and the engine makes none while it ends a script.
+    EXPECT_EQ(Run(ScriptType::kJavaScript, u"1", Node({u"form1", u"Colour"})),
+              "The scripts of the document are switched off.");
+  };
+  Run(ScriptType::kJavaScript, u"xfa.host.messageBox('x'); xfa.form.form1.Pay", Node({u"form1", u"Total"}));
+  EXPECT_EQ(host_.shown.size(), 1u);
 }
 
 }  // namespace
