@@ -14,7 +14,6 @@
 namespace layout {
 namespace {
 
-// `rule` has been grown a little.
 bool CoversRule(const CJXQDFLR_Rect& fill, const CJXQDFLR_Rect& rule) {
   constexpr float kNearlyAll = 0.98f;
   const Axis axis = rule.Width() > rule.Height() ? Axis::X : Axis::Y;

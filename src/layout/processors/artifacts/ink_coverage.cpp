@@ -149,9 +149,8 @@ std::vector<int> InkCoverage::Beneath(int item, const CJXQDFLR_Rect& box) {
 
 bool InkCoverage::IsWhiteInkOnly(int i) {
   constexpr int kSeen = 3, kPainted = 16, kSparse = 20;
-  constexpr PerEdition<bool> kCountsAllPixels{.full = true, .lite = false};
   const InkItem& item = items_[i];
-  const ColourCounts& colours = kCountsAllPixels[context_.edition()] ? item.pixels : item.colours;
+  const ColourCounts& colours = item.pixels;  // groups of like colours would lose a thin frame
   if (CountPixels(colours, [](Argb colour) { return AlphaIn(colour) >= kSeen && !IsWhite(colour); }) > 0) {
     return false;
   }
@@ -243,6 +242,12 @@ bool InkCoverage::IsMarkedWatermark(const CJXQDFLR_ContentElement& element) cons
   return false;
 }
 
+// `shape` lies over all of the rule, and shows one solid colour there.
+bool InkCoverage::IsHiddenBy(const InkItem& shape, int rule) const {
+  constexpr int kSolid = 250;
+  return AlphaIn(GetElementColourInRect(*shape.element, items_[rule].box).value_or(0)) >= kSolid;
+}
+
 void InkCoverage::DropUnderShapes() {
   constexpr Editions kSparesWatermarks = kLiteOnly;
   // How many elements may lie under a shape of several colours, by the share of it that they take.
@@ -260,12 +265,19 @@ void InkCoverage::DropUnderShapes() {
       continue;
     }
     std::vector<int> covered = Beneath(i, shape.box);
+    std::vector<int> rules;  // of a table, say, that has been covered up with its text
     std::erase_if(covered, [&](int below) {
       const InkItem& item = items_[below];
-      return item.element->IsText() ? !shape.box.NearlyContains(item.box, kNearlyInside)
-                                    : item.IsRule() || !shape.box.Contains(item.box);
+      if (item.element->IsText()) return !shape.box.NearlyContains(item.box, kNearlyInside);
+      if (!shape.box.Contains(item.box)) return true;
+      if (item.IsRule()) rules.push_back(below);
+      return item.IsRule();
     });
-    if (covered.empty() || !Measured(i).IsOpaque()) continue;
+    if ((covered.empty() && rules.empty()) || !Measured(i).IsOpaque()) continue;
+    for (const int rule : rules) {
+      if (IsHiddenBy(shape, rule)) Drop(rule);
+    }
+    if (covered.empty()) continue;
     if (shape.colour == 0) {
       float area = 0;
       for (const int below : covered) area += items_[below].box.Area();

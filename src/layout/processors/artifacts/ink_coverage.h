@@ -72,6 +72,7 @@ class InkCoverage {
   bool IsWhiteInkOnly(int item);
   bool CoversUnderImage(const InkItem& image, int below);
   bool IsLongOrJoinedRule(int item) const;
+  bool IsHiddenBy(const InkItem& shape, int rule) const;
   bool IsMarkedWatermark(const CJXQDFLR_ContentElement& element) const;
   bool HidesAnything(int item);
 

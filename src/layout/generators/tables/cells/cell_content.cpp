@@ -7,6 +7,7 @@
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/generators/tables/cells/whole_words.h"
 #include "layout/generators/tables/mark_tests.h"
 
 namespace layout {
@@ -66,6 +67,14 @@ ElementList LooseElements::TakeAll() {
   return all;
 }
 
+struct CellContentCollector::Place {
+  CJXQDFLR_Rect cell;
+  CJXQDFLR_Rect with_margin;
+  std::unordered_set<int> text_objects = {};  // of which the cell has a piece already
+  // Texts that a word made longer than what lies in the cell, or shorter, with what was cut off them.
+  std::unordered_set<const CJXQDFLR_ContentElement*> own_words = {}, words_of_others = {};
+};
+
 // ---- Cutting
 
 CellContentCollector::CellContentCollector(TableRegion& region)
@@ -80,14 +89,22 @@ void CellContentCollector::NoteCut(CJXQDFLR_ContentElement& element, CJXQDFLR_Co
 }
 
 // At most the piece in front of the cell, the one in it and the one behind.
-void CellContentCollector::CutTexts(const CJXQDFLR_Rect& cell, ElementList& candidates) {
+void CellContentCollector::CutTexts(Place& place, ElementList& candidates) {
   constexpr float kHalf = 0.5f;
+  const CJXQDFLR_Rect& cell = place.cell;
   ElementList pieces;
   for (CJXQDFLR_ContentElement* element : candidates) {
     CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text || !CrossesBorder(cell, BoxOf(*text, Measure::kFontClipped))) continue;
     std::optional<CJXQDFLR_IntRange> inside = text->FindCharRangeInRect(cell, kHalf);
-    if (!inside || !inside->HasLength()) inside = text->FindCharRangeAtGap(cell);
+    const CJXQDFLR_IntRange by_characters = inside.value_or(CJXQDFLR_IntRange{});
+    if (by_characters.HasLength()) {
+      inside = KeepWordsWhole(*text, by_characters, cell);
+    } else {
+      inside = text->FindCharRangeAtGap(cell);
+    }
+    const bool is_moved = by_characters.HasLength() && *inside != by_characters;
+    if (is_moved && !inside->HasLength()) place.words_of_others.insert(text);
     if (!inside || !inside->HasLength()) continue;
 
     const CJXQDFLR_IntRange whole = text->GetCharIntRange();
@@ -95,13 +112,16 @@ void CellContentCollector::CutTexts(const CJXQDFLR_Rect& cell, ElementList& cand
       CJXQDFLR_TextElement& tail = text->SplitOffTail(inside->begin);
       NoteCut(*text, tail);
       pieces.push_back(&tail);
+      if (is_moved) place.words_of_others.insert(text);
       text = &tail;
     }
     if (inside->end < whole.end && inside->end > text->GetCharIntRange().begin) {
       CJXQDFLR_TextElement& tail = text->SplitOffTail(inside->end);
       NoteCut(*text, tail);
       pieces.push_back(&tail);
+      if (is_moved) place.words_of_others.insert(&tail);
     }
+    if (is_moved) place.own_words.insert(text);
   }
   for (CJXQDFLR_ContentElement* piece : pieces) loose_.Add(*piece);
   candidates.insert(candidates.end(), pieces.begin(), pieces.end());
@@ -182,12 +202,6 @@ void CellContentCollector::Finish() {
 
 // ---- Collecting
 
-struct CellContentCollector::Place {
-  CJXQDFLR_Rect cell;
-  CJXQDFLR_Rect with_margin;
-  std::unordered_set<int> text_objects = {};  // of which the cell has a piece already
-};
-
 CellDiagonals CellContentCollector::TakeDiagonals(const CJXQDFLR_Rect& cell) {
   ElementList candidates = loose_.Near(cell);
   CellDiagonals found = ExtractCellDiagonals(cell, region_, candidates);
@@ -200,7 +214,7 @@ ElementList CellContentCollector::CollectCellContent(const CJXQDFLR_Rect& cell) 
   Place place{cell, cell.Inflated(std::min(unit_, kMostMargin * cell.Width()),
                                   std::min(unit_, kMostMargin * cell.Height()))};
   ElementList candidates = loose_.Near(place.with_margin);
-  CutTexts(cell, candidates);
+  CutTexts(place, candidates);
   CutPaths(cell, candidates);
   SortInPaintingOrder(candidates);
 
@@ -217,6 +231,8 @@ ElementList CellContentCollector::CollectCellContent(const CJXQDFLR_Rect& cell) 
 bool CellContentCollector::BelongsToCell(const CJXQDFLR_ContentElement& element, const Place& place) const {
   constexpr float kShareBesideSibling = 0.1f, kHalf = 0.5f, kLeastShareInside = 0.15f;
   constexpr PerEdition<float> kCharactersOutside{.full = 0.45f, .lite = 0.5f};
+  if (place.own_words.contains(&element)) return true;
+  if (place.words_of_others.contains(&element)) return false;
   const CJXQDFLR_Rect& cell = place.cell;
   const CJXQDFLR_Rect box = BoxOf(element), common = cell.Intersection(box);
 

@@ -45,7 +45,7 @@ class CellContentCollector {
  private:
   struct Place;
 
-  void CutTexts(const CJXQDFLR_Rect& cell, ElementList& candidates);
+  void CutTexts(Place& place, ElementList& candidates);
   void CutPaths(const CJXQDFLR_Rect& cell, ElementList& candidates);
   void NoteCut(CJXQDFLR_ContentElement& element, CJXQDFLR_ContentElement& tail);
   bool IsScattered(const CJXQDFLR_PathElement& path);

@@ -106,9 +106,8 @@ bool PassesReview(GridStage& stage) {
     return true;
   }
   if (!HasRegularRulingSpacing(region)) return true;
-  region.elements.insert(region.elements.end(), region.held_out_elements.begin(),
-                         region.held_out_elements.end());
-  region.held_out_elements.clear();
+  region.elements.insert(region.elements.end(), region.frame_elements.begin(), region.frame_elements.end());
+  region.frame_elements.clear();
   return RecheckAtFineRaster(region, {kMostAdjacent, kMostAdjacent});
 }
 

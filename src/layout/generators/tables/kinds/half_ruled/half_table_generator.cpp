@@ -251,6 +251,7 @@ Answer SplitOffBlock(HalfTable& table) {
 
 Answer ReachesEdges(HalfTable& table) {
   if (table.head) AddBandEdgeRulings(table.region, *table.head);
+  table.MeasureLines();  // shading has added some
   return Require(table.FillsRegion() || table.is_on_panel || table.has_shaded_column ||
                  LineBoxFillsRegion(table.region, table.lines));
 }

@@ -103,7 +103,11 @@ bool CompleteOuterFrame(TableRegion& region) {
 void AddBandEdgeRulings(TableRegion& region, const PixelRect& head) {
   constexpr float kReach = 0.005f;
   const std::vector<GridPlace> areas = GroupAreaElements(region, /*only_boxes=*/false);
-  const auto area = std::ranges::find(areas, head, &GridPlace::box);
+  // The rules below may stick out of the shading by half their width.
+  const auto area = std::ranges::find_if(areas, [&](const GridPlace& place) {
+    return place.box.Rows() == head.Rows() && std::abs(place.box.x - head.x) <= 1 &&
+           std::abs(place.box.Columns().end - head.Columns().end) <= 1;
+  });
   if (area == areas.end() || area->rect.top < 0 || area->rect.bottom < 0) return;
   const CJXQDFLR_FloatRange section = BoxOf(region.section()).Horizontal();
   const auto add = [&](int row, float place) {

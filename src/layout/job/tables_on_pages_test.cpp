@@ -1,0 +1,148 @@
+// Whole pages with a table, drawn in the ways that programs and people draw them.
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <sstream>
+
+#include "layout/elements/tree/tree_walk.h"
+#include "testing/test_page.h"
+
+namespace layout {
+namespace {
+
+using test::TestPage;
+
+std::string TextOf(const CJXQDFLR_StructureElement& element) {
+  std::string text;
+  ForEachContentElement(element, [&](const CJXQDFLR_ContentElement& content) {
+    if (content.IsText()) text += (text.empty() ? "" : " ") + content.GetText().UTF8Encode();
+  });
+  return text;
+}
+
+// The rows of all tables, such as "a | b / c | d", with the spans of larger cells: "total (1x2)".
+void AddTables(const CJXQDFLR_StructureElement& element, std::string& rows) {
+  if (element.IsLeaf()) return;
+  int row = -1;
+  for (const CJXQDFLR_StructureElement* child : Children(element)) {
+    if (!child->Is(StructureType::kTableCell)) {
+      AddTables(*child, rows);
+      continue;
+    }
+    const CellSpan span = child->GetAttr(attr::kRowColSpan);
+    if (!rows.empty()) rows += std::exchange(row, span.rows.begin) < 0 ? " / " : " | ";
+    row = span.rows.begin;
+    rows += TextOf(*child);
+    if (span.rows.Length() > 1 || span.columns.Length() > 1) {
+      rows += " (" + std::to_string(span.rows.Length()) + "x" + std::to_string(span.columns.Length()) + ")";
+    }
+  }
+}
+
+struct PageCase {
+  const char* what;
+  std::function<void(TestPage&)> draw;
+  const char* rows;
+};
+
+void Check(std::initializer_list<PageCase> cases) {
+  for (const Edition edition : kEditions) {
+    for (const PageCase& c : cases) {
+      SCOPED_TRACE(c.what);
+      SCOPED_TRACE(edition == Edition::Full ? "full" : "lite");
+      TestPage page(400, 400, edition);
+      c.draw(page);
+      std::string rows;
+      AddTables(*page.Recognize().root, rows);
+      EXPECT_EQ(rows, c.rows);
+    }
+  }
+}
+
+using Rows = std::vector<std::vector<std::string_view>>;
+
+constexpr float kLeft = 50, kTop = 350, kWide = 90, kHigh = 20;
+
+void Write(TestPage& page, const Rows& rows) {
+  for (size_t row = 0; row < rows.size(); ++row) {
+    for (size_t column = 0; column < rows[row].size(); ++column) {
+      if (rows[row][column].empty()) continue;
+      page.Text(rows[row][column], {.x = kLeft + 6 + kWide * static_cast<float>(column),
+                                    .y = kTop - 13 - kHigh * static_cast<float>(row),
+                                    .font = "Helvetica"});
+    }
+  }
+}
+
+// Lines between all cells, from end to end.
+void Rule(TestPage& page, int rows, int columns, float width = 0.75f) {
+  const float right = kLeft + kWide * columns, bottom = kTop - kHigh * rows;
+  for (int i = 0; i <= rows; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i}, width);
+  for (int i = 0; i <= columns; ++i) page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, bottom}, width);
+}
+
+const Rows kNumbers = {
+    {"Item", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "7", "9"}, {"Wood", "31", "33"}};
+
+TEST(TablesOnPages, AreGoneOnceSomethingLiesOverThem) {
+  const auto cover = [](TestPage& page, auto&& draw_cover) {
+    Write(page, kNumbers);
+    Rule(page, 4, 3);
+    draw_cover(page, CJXQDFLR_Rect{kLeft - 3, kLeft + 3 * kWide + 3, kTop - 4 * kHigh - 3, kTop + 3});
+    page.Typewriter({"This list has been withdrawn by the office,", "and is replaced by a new one that may",
+                     "take until the end of the year; nobody", "knows more than that as of today."},
+                    {.x = kLeft, .y = kTop - 12, .font = "Helvetica"});
+  };
+  Check({
+      {"a white box",
+       [&](auto& page) { cover(page, [](auto& p, auto box) { p.Box(box, {.fill = 0xFFFFFF}); }); }, ""},
+      {"a picture", [&](auto& page) { cover(page, [](auto& p, auto box) { p.Image(box, 0xFFFFFF); }); }, ""},
+  });
+}
+
+TEST(TablesOnPages, KeepTheirCells) {
+  Check({
+      {"a word that sticks out of its cell",
+       [](auto& page) {
+         Write(page, {{"Item", "2021", "2022"}, {"Quantity of new parts", "", "15"}, {"Nuts", "7", "9"}});
+         Rule(page, 3, 3);
+       },
+       "Item | 2021 | 2022 / Quantity of new parts |  | 15 / Nuts | 7 | 9"},
+      {"a shaded head and units, above rows with rules",
+       [](auto& page) {
+         page.Box({kLeft, kLeft + 3 * kWide, kTop - kHigh, kTop}, {.fill = 0xD8D8D8});
+         Write(page, {{"Papa", "Romeo", "Delta"},
+                      {"", "EUR m", "EUR m"},
+                      {"kilo", "64.19", "20.53"},
+                      {"golf", "14.77", "10.21"},
+                      {"hotel", "34.06", "99.30"},
+                      {"india", "3.50", "2.25"},
+                      {"lima", "18.00", "47.10"},
+                      {"oscar", "20.15", "36.80"}});
+         for (int i = 2; i <= 8; ++i)
+           page.Line({kLeft, kTop - kHigh * i}, {kLeft + 3 * kWide, kTop - kHigh * i}, 0.5f);
+         for (int i = 1; i < 3; ++i)
+           page.Line({kLeft + kWide * i, kTop - 2 * kHigh}, {kLeft + kWide * i, kTop - 8 * kHigh}, 0.5f);
+       },
+       "Papa | Romeo | Delta /  | EUR m | EUR m / kilo | 64.19 | 20.53 / golf | 14.77 | 10.21 / "
+       "hotel | 34.06 | 99.30 / india | 3.50 | 2.25 / lima | 18.00 | 47.10 / oscar | 20.15 | 36.80"},
+      {"frames that are filled between two rectangles",
+       [](auto& page) {
+         Write(page, kNumbers);
+         for (int row = 0; row < 4; ++row) {
+           for (int column = 0; column < 3; ++column) {
+             const float x = kLeft + kWide * column, y = kTop - kHigh * (row + 1);
+             std::ostringstream path;
+             path << x << ' ' << y << ' ' << kWide << ' ' << kHigh << " re " << x + 0.75f << ' ' << y + 0.75f
+                  << ' ' << kWide - 1.5f << ' ' << kHigh - 1.5f << " re f*";
+             page.Draw(path.str());
+           }
+         }
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+  });
+}
+
+}  // namespace
+}  // namespace layout
