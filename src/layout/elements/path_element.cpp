@@ -3,6 +3,7 @@
 #include "layout/elements/ink/element_ink.h"
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/paths/rule_patterns.h"
+#include "layout/elements/paths/thick_borders.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
@@ -118,7 +119,8 @@ CJXQDFLR_Rect CJXQDFLR_PathElement::CalcBBox(Space space) const {
   for (int shape = GetShapeRange().begin; shape < GetShapeRange().end; ++shape) {
     box.Union(anatomy->GetPathShapeRect(shape));
   }
-  return PlaceAndClip(box, space);
+  const CJXQDFLR_Rect placed = PlaceAndClip(box, space);
+  return space == Space::kPage ? ThickBorders::BoxAsRule(*link(), placed) : placed;
 }
 
 CJXQDFLR_Rect CJXQDFLR_PathElement::CalcPartRect(int index, Space space) const {

@@ -82,6 +82,16 @@ void Rule(TestPage& page, int rows, int columns, float width = 0.75f) {
   for (int i = 0; i <= columns; ++i) page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, bottom}, width);
 }
 
+void RuleCellByCell(TestPage& page, int rows, int columns, float width) {
+  for (int row = 0; row <= rows; ++row) {
+    for (int column = 0; column <= columns; ++column) {
+      const float x = kLeft + kWide * column, y = kTop - kHigh * row;
+      if (column < columns) page.Line({x, y}, {x + kWide, y}, width);
+      if (row < rows) page.Line({x, y}, {x, y - kHigh}, width);
+    }
+  }
+}
+
 const Rows kNumbers = {
     {"Item", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "7", "9"}, {"Wood", "31", "33"}};
 
@@ -127,6 +137,28 @@ TEST(TablesOnPages, KeepTheirCells) {
        },
        "Papa | Romeo | Delta /  | EUR m | EUR m / kilo | 64.19 | 20.53 / golf | 14.77 | 10.21 / "
        "hotel | 34.06 | 99.30 / india | 3.50 | 2.25 / lima | 18.00 | 47.10 / oscar | 20.15 | 36.80"},
+      {"thick borders, drawn cell by cell",
+       [](auto& page) {
+         Write(page, kNumbers);
+         RuleCellByCell(page, 4, 3, 4.5f);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"cells of two lines, shaded line by line and margin by margin",
+       [](auto& page) {
+         for (int line = 0; line < 4; ++line) {
+           for (int column = 0; column < 3; ++column) {
+             const float left = kLeft + kWide * column, right = left + kWide, top = kTop - kHigh * line;
+             const float xs[] = {left, left + 5.5f, right - 5.5f, right};
+             for (int i = 0; i < 3; ++i) page.Box({xs[i], xs[i + 1], top - kHigh, top}, {.fill = 0xC6D9F1});
+           }
+         }
+         Write(page, {{"one", "some", "5"}, {"", "more", ""}, {"two", "other", "6"}, {"", "words", ""}});
+         for (int i = 0; i <= 2; ++i)
+           page.Line({kLeft, kTop - 2 * kHigh * i}, {kLeft + 3 * kWide, kTop - 2 * kHigh * i}, 0.5f);
+         for (int i = 0; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, kTop - 4 * kHigh}, 0.5f);
+       },
+       "one | some more | 5 / two | other words | 6"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

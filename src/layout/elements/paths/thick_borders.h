@@ -1,0 +1,29 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "layout/basics/geometry.h"
+#include "layout/elements/fwd.h"
+
+namespace layout {
+
+// The thick borders of a page that are drawn cell by cell. By itself such a piece is as stout as a small
+// area; only with those before and behind it does it make a rule.
+//
+//   ====|====|====
+//   a   |b   |c
+//   ====|====|====
+class ThickBorders {
+ public:
+  // That of a piece is as thin as a rule of its length may be; any other box is returned as it is. `link` is
+  // the path that has this box on the page.
+  static CJXQDFLR_Rect BoxAsRule(const CJXQDFLR_PageObjectElement& link, const CJXQDFLR_Rect& box);
+
+ private:
+  void Find(const CJXQDFLR_RecognizeContext& context);
+
+  std::unordered_set<const CJXQDFLR_PageObjectElement*> pieces_;
+  size_t links_seen_ = 0;
+};
+
+}  // namespace layout
