@@ -18,8 +18,11 @@ CJXQDFLR_Rect FromOrigin(CJXQDFLR_Rect box) {
   return box;
 }
 
-// The wider the space, the smaller the share of it that makes a gap.
+// The wider the space, the smaller the share of it that makes a gap. Type 3 fonts may count their widths in
+// pixels, with a tiny font size: there only the width itself tells the scale.
 int WordGapForSpaceWidth(int width) {
+  constexpr int kWiderThanAnyGlyph = 3000;
+  if (width > kWiderThanAnyGlyph) return width / 5;
   if (width > 1000) return 150;
   if (width > 800) return width / 6;
   if (width > 650) return width / 5;

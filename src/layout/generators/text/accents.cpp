@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "layout/elements/text/font_size.h"
 #include "layout/framework/characters/text_tests.h"
 #include "layout/generators/text/text_tests.h"
 
@@ -25,16 +26,42 @@ bool StandsOver(const CJXQDFLR_ContentElement& accent, const CJXQDFLR_ContentEle
          mark.bottom > box.Vertical().Center() && mark.bottom - box.top < kGap * box.Height();
 }
 
+// "snake_case", "__init__"; longer rows are blanks to fill in.
+bool IsShortUnderscore(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_TextElement* text = AsTextElement(&element);
+  return text && text->GetCharIntRange().Length() <= 2 &&
+         AllMappedCharsPass(*text, [](char32_t c) { return c == '_'; });
+}
+
+// Whether they are parts of one word.
+bool Touches(const CJXQDFLR_ContentElement& underscore, const CJXQDFLR_ContentElement& letter,
+             const ReadingFrame& frame) {
+  constexpr float kNoBlank = 0.12f;
+  if (!letter.IsText() || letter.GetPageObjectIndex() != underscore.GetPageObjectIndex() ||
+      IsShortUnderscore(letter)) {
+    return false;
+  }
+  const CJXQDFLR_FloatRange mark = TurnedBoxOf(underscore, frame).Horizontal(),
+                            word = TurnedBoxOf(letter, frame).Horizontal();
+  return std::max(mark.lo - word.hi, word.lo - mark.hi) <
+         kNoBlank * GetElementFontSize(letter).value_or(kDefaultFontSize);
+}
+
+bool BelongsTo(const CJXQDFLR_ContentElement& sign, const CJXQDFLR_ContentElement& letter,
+               const ReadingFrame& frame) {
+  return IsAccent(sign) ? StandsOver(sign, letter, frame) : Touches(sign, letter, frame);
+}
+
 }  // namespace
 
 std::vector<LooseAccent> TakeLooseAccents(ElementList& text, const ReadingFrame& frame) {
   std::vector<LooseAccent> accents;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (!IsAccent(*text[i])) continue;
+    if (!IsAccent(*text[i]) && !IsShortUnderscore(*text[i])) continue;
     // Some programs paint the letter first.
-    if (i + 1 < text.size() && StandsOver(*text[i], *text[i + 1], frame)) {
+    if (i + 1 < text.size() && BelongsTo(*text[i], *text[i + 1], frame)) {
       accents.push_back({text[i], text[i + 1]});
-    } else if (i > 0 && StandsOver(*text[i], *text[i - 1], frame)) {
+    } else if (i > 0 && BelongsTo(*text[i], *text[i - 1], frame)) {
       accents.push_back({text[i], text[i - 1]});
     }
   }

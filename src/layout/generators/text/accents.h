@@ -1,7 +1,7 @@
 #pragma once
 
 // Accents painted as texts of their own, as by fonts that have only plain letters. Over a capital letter they
-// stand above the line, and would become a line by themselves.
+// stand above the line, and would become a line by themselves; so would underscores within words, below it.
 
 #include "layout/generators/text/text_line.h"
 

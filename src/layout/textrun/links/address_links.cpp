@@ -1,3 +1,4 @@
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -62,14 +63,6 @@ void MakeAddressLinks(LineEdit& line, const StructureList& spans,
   }
 }
 
-// "1.2.3.4" at the start of a line numbers a section.
-void DemoteSectionNumberLinks(LineEdit& line) {
-  Element& first = *line.children.front();
-  if (!first.Is(StructureType::kLink) || !first.IsLeaf()) return;
-  const CJXQ_WideString text = TextOf(first);
-  if (text.size() == 7 && IsIPv4Address(text)) first.SetType(StructureType::kSpan);
-}
-
 // ---- Further spans
 
 // The widest blank that may lie within an address: that between its last characters, and at most half its
@@ -122,10 +115,13 @@ StructureList FindContinuation(const LineEdit& line, size_t link) {
 
 constexpr int kNoWrap = -1;
 
-bool MayGoOnBelow(const CJXQDFLR_Rect& line, const CJXQDFLR_Rect& next) {
-  constexpr float kAsHigh = 0.9f, kAsWide = 0.8f;
-  return line.Height() >= kAsHigh * next.Height() && next.Height() >= kAsHigh * line.Height() &&
-         line.Width() >= kAsWide * next.Width() && std::fabs(line.left - next.left) <= 2 * next.Height();
+bool MayGoOnBelow(const Element& line, const Element& next) {
+  constexpr float kAsLarge = 0.9f, kAsWide = 0.8f;
+  const CJXQDFLR_Rect box = BoxOf(line), next_box = BoxOf(next);
+  const float size = MeanFontSize(line).value_or(0), next_size = MeanFontSize(next).value_or(0);
+  return size >= kAsLarge * next_size && next_size >= kAsLarge * size &&
+         box.Width() >= kAsWide * next_box.Width() &&
+         std::fabs(box.left - next_box.left) <= 2 * next_box.Height();
 }
 
 // The number of lines that the address at the end of `line` has gone over already; nothing if there is none.
@@ -161,7 +157,6 @@ bool LinkPrintedAddresses(LineEdit& line) {
     if (run.empty() || link(run)) continue;
     for (Element* span : run) link({span});
   }
-  if (any) DemoteSectionNumberLinks(line);
   return any;
 }
 
@@ -188,7 +183,7 @@ void ContinueLinkFromPreviousLine(LineEdit& line) {
   Element* const previous = line.previous;
   if (!previous || line.children.empty() || !IsTextSpan(*line.children[0])) return;
   const std::optional<int> wraps = WrapsUpTo(*previous);
-  if (!wraps || !MayGoOnBelow(BoxOf(*previous), BoxOf(line.element)) ||
+  if (!wraps || !MayGoOnBelow(*previous, line.element) ||
       std::ranges::any_of(line.children,
                           [](const Element* child) { return child->Is(StructureType::kLink); })) {
     return;
@@ -200,10 +195,16 @@ void ContinueLinkFromPreviousLine(LineEdit& line) {
     spans.push_back(child);
     content.insert(content.end(), Content(*child).begin(), Content(*child).end());
   }
-  const int end = FindEndOfWrappedAddress(content, TextDirection(line.element));
+  const int end = FindEndOfWrappedAddress(TextOfLink(*MainChildren(*previous).back()), content,
+                                          TextDirection(line.element));
   if (end == 0) return;
   const CJXQDFLR_IntRange address{0, end};
   MakeAddressLinks(line, spans, {&address, 1});
+  // An address that fills the line and goes on below has no hyphen of its own.
+  if (line.children.size() == 2 && line.children[0]->Is(StructureType::kLink) &&
+      line.children[1]->Is(StructureType::kHyphen)) {
+    line.Fuse(line.children);
+  }
   if (*wraps == 0) previous->SetAttr(attr::kLinkWrap, 0);
   line.element.SetAttr(attr::kLinkWrap, *wraps + 1);
 }

@@ -16,7 +16,8 @@ TEST(WebAddresses, TextsAreJudgedByTheirDomains) {
       {u"example.org", true, true},    {u"organic.org", true, true},  // "org" also stands before the dot
       {u"www.qqq", true, false},       {u"example.org:80/a", true, true}, {u"example.orgs", false, true},
       {u"example", false, false},      {u"a:b.com", false, true},         {u".com", false, true},
-      {u"20Tech.degree", true, false}, {u"end.Next", false, false},
+      {u"20Tech.degree", true, false}, {u"end.Next", false, false},       {u"https://a", true, false},
+      {u"HTTP/1", false, false},       {u"httpd", false, false},          {u"www", false, false},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(IsWebAddressCandidate(c.text), c.is_address) << CJXQ_WideString(c.text).UTF8Encode();
@@ -52,8 +53,14 @@ TEST(LinkOrganizer, PrintedAddressesBecomeLinksOfTheirCharacters) {
       {"between words that stand apart", {"at", "example.com", "or", "here"}, "at|<example.com>|orhere"},
       {"a number with dots", {"host", "192.168.0.1", "is", "up"}, "host|<192.168.0.1>|isup"},
       {"a number before an address", {"1.2.3.44", "example.com"}, "1.2.3.44example.com"},
-      {"the number of a section", {"1.2.3.4", "Results"}, "1.2.3.4|Results"},
-      {"none", {"e.g. this, and 1.2.3 too"}, "e.g. this, and 1.2.3 too"},
+      {"the number of a section", {"see", "5.2.10.1", "there"}, "see5.2.10.1there"},
+      {"a host with a small number", {"78.46.77.79"}, "<78.46.77.79>"},
+      {"none", {"e.g. HTTP/1.1, and 1.2.3 too"}, "e.g. HTTP/1.1, and 1.2.3 too"},
+      {"with signs inside",
+       {"to a+b@example.org or www.example.org/~c_d"},
+       "to|<a+b@example.org>|or|<www.example.org/~c_d>"},
+      {"before a leader", {"www.example.org.....12"}, "<www.example.org>|.....12"},
+      {"in a sentence", {"is it www.example.org? Yes"}, "is it|<www.example.org>|? Yes"},
   };
   for (const auto& c : cases) {
     TestLine line;
@@ -156,11 +163,11 @@ TEST(LinkOrganizer, AnnotationsTakePicturesToo) {
 
 TEST(LinkOrganizer, ANumberInAnotherSpanHidesNoAddress) {
   TestLine line;
-  line.page().Text("4.1.2.10", {.x = 10, .y = 50});
+  line.page().Text("4.1.2.110", {.x = 10, .y = 50});
   line.page().Text("see example.com", {.x = 70, .y = 50});
   const ElementList elements = line.page().Elements();
   line.SetRuns({{elements[0]}, {elements[1]}});
-  EXPECT_EQ(AfterLinks(line), "<4.1.2.10>|see|<example.com>");
+  EXPECT_EQ(AfterLinks(line), "<4.1.2.110>|see|<example.com>");
 }
 
 TEST(LinkOrganizer, AnAddressGoesOnInTheNextLine) {
@@ -180,6 +187,35 @@ TEST(LinkOrganizer, AnAddressGoesOnInTheNextLine) {
     EXPECT_EQ(DescribeLinks(*lines), is_indented ? "/long/path.html and many other places"
                                                  : "</long/path.html>|and many other places");
     EXPECT_EQ(lines->GetAttr(attr::kLinkWrap, -1), is_indented ? -1 : 1);
+  }
+}
+
+TEST(LinkOrganizer, OnlyTheRestOfAnAddressIsTakenFromTheNextLine) {
+  const struct {
+    std::string_view above, below, after;
+  } cases[] = {
+      {"you will find it at www.example.com", "together with 2.5 others", "together with 2.5 others"},
+      {"you will find it at www.example.com", "and/or elsewhere", "and/or elsewhere"},
+      {"you will find it at www.example.org/wi", "th/a/page.html and", "<th/a/page.html>|and"},
+      {"you will find it at www.example.org/a-", "page of it", "<page>|of it"},
+      {"you will find it at www.example.org/", "~me. It is", "<~me>|. It is"},
+      {"you will find it at www.example.org/", "and in many places", "and in many places"},
+      {"you will find it at www.example.org/", "tools, which is", "<tools>|, which is"},
+  };
+  for (const auto& c : cases) {
+    TestLine lines;
+    lines.page().Text(c.above, {.x = 10, .y = 62});
+    lines.page().Text(c.below, {.x = 10, .y = 50});
+    const ElementList elements = lines.page().Elements();
+    lines.SetRuns({{elements[0]}});
+    CJXQDFLR_StructureElement& first = *lines;
+    AfterLinks(lines);
+    lines.SetRuns({{elements[1]}});
+    {
+      LineEdit second(*lines, {.previous = &first});
+      CJXQDFLR_TextRun_LinkOrganizer::Process(second);
+    }
+    EXPECT_EQ(DescribeLinks(*lines), c.after) << c.above;
   }
 }
 

@@ -21,11 +21,25 @@ static_assert(std::ranges::is_sorted(kTopLevelDomains));
 static_assert(std::ranges::all_of(kTopLevelDomains, [](Text name) { return name.size() <= kLongestDomain; }));
 
 constexpr bool IsAsciiLetter(char16_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool IsAsciiCapital(char16_t c) { return c >= 'A' && c <= 'Z'; }
 constexpr bool IsAsciiDigit(char16_t c) { return c >= '0' && c <= '9'; }
-constexpr bool IsAlphanumeric(char16_t c) { return IsAsciiLetter(c) || IsAsciiDigit(c); }
+// "fl" and its like stand for letters.
+constexpr bool IsLatinLigature(char16_t c) { return c >= 0xFB00 && c <= 0xFB06; }
+constexpr bool IsAlphanumeric(char16_t c) {
+  return IsAsciiLetter(c) || IsAsciiDigit(c) || IsLatinLigature(c);
+}
 
+// The word "HTTP" alone is no address.
 bool BeginsWithScheme(Text text) {
-  return text.starts_with(u"http") || text.starts_with(u"Http") || text.starts_with(u"HTTP");
+  if (!text.starts_with(u"http") && !text.starts_with(u"Http") && !text.starts_with(u"HTTP")) return false;
+  text.remove_prefix(4);
+  if (text.starts_with('s') || text.starts_with('S')) text.remove_prefix(1);
+  return text.starts_with(u"://");
+}
+
+bool BeginsWithWww(Text text) {
+  return (text.starts_with(u"www.") || text.starts_with(u"WWW.")) && text.size() > 4 &&
+         IsAlphanumeric(text[4]);
 }
 
 // The lengths of the domains that `text` begins with, the longest first; `test` ends the search.
@@ -39,7 +53,7 @@ bool AnyDomainAt(Text text, Test test) {
 
 // Whether it is an address by its beginning, or by a domain that stands behind `first`.
 bool IsAddressFrom(Text text, size_t first) {
-  if (BeginsWithScheme(text) || text.starts_with(u"www") || text.starts_with(u"WWW")) return true;
+  if (BeginsWithScheme(text) || BeginsWithWww(text)) return true;
   if (text.substr(0, 2).find(':') != Text::npos) return false;
   for (size_t dot = text.find('.', std::max<size_t>(first, 1)); dot != Text::npos;
        dot = text.find('.', dot + 1)) {
@@ -135,6 +149,13 @@ class VisibleBreaks {
 
 // ---- Tokens
 
+// At the end of an address these belong to the sentence around it. A question mark that ends the line may
+// have its query in the next one.
+bool BelongsToSentence(Text text, size_t last) {
+  const char16_t c = text[last];
+  return c == '.' || c == ':' || (c == '?' && last + 1 < text.size());
+}
+
 class AddressReader {
  public:
   AddressReader(Text text, const VisibleBreaks& breaks) : text_(text), breaks_(breaks) {}
@@ -146,13 +167,13 @@ class AddressReader {
       if (IsAlphanumeric(c)) {
         if (IsOpen() && EndsBefore(i)) Close(i);
         if (!IsOpen()) Open(i);
-      } else if (!IsUrlPunctuation(c)) {
+      } else if (!IsUrlPunctuation(c) || BeginsLeader(i)) {
         Close(i);
       } else if (c == '/' && IsOpen()) {
         // What has been an address stays one, and else only what is new can make it one.
         const size_t judged = last_slash_ == Text::npos ? 0 : last_slash_ - begin_;
-        is_address_up_to_slash_ =
-            is_address_up_to_slash_ || IsAddressFrom(text_.substr(begin_, i - begin_), judged);
+        is_address_up_to_slash_ = is_address_up_to_slash_ || BeginsWithScheme(text_.substr(begin_)) ||
+                                  IsAddressFrom(text_.substr(begin_, i - begin_), judged);
         last_slash_ = i;
       }
     }
@@ -168,6 +189,11 @@ class AddressReader {
     is_address_up_to_slash_ = false;
   }
 
+  // "www.example.org.....12", but not "example.org/../".
+  bool BeginsLeader(size_t i) const {
+    return text_.substr(i).starts_with(u"..") && !text_.substr(i).starts_with(u"../");
+  }
+
   bool EndsBefore(size_t i) const {
     if (BeginsWithScheme(text_.substr(i))) return true;
     if (last_slash_ != Text::npos && (!is_address_up_to_slash_ || last_slash_ + 1 == i)) return false;
@@ -176,7 +202,7 @@ class AddressReader {
 
   void Close(size_t end) {
     if (!IsOpen()) return;
-    if (text_[end - 1] == '.') --end;
+    while (end > begin_ && BelongsToSentence(text_, end - 1)) --end;
     if (end > begin_ && IsWebAddressCandidate(text_.substr(begin_, end - begin_)))
       found_.push_back({static_cast<int>(begin_), static_cast<int>(end)});
     begin_ = Text::npos;
@@ -189,6 +215,17 @@ class AddressReader {
   bool is_address_up_to_slash_ = false;
 };
 
+// Sections have numbers such as "5.2.10.1" far more often than hosts do, but none as great as "78.46.77.79".
+bool NumbersSection(Text number) {
+  constexpr int kGreatest = 40;
+  int value = 0;
+  for (const char16_t c : number) {
+    value = IsAsciiDigit(c) ? 10 * value + (c - '0') : 0;
+    if (value > kGreatest) return false;
+  }
+  return !number.starts_with(u"10.0.");
+}
+
 void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int end,
                           std::vector<CJXQDFLR_IntRange>& found) {
   const auto is_part = [&](int i) { return IsAsciiDigit(text[i]) || text[i] == '.'; };
@@ -196,9 +233,38 @@ void CollectIPv4Addresses(Text text, const VisibleBreaks& breaks, int begin, int
     int behind = first;
     while (behind < end && is_part(behind) && (behind == first || !breaks.BeginsWord(behind))) ++behind;
     const int last = behind > first && text[behind - 1] == '.' ? behind - 1 : behind;
-    if (IsIPv4Address(text.substr(first, last - first))) found.push_back({first, last});
+    const Text number = text.substr(first, last - first);
+    if (IsIPv4Address(number) && !NumbersSection(number)) found.push_back({first, last});
     first = std::max(behind, first + 1);
   }
+}
+
+// ---- Addresses that go on in the next line
+
+bool IsWord(Text text) { return !text.empty() && std::ranges::all_of(text, IsAsciiLetter); }
+
+// "ple.com/", "path/to/page.html" and "?id=5" can only be the rest of an address; "and/or", "e.g.", "2.5" and
+// "well-known" are words.
+bool LooksLikeRestOfAddress(Text text) {
+  if (IsUrlPunctuation(text.front())) return text.size() > 1 && text.front() != '-';
+  if (std::ranges::none_of(text, IsAsciiLetter)) return false;
+  if (text.find_first_of(u"#%&=?@_~") != Text::npos) return true;
+  const size_t dot = text.rfind('.');
+  const size_t slash = text.find('/');
+  const bool has_extension = dot != Text::npos && text.size() > dot + 2 && !IsAsciiDigit(text[dot + 1]);
+  return has_extension ||
+         (slash != Text::npos && (slash + 1 == text.size() || text.find('/', slash + 1) != Text::npos));
+}
+
+// Whether the address `above`, which ends its line, goes on with the first word of the next one. Where both
+// may be whole, such as "http://example.org/" and "tools", the word is one of a sentence if another follows.
+bool MayGoOnWith(Text above, Text word, Text behind) {
+  if (above.empty() || word.empty()) return false;
+  if (LooksLikeRestOfAddress(word)) return true;
+  const char16_t last = above.back();
+  if (last != '/') return IsUrlPunctuation(last);
+  const bool is_within_sentence = !behind.empty() && (behind[0] == ' ' || IsAlphanumeric(behind[0]));
+  return !IsWord(word) || !(is_within_sentence || IsAsciiCapital(word[0]));
 }
 
 }  // namespace
@@ -240,8 +306,10 @@ bool IsIPv4Address(Text text) {
   return parts == kParts;
 }
 
-bool IsUrlPunctuation(char16_t c) { return Text(u"#$%&-./:=?@_{|}\u2010\uFF0E\uFF1A").find(c) != Text::npos; }
-bool HasUrlPunctuation(Text text) { return std::ranges::any_of(text, IsUrlPunctuation); }
+bool IsUrlPunctuation(char16_t c) {
+  // TeX sets its own tilde.
+  return Text(u"#$%&+-./:=?@_{|}~\u2010\u223C\uFF0E\uFF1A").find(c) != Text::npos;
+}
 
 std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction) {
   std::vector<CJXQDFLR_IntRange> found, numbers;
@@ -261,9 +329,8 @@ std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts
   return found;
 }
 
-int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction) {
+int FindEndOfWrappedAddress(Text above, ElementSpan texts, PageDirection direction) {
   const SpanText text(texts);
-  if (!MayHoldWebAddress(text.text) && !HasUrlPunctuation(text.text)) return 0;
   const VisibleBreaks breaks(text, texts, direction);
   const Text all = text.text;
   size_t end = 0;
@@ -271,8 +338,8 @@ int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction) {
          (end == 0 || !(breaks.BeginsWord(end) || breaks.IsBefore(end)))) {
     ++end;
   }
-  if (end > 0 && all[end - 1] == '.') --end;
-  return static_cast<int>(end);
+  while (end > 0 && BelongsToSentence(all, end - 1)) --end;
+  return MayGoOnWith(above, all.substr(0, end), all.substr(end)) ? static_cast<int>(end) : 0;
 }
 
 }  // namespace layout

@@ -23,14 +23,13 @@ bool IsWebAddressCandidate(std::u16string_view text);
 bool IsIPv4Address(std::u16string_view text);
 // One of the characters that parts of an address are joined with.
 bool IsUrlPunctuation(char16_t c);
-bool HasUrlPunctuation(std::u16string_view text);
 
 // ---- On the page. `direction` is that of the line; ranges count the units of the elements' joined text.
 
 // In order. Null when a dotted IPv4 address stands before a web address: its numbers may be those of
 // something else.
 std::optional<std::vector<CJXQDFLR_IntRange>> FindWebAddresses(ElementSpan texts, PageDirection direction);
-// How far an address goes on that began in the line before; 0 when it does not.
-int FindEndOfWrappedAddress(ElementSpan texts, PageDirection direction);
+// How far the address `above` goes on that ends the line before; 0 when it does not.
+int FindEndOfWrappedAddress(std::u16string_view above, ElementSpan texts, PageDirection direction);
 
 }  // namespace layout

@@ -3,9 +3,11 @@
 #include <ranges>
 
 #include "base/text/unicode_classes.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/textrun/links/web_addresses.h"
 
 namespace layout {
 namespace {
@@ -39,13 +41,24 @@ bool MayGoOnIn(const CJXQDFLR_StructureElement& next) {
   return true;
 }
 
+// There the hyphen is part of the address.
+bool EndsWithAddress(const LineEdit& line) {
+  ElementList text;
+  for (const CJXQDFLR_StructureElement* run : line.children) {
+    if (run->GetContentsKind() != ContentsKind::kTextRun) text.clear();
+    text.insert(text.end(), Content(*run).begin(), Content(*run).end());
+  }
+  const auto addresses = FindWebAddresses(text, TextDirection(line.element));
+  return addresses && !addresses->empty() && addresses->back().end == std::ssize(TextOf(text));
+}
+
 }  // namespace
 
 void CJXQDFLR_TextRun_HyphenOrganizer::Process(LineEdit& line) {
   if (!line.next || !line.next->Is(StructureType::kLine) || line.children.empty()) return;
   CJXQDFLR_StructureElement& run = *line.children.back();
   if (run.GetContentsKind() != ContentsKind::kTextRun || Content(run).empty() ||
-      !LineEndsWithHyphen(line.element) || !MayGoOnIn(*line.next)) {
+      !LineEndsWithHyphen(line.element) || !MayGoOnIn(*line.next) || EndsWithAddress(line)) {
     return;
   }
   ElementList content(Content(run).begin(), Content(run).end());

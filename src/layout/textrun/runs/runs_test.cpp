@@ -127,8 +127,9 @@ TEST(HyphenOrganizer, WordThatGoesOnInTheNextLine) {
   const struct {
     const char *line, *next, *organized;
   } cases[] = {
-      {"an exam-", "ple", "an exam|-"}, {"1999-", "ple", "1999-"}, {"an exam-", "12", "an exam-"},
-      {"so aaaa-", "ple", "so aaaa-"},  {"aaa-", "ple", "aaa|-"},
+      {"an exam-", "ple", "an exam|-"}, {"1999-", "ple", "1999-"},
+      {"an exam-", "12", "an exam-"},   {"so aaaa-", "ple", "so aaaa-"},
+      {"aaa-", "ple", "aaa|-"},         {"see www.example.org/a-", "page", "see www.example.org/a-"},
   };
   for (const auto& c : cases) {
     TestLine line;
