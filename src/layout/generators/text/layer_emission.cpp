@@ -29,19 +29,14 @@ bool IsInkAnnotation(const CJXQDFLR_ContentElement* element) {
   return annotation && AnnotGetSubtype(*annotation) == "Ink";
 }
 
-// How the text of a block lies on the page.
+// How the text of a block lies on the page; a few degrees askew make no difference.
 BlockRotation RotationOf(const std::optional<ElementRectRotation>& rotation) {
+  constexpr int kMostAskew = 5;
+  constexpr BlockRotation kTurns[] = {BlockRotation::kUpright, BlockRotation::kThreeQuarterTurns,
+                                      BlockRotation::kHalfTurn, BlockRotation::kQuarterTurn};
   if (!rotation) return BlockRotation::kUpright;
-  switch (rotation->angle) {
-    case 90:
-      return BlockRotation::kThreeQuarterTurns;
-    case 180:
-      return BlockRotation::kHalfTurn;
-    case 270:
-      return BlockRotation::kQuarterTurn;
-    default:
-      return BlockRotation::kOblique;
-  }
+  const int beyond = rotation->angle + kMostAskew;
+  return beyond % 90 <= 2 * kMostAskew ? kTurns[beyond / 90 % 4] : BlockRotation::kOblique;
 }
 
 // Whether pictures or drawings lie over most lines.

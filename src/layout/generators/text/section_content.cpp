@@ -1,5 +1,7 @@
 #include "layout/generators/text/section_content.h"
 
+#include <numbers>
+
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/framework/characters/characters.h"
@@ -19,6 +21,42 @@ void MoveBehind(ElementList& target, ElementList& source) {
 
 bool IsUprightAngle(int angle) { return angle <= 5 || angle >= 355; }
 bool IsSmallAngle(int angle) { return base::InRange(angle, 6, 15) || base::InRange(angle, 345, 354); }
+
+// ---- Text that lies a little askew, as scans do
+
+constexpr int kMostAskew = 5;  // degrees
+
+// By how much the text misses an upright or a quarter turn.
+float DegreesAskew(const CJXQDFLR_ContentElement& text) {
+  const CJXQ_Matrix matrix = text.GetMatrix();
+  if (!(matrix.a * matrix.d - matrix.b * matrix.c > 0)) return 0;
+  const bool is_level = std::fabs(matrix.b) < std::fabs(matrix.a);
+  const float slope = is_level ? matrix.b / matrix.a : -matrix.a / matrix.b;
+  return std::atan(slope) * 180 / std::numbers::pi_v<float>;
+}
+
+// The angle that nearly all of a text has in common, in whole degrees; 0 if there is none. A few words at
+// another angle, such as a stamp, do not count.
+int CommonDegreesAskew(ElementSpan texts) {
+  constexpr float kLeastAngle = 0.75f, kAlike = 1, kNearlyAll = 0.9f;
+  std::vector<std::pair<float, int>> angles;
+  int characters = 0;
+  for (const CJXQDFLR_ContentElement* text : texts) {
+    if (!text->IsText()) continue;
+    angles.emplace_back(DegreesAskew(*text), text->GetCharIntRange().Length());
+    characters += angles.back().second;
+  }
+  std::ranges::sort(angles);
+  int before = 0;
+  const auto middle = std::ranges::find_if(
+      angles, [&](const auto& angle) { return 2 * (before += angle.second) >= characters; });
+  if (middle == angles.end() || std::fabs(middle->first) < kLeastAngle) return 0;
+  int alike = 0;
+  for (const auto& [angle, length] : angles) alike += std::fabs(angle - middle->first) < kAlike ? length : 0;
+  return alike >= kNearlyAll * characters ? base::RoundToInt(middle->first) : 0;
+}
+
+constexpr int FullCircle(int angle) { return (angle + 360) % 360; }
 
 bool IsWatermark(const CJXQDFLR_StructureElement& section) {
   return section.Is(StructureType::kDecoration) &&
@@ -56,11 +94,13 @@ class ContentSorter {
 
   SectionContent Finish() {
     const auto& by_angle = content_.by_angle;
+    LevelAskewText();
     MoveBehind(
         content_.text.empty() && by_angle.size() == 1 ? content_.by_angle.begin()->second : content_.text,
         text_graphics_);
     if (!has_vertical_script_ && !on_its_side_.empty())
       MoveBehind(content_.by_angle[kOnItsSide], on_its_side_);
+    for (const int quarter_turn : {90, 180, 270}) JoinTextNear(quarter_turn);
     SetAsideTextBesideVertical();
     if (content_.text.empty() && on_its_side_.empty()) {
       if (by_angle.size() > 1) return std::move(content_);
@@ -71,7 +111,7 @@ class ContentSorter {
     }
     TakeBackSlightlyTurned();
     TakeBackTextOnItsSide();
-    if (!content_.text.empty() && by_angle.size() == 1 && by_angle.begin()->first == 180) TakeBack(180);
+    TakeBackSignsOnTheirHeads();
     TakeBackOverlapping();
     return std::move(content_);
   }
@@ -88,7 +128,7 @@ class ContentSorter {
     ++text_count_;
     has_vertical_script_ |= TextElementHasScriptGroupAChar(element) || IsMostlyMongolianElement(element);
     const int angle = MatrixQuarterTurnAngle(element.GetMatrix());
-    if (IsUprightAngle(angle) || StandsOnItsHeadAlone(element, angle) || IsRotatedMongolianText(element)) {
+    if (IsUprightAngle(angle) || IsRotatedMongolianText(element)) {
       if (!AddToAnnotation(element)) content_.text.push_back(&element);
     } else if (IsRotatedWesternText(element)) {
       on_its_side_.push_back(&element);
@@ -96,13 +136,6 @@ class ContentSorter {
       small_angle_count_ += IsSmallAngle(angle);
       content_.by_angle[angle].push_back(&element);
     }
-  }
-
-  // Turned upside down by its own matrix, not by a form or the page.
-  bool StandsOnItsHeadAlone(const CJXQDFLR_ContentElement& element, int angle) const {
-    constexpr Editions kReadsItAsUpright = kFullOnly;
-    return kReadsItAsUpright[edition_] && base::InRange(angle, 175, 185) &&
-           MatrixQuarterTurnAngle(element.GetParentMatrix()) == 0;
   }
 
   bool AddToAnnotation(CJXQDFLR_ContentElement& element) {
@@ -115,12 +148,44 @@ class ContentSorter {
     return true;
   }
 
+  // ---- Askew
+
+  // Its words stand at many heights, so that lines would run into each other.
+  void LevelAskewText() {
+    const int askew = CommonDegreesAskew(content_.text);
+    if (askew != 0) MoveBehind(content_.by_angle[FullCircle(askew)], content_.text);
+  }
+
+  // One text may come at 89 and at 91 degrees.
+  void JoinTextNear(int quarter_turn) {
+    const auto first = content_.by_angle.lower_bound(quarter_turn - kMostAskew);
+    const auto end = content_.by_angle.upper_bound(quarter_turn + kMostAskew);
+    if (first == end) return;
+    ElementList joined;
+    for (auto group = first; group != end; ++group) MoveBehind(joined, group->second);
+    content_.by_angle.erase(first, end);
+    SortInPaintingOrder(joined);
+    const int askew = CommonDegreesAskew(joined);
+    content_.by_angle[quarter_turn + askew] = std::move(joined);
+  }
+
   // ---- Back into the text
 
   void TakeBack(int angle) {
     MoveBehind(content_.text, content_.by_angle[angle]);
     content_.by_angle.erase(angle);
     SortInPaintingOrder(content_.text);
+  }
+
+  // "?" on its head is a "¿" in a line of upright text; words are to be read by themselves.
+  void TakeBackSignsOnTheirHeads() {
+    constexpr size_t kFew = 3;
+    const auto turned = content_.by_angle.find(180);
+    const auto is_sign = [](const auto* element) { return element->GetCharIntRange().Length() == 1; };
+    if (!content_.text.empty() && turned != content_.by_angle.end() && turned->second.size() <= kFew &&
+        std::ranges::all_of(turned->second, is_sign)) {
+      TakeBack(180);
+    }
   }
 
   void SetAsideTextBesideVertical() {

@@ -78,9 +78,7 @@ const Texts kLines = {"The quick brown fox jumps over", "the lazy dog, and then 
 
 // With little space their cells touch, and the lines come from characters.
 TEST_P(TextSectionTest, LinesAreTheSameAtAnySpacingAndTurn) {
-  for (const float angle : {0, 90, 180, 270}) {
-    // The full edition leaves it to the vote on the page's turn to put text on its feet.
-    if (angle == 180 && GetParam() == Edition::Full) continue;
+  for (const float angle : {0, 2, 5, 90, 180, 183, 270, 357}) {
     for (const float spacing : {0.95f, 1.2f, 1.5f, 2.0f, 3.0f}) {
       SCOPED_TRACE(testing::Message() << spacing << " at " << angle);
       TestPage page(400, 400, GetParam());
@@ -103,6 +101,13 @@ TEST_P(TextSectionTest, WordsOfALineShareARow) {
   page.Typewriter({"Name    of the  thing", "and     what  it costs", "in  all    shops."},
                   {.x = 20, .y = 300});
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("Nameof thething", "andwhatit costs", "inallshops."));
+}
+
+TEST_P(TextSectionTest, UnderscoresStayInTheirWords) {
+  TestPage page(400, 400, GetParam());
+  page.Text("call my_name now", {.x = 20, .y = 300});
+  page.Text("or another one", {.x = 20, .y = 288});
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("call my_name now", "or another one"));
 }
 
 TEST_P(TextSectionTest, TextThatDisturbsIsPeeledOff) {
