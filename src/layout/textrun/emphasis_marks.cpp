@@ -3,6 +3,7 @@
 #include <set>
 
 #include "base/text/unicode_classes.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/leader_chars.h"
 #include "layout/framework/fonts/code_text.h"
 #include "layout/framework/fonts/font_utils.h"
@@ -14,6 +15,7 @@ struct StressedChar {
   int index;
   CJXQDFLR_FloatRange along;
   float foot;
+  bool is_cjk;
 };
 
 // Consecutive characters of a text without dots among them. They are measured when a dot may belong to them.
@@ -33,7 +35,8 @@ class EmphasisPiece {
       if (IsSpaceChar(c) || IsNonTextCode(c)) continue;
       const CJXQDFLR_Rect box = frame.rotation() ? text_->GetCharRotatedFontClippedBBox(i, *frame.rotation())
                                                  : text_->GetCharFontClippedBBox(i);
-      if (!box.IsEmpty()) characters_.push_back({i, frame.Along(box), frame.Edge(box, kFoot)});
+      if (!box.IsEmpty())
+        characters_.push_back({i, frame.Along(box), frame.Edge(box, kFoot), IsCjkScriptChar(c)});
     }
     return characters_;
   }
@@ -49,6 +52,7 @@ struct EmphasisDot {
   EmphasisPlace place;
   CJXQDFLR_FloatRange along;
   float head;
+  bool is_full_stop;
 };
 
 class EmphasisFinder {
@@ -99,7 +103,7 @@ class EmphasisFinder {
         const CJXQDFLR_Rect box = frame_.rotation()
                                       ? text.GetCharRotatedFontClippedBBox(i, *frame_.rotation())
                                       : text.GetCharFontClippedBBox(i);
-        dots_.push_back({{&text, i}, frame_.Along(box), frame_.Edge(box, kHead)});
+        dots_.push_back({{&text, i}, frame_.Along(box), frame_.Edge(box, kHead), c == '.'});
         is_open = false;
         continue;
       }
@@ -110,6 +114,8 @@ class EmphasisFinder {
 
   // Below the character, within its width but for a little.
   bool Stresses(const EmphasisDot& dot, const StressedChar& character) const {
+    // A full stop below a letter ends a sentence, or leads to a page number.
+    if (dot.is_full_stop && !character.is_cjk) return false;
     constexpr float kMargin = 0.1f, kLeastMargin = 2.5f;
     const CJXQDFLR_FloatRange common = dot.along.Intersection(character.along);
     const float margin = std::max(kMargin * dot.along.Length(), kLeastMargin);

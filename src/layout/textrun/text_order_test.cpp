@@ -34,6 +34,7 @@ TEST(EmOrganizer, DotsBelongToTheCharactersAboveThem) {
       {"in one object", {{u"・・", {40, 35}}}, "{・}{・}重要な点"},
       {"above the text", {{u"・", {20, 72}}}, "重要な点|・"},
       {"beside it", {{u"・", {110, 35}}}, "重要な点|・"},
+      {"full stops", {{u".", {20, 35}}}, "{.}重要な点"},
       {"two below one character", {{u"・", {20, 35}}, {u"・", {20, 35}}}, "{・}重要な点|・"},
   };
   for (const auto& c : cases) {

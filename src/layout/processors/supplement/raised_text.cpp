@@ -119,8 +119,19 @@ const Element* FindPrecedingAdjacentSpan(const Position& at) {
   return box.left - before.right <= HigherOf(box, before) ? previous : nullptr;
 }
 
+// Smaller type on another baseline, right behind its letter. The ink of "y" reaches as far down as its index.
+bool IsSmallerAndShifted(const Element& span, const Element& other, BlockOrientation orientation) {
+  constexpr float kSmaller = 0.85f, kLeastShift = 0.08f, kNoBlank = 0.2f;
+  const float size = MeanFontSize(other).value_or(0);
+  return ReadingFrame(orientation).GapAlong(BoxOf(other), BoxOf(span)) < kNoBlank * size &&
+         MeanFontSize(span).value_or(kNaN) < kSmaller * size &&
+         std::fabs(span.GetAttr(attr::kBaselineShift) - other.GetAttr(attr::kBaselineShift)) >
+             kLeastShift * size;
+}
+
 bool IsSameScriptLevel(const Element& span, const Element& other, BlockOrientation orientation) {
   constexpr float kMiddleTenth = 0.55f, kNearlyAll = 0.95f, kAlike = 1.1f;
+  if (IsSmallerAndShifted(span, other, orientation)) return false;
   const CJXQDFLR_Rect box = BoxOf(span), other_box = BoxOf(other);
   const auto middles_meet = [](const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
     return a.Subrange(kMiddleTenth).Intersects(b.Subrange(kMiddleTenth));
@@ -310,6 +321,23 @@ Script ClassifySpanScript(const Position& at) {
   return Script::kNone;
 }
 
+// A power above an index: both are small, and follow their letter without a blank.
+void ClassifyIndexPair(const Element& stack, const Element& letter, BlockOrientation orientation) {
+  constexpr float kSmaller = 0.85f, kNoBlank = 0.2f;
+  const StructureSpan rows = Children(stack);
+  const float size = MeanFontSize(letter).value_or(0);
+  const auto is_small = [&](const Element* row) {
+    return row->Is(StructureType::kSpan) && row->IsLeaf() &&
+           MeanFontSize(*row).value_or(kNaN) < kSmaller * size;
+  };
+  if (rows.size() != 2 || !letter.Is(StructureType::kSpan) || !std::ranges::all_of(rows, is_small) ||
+      ReadingFrame(orientation).GapAlong(BoxOf(letter), BoxOf(stack)) > kNoBlank * size) {
+    return;
+  }
+  rows[0]->SetAttr(attr::kScriptValue, Script::kSuperscript);
+  rows[1]->SetAttr(attr::kScriptValue, Script::kSubscript);
+}
+
 }  // namespace
 
 void ClassifyLineScripts(Supplement&, CJXQDFLR_StructureElement& line) {
@@ -324,6 +352,8 @@ void ClassifyLineScripts(Supplement&, CJXQDFLR_StructureElement& line) {
   for (size_t i = LeadingChildren(line).size(); i < children.size(); ++i) {
     if (children[i]->IsLeaf()) {
       classify(*children[i], i, nullptr);
+    } else if (children[i]->GetContentsKind() == ContentsKind::kStacked && i > 0) {
+      ClassifyIndexPair(*children[i], *children[i - 1], line.GetOrientation());
     } else if (children[i]->Is(StructureType::kLink)) {
       const Element* before = nullptr;
       for (Element* part : MainChildren(*children[i])) {

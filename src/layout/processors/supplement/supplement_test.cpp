@@ -103,5 +103,28 @@ TEST(ClassifyLineScripts, RaisedAndLoweredSpansAreTold) {
   }
 }
 
+// "y" reaches as far down as its index, and a power may stand above that.
+TEST(ClassifyLineScripts, IndicesBehindLowLettersAndBelowPowers) {
+  TestLine line;
+  line.page().Text("y", {.x = 10, .y = 50, .font = "Helvetica"});
+  line.page().Text("i", {.x = 15.2f, .y = 48.4f, .size = 6, .font = "Helvetica"});
+  line.page().Text("x", {.x = 25, .y = 50, .font = "Helvetica"});
+  line.page().Text("2", {.x = 30, .y = 54, .size = 6, .font = "Helvetica"});
+  line.page().Text("j", {.x = 30, .y = 48.4f, .size = 6, .font = "Helvetica"});
+  const ElementList elements = line.page().Elements();
+  line.SetRuns({{elements[0]}, {elements[1]}, {elements[2]}, {elements[3]}, {elements[4]}});
+  line.After([](LineEdit& edit) {
+    edit.Wrap({edit.children[3], edit.children[4]}, StructureType::kSpan, ContentsKind::kStacked);
+  });
+  const StructureSpan children = MainChildren(*line);
+  children[1]->SetAttr(attr::kBaselineShift, -1.6f);
+  children[1]->SetAttr(attr::kLineHeight, 10.0f);
+  Supplement supplement{*line};
+  ClassifyLineScripts(supplement, *line);
+  EXPECT_EQ(children[1]->GetAttr(attr::kScriptValue), Script::kSubscript);
+  EXPECT_EQ(Children(*children[3])[0]->GetAttr(attr::kScriptValue), Script::kSuperscript);
+  EXPECT_EQ(Children(*children[3])[1]->GetAttr(attr::kScriptValue), Script::kSubscript);
+}
+
 }  // namespace
 }  // namespace layout

@@ -85,6 +85,21 @@ std::optional<DecorationParts> CutLeaf(CJXQDFLR_StructureElement& run, Decorated
   return parts;
 }
 
+// What is left of a row without its underlines.
+CJXQDFLR_StructureElement& JoinPieces(const StructureList& pieces) {
+  CJXQDFLR_StructureElement& first = *pieces[0];
+  if (pieces.size() == 1) return first;
+  const ContentsKind kind = first.GetContentsKind();
+  ElementList content;
+  for (CJXQDFLR_StructureElement* piece : pieces) {
+    const ElementList own = TakeContentElements(*piece);
+    content.insert(content.end(), own.begin(), own.end());
+    if (piece != &first) Retire(*piece);
+  }
+  first.GetContents().SetChildren(std::move(content), kind, first.GetOrientation());
+  return first;
+}
+
 }  // namespace
 
 bool IsLeafDecorationBlock(const CJXQDFLR_StructureElement& element) {
@@ -114,14 +129,19 @@ std::optional<DecorationParts> CutTextUnderlines(CJXQDFLR_StructureElement& run,
   for (CJXQDFLR_StructureElement* row : rows) {
     if (const std::optional<DecorationParts> of_row = CutTextUnderlines(*row, line)) {
       Append(parts.decorations, of_row->decorations);
-      Append(parts.runs, of_row->runs);
+      if (!of_row->runs.empty()) parts.runs.push_back(&JoinPieces(of_row->runs));
     } else {
       parts.runs.push_back(row);
     }
   }
   if (parts.decorations.empty()) return std::nullopt;
   TakeChildren(run);
-  Retire(run);
+  if (parts.runs.size() > 1) {  // rows of text, one of which ends in dots
+    run.GetContents().SetChildren2(std::exchange(parts.runs, {&run}), ContentsKind::kStacked,
+                                   run.GetOrientation());
+  } else {
+    Retire(run);
+  }
   return parts;
 }
 

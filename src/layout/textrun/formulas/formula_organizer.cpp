@@ -91,12 +91,53 @@ void IsolateMathOperators(LineEdit& line) {
   if (has_cut) line.Sort();
 }
 
+// In the order of the line, but of a fraction first what stands above the bar, and then all below it.
+void SortFormula(ElementList& content, const ReadingFrame& frame) {
+  constexpr float kMostOfIt = 0.6f;
+  struct Key {
+    float start = 0;  // of the fraction
+    int row = 0;
+  };
+  SortElementsByOrientation(content, frame, kLineStart);
+  std::vector<CJXQDFLR_Rect> bars;
+  for (const CJXQDFLR_ContentElement* element : content) {
+    const CJXQDFLR_Rect box = BoxOf(*element, frame);
+    if (!element->IsText() && box.IsRuleLike() && frame.Along(box).Length() > frame.Across(box).Length())
+      bars.push_back(box);
+  }
+  if (bars.empty()) return;
+  const auto start_of = [&](const CJXQDFLR_Rect& box) {
+    return frame.Edge(box, kLineStart) * frame.Sign(kLineStart);
+  };
+  const auto key_of = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = BoxOf(*element, frame);
+    const CJXQDFLR_FloatRange own = frame.Along(box);
+    Key key{start_of(box), 0};
+    float longest = 0;
+    for (const CJXQDFLR_Rect& bar : bars) {
+      const CJXQDFLR_FloatRange extent = frame.Along(bar);
+      if (!(extent.Length() > longest) || !(own.Intersection(extent).Length() >= kMostOfIt * own.Length()))
+        continue;
+      longest = extent.Length();
+      const float below = (frame.Across(box).Center() - frame.Across(bar).Center()) * frame.Sign(kHead);
+      key = {start_of(bar), below > 0.5f ? 2 : below < -0.5f ? 0 : 1};
+    }
+    return key;
+  };
+  std::vector<std::pair<Key, CJXQDFLR_ContentElement*>> keyed;
+  for (CJXQDFLR_ContentElement* element : content) keyed.emplace_back(key_of(element), element);
+  std::ranges::stable_sort(keyed, [](const auto& a, const auto& b) {
+    return a.first.start != b.first.start ? a.first.start < b.first.start : a.first.row < b.first.row;
+  });
+  std::ranges::transform(keyed, content.begin(), [](const auto& item) { return item.second; });
+}
+
 void FlattenFormulas(LineEdit& line) {
   for (Element* formula : line.children) {
     if (!formula->Is(StructureType::kFormula) || formula->IsLeaf()) continue;
     ElementList content = DetachContentElementsDeep(*formula);
     for (Element* part : TakeChildren(*formula)) Retire(*part);
-    SortElementsByOrientation(content, line.FrameOf(*formula), kLineStart);
+    SortFormula(content, line.FrameOf(*formula));
     formula->GetContents().SetChildren(std::move(content), ContentsKind::kContent, formula->GetOrientation());
   }
 }

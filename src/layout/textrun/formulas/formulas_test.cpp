@@ -1,3 +1,4 @@
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/textrun/formulas/formula_organizer.h"
 #include "layout/textrun/formulas/formula_passes.h"
@@ -81,6 +82,29 @@ TEST(Formulas, AreToldFromText) {
     EXPECT_EQ(CountFormulas(*line), c.formulas);
     EXPECT_EQ(GetContentElementsDeep(*line).size(), content);
   }
+}
+
+// Beside brackets the bar is no decoration. The parts of a long fraction do not mix.
+TEST(Formulas, FractionsInBracketsAreReadRowByRow) {
+  TestLine line;
+  line.page().Text("(", {.x = 50, .y = 96});
+  line.page().Text("a+b", {.x = 62, .y = 104});
+  line.page().Text("+c", {.x = 84, .y = 104});
+  line.page().Text("d", {.x = 60, .y = 88});
+  line.page().Text("e+f", {.x = 72, .y = 88});
+  line.page().Text(")", {.x = 104, .y = 96});
+  line.page().Line({58, 99.5f}, {100, 99.5f}, 0.5f);
+  std::vector<ElementList> runs;
+  for (CJXQDFLR_ContentElement* element : line.page().Elements()) runs.push_back({element});
+  line.SetRuns(runs);
+  line.After([](LineEdit& edit) {
+    edit.children.back()->SetType(StructureType::kFigure);
+    edit.Sort();
+  });
+  line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+  const StructureList formulas = CollectChildrenOfKind(*line, StructureType::kFormula);
+  ASSERT_EQ(formulas.size(), 1u);
+  EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "a+b+cde+f");
 }
 
 TEST(Formulas, LinesWithoutTextAreOneDrawing) {

@@ -19,6 +19,7 @@ StructureList CoveredBy(const LineEdit& line, const Element& bar) {
   constexpr float kMostOfIt = 0.6f;
   const CJXQDFLR_FloatRange extent = line.Along(bar);
   return line.Gather([&](const Element& child) {
+    if (&child == &bar) return false;
     const CJXQDFLR_FloatRange own = line.Along(child), common = own.Intersection(extent);
     return common.HasLength() && common.Length() >= kMostOfIt * own.Length();
   });
@@ -54,11 +55,15 @@ void MakePlainRuns(const Element& formula) {
 }  // namespace
 
 void BuildBarFractions(LineEdit& line) {
-  for (Element* bar : StructureList(line.marks)) {
+  // Between brackets a bar is no decoration, but stands among the text.
+  StructureList marks = line.marks;
+  marks.insert(marks.end(), line.children.begin(), line.children.end());
+  for (Element* bar : marks) {
     if (!IsFractionBarCandidate(*bar)) continue;
     const StructureList covered = CoveredBy(line, *bar), rows = RowsOf(covered);
     if (rows.empty() || !HasNoVisibleCjk(rows) || !BarSeparatesBands(line, *bar, rows)) continue;
     std::erase(line.marks, bar);
+    std::erase(line.children, bar);
     bar->RemoveAttr(attr::kDecoration);
     line.children.push_back(bar);
     StructureList members = covered;

@@ -42,5 +42,12 @@ struct RunPlan {
   std::vector<RunPlan> rows{};
 };
 std::vector<RunPlan> PlanRuns(ItemList items, const ReadingFrame& frame, LineTraits traits);
+// One run for all that stands in a row.
+RunPlan PlanRow(ElementList content, const ReadingFrame& frame);
+
+// whole_rows.cpp
+//
+// Takes long rows of text above each other out of the items. Each of the results is a stack of them.
+std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame);
 
 }  // namespace layout

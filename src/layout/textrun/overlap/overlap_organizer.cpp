@@ -55,6 +55,7 @@ std::vector<RunPlan> PlanAnew(const Element& element, const LineEdit& line) {
   for (SameDirection& group : groups) {
     const BlockOrientation orientation =
         line.frame.rotation() ? group.orientation.Unturned() : group.orientation;
+    std::ranges::move(TakeWholeRows(group.items, line.frame), std::back_inserter(runs));
     SplitOverlappedText(group.items, ReadingFrame(orientation, line.frame.rotation()));
     std::ranges::move(PlanRuns(std::move(group.items), line.frame, line.Traits()), std::back_inserter(runs));
   }

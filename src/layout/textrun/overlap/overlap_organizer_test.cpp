@@ -37,6 +37,19 @@ TEST(OverlapOrganizer, RunsAreBuiltAnew) {
   }
 }
 
+// The label makes one line of all.
+TEST(OverlapOrganizer, RowsBesideALabelStayWhole) {
+  for (const float size : {7.0f, 10.0f}) {
+    TestLine line;
+    line.page().Text("Assets", {.x = 10, .y = 50, .size = 10});
+    line.page().Text("At any time", {.x = 60, .y = 50 + 0.6f * size, .size = size});
+    line.page().Text("in the year", {.x = 62 + 6.6f * size, .y = 50 + 0.6f * size, .size = size});
+    line.page().Text("exchange or sell", {.x = 60, .y = 50 - 0.6f * size, .size = size});
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process),
+              "Assets|(At any timein the year/exchange or sell)");
+  }
+}
+
 TEST(OverlapOrganizer, TextPrintedTwiceKeepsAllCharacters) {
   TestLine line;
   for (const float shift : {0.0f, 0.3f}) line.page().Text("BOLD TEXT", {.x = 10 + shift, .y = 50});

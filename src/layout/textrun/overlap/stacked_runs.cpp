@@ -33,19 +33,15 @@ bool RunContentMostlyOverlaps(const ElementList& elements, const ReadingFrame& f
 // One run for the loose content of a row, among what stays whole.
 std::vector<RunPlan> BuildRunFromBand(const OverlapGroup& band, const ReadingFrame& frame) {
   std::vector<RunPlan> runs;
-  RunPlan run;
+  ElementList loose;
   for (IJXQDFLR_Element* item : band.items) {
     if (CJXQDFLR_ContentElement* content = item->AsContentElement()) {
-      run.content.push_back(content);
+      loose.push_back(content);
     } else {
       runs.push_back({.whole = item});
     }
   }
-  if (!run.content.empty()) {
-    SortElementsByOrientation(run.content, frame, kLineStart);
-    if (RunContentMostlyOverlaps(run.content, frame)) run.kind = ContentsKind::kContent;
-    runs.push_back(std::move(run));
-  }
+  if (!loose.empty()) runs.push_back(PlanRow(std::move(loose), frame));
   return runs;
 }
 
@@ -127,6 +123,13 @@ std::vector<RunPlan> BuildRunsFromBands(const std::vector<OverlapGroup>& bands, 
 }
 
 }  // namespace
+
+RunPlan PlanRow(ElementList content, const ReadingFrame& frame) {
+  RunPlan run{.content = std::move(content)};
+  SortElementsByOrientation(run.content, frame, kLineStart);
+  if (RunContentMostlyOverlaps(run.content, frame)) run.kind = ContentsKind::kContent;
+  return run;
+}
 
 std::vector<RunPlan> PlanRuns(ItemList items, const ReadingFrame& frame, LineTraits traits) {
   std::vector<RunPlan> runs;

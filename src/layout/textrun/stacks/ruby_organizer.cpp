@@ -15,7 +15,8 @@ bool IsRubyStack(const Stack& stack) {
   constexpr float kNotMuchLower = 0.6f;  // of the reading
   if (stack.rows.size() != 2) return false;
   const StackRow &reading = stack.rows[0], &word = stack.rows[1];
-  return word.HasOnly(kHan | kLatin) && reading.HasOnly(kKana | kLatin | kHan | kCommonCharacters) &&
+  return HoldsChineseOrJapanese(stack) && word.HasOnly(kHan | kLatin) &&
+         reading.HasOnly(kKana | kLatin | kHan | kCommonCharacters) &&
          !IsInsideRubyOrWarichu(*reading.element) && reading.along.HasLength() && word.along.HasLength() &&
          reading.along.Intersection(word.along).Length() >=
              kSamePlace * std::min(reading.along.Length(), word.along.Length()) &&

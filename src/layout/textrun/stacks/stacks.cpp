@@ -66,6 +66,15 @@ void ForEachStack(const LineEdit& line, base::FunctionRef<void(const Stack&)> vi
   for (CJXQDFLR_StructureElement* child : line.children) VisitStacksIn(line, *child, visit);
 }
 
+bool HoldsChineseOrJapanese(const Stack& stack) {
+  return std::ranges::any_of(
+      GetContentElementsDeep(stack.element), [](const CJXQDFLR_ContentElement* element) {
+        return element->IsText() && std::ranges::any_of(element->GetText(), [](char16_t c) {
+                 return (ContentOfCharacter(c) & (kKana | kHan)) != 0;
+               });
+      });
+}
+
 bool IsInsideRubyOrWarichu(const CJXQDFLR_StructureElement& element) {
   for (const CJXQDFLR_StructureElement* around = &element; around && !around->Is(StructureType::kLine);
        around = around->GetOwner()) {

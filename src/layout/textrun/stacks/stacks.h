@@ -40,6 +40,10 @@ struct Stack {
 // types and the kinds of their rows, but must leave their children where they are.
 void ForEachStack(const LineEdit& line, base::FunctionRef<void(const Stack&)> visit);
 
+// Whether any of its rows has a Chinese or Japanese character. Only there are readings and notes of small
+// rows in use; other stacks are fractions, indices, accents or rows of text.
+bool HoldsChineseOrJapanese(const Stack& stack);
+
 // Whether it is, or stands in, a word with its reading or a note of several rows.
 bool IsInsideRubyOrWarichu(const CJXQDFLR_StructureElement& element);
 

@@ -76,6 +76,7 @@ TEST(Stacks, WordsWithTheirReadingAndSmallNotes) {
       {"a reading", {u"にほん", 25, 10}, {u"日本", 20, 20}, "Ruby/RT/RB"},
       {"kana below", {u"日本", 20, 10}, {u"にほんご", 20, 5}, "Warichu/WT/WT"},
       {"far shorter than its word, and beside it", {u"にほん", 48, 10}, {u"日本", 20, 20}, "Warichu/WT/WT"},
+      {"an index below a power", {u"ｎ", 20, 10}, {u"２", 20, 10}, "Span/Span/Span"},
       {"a formula", {u"一＋二", 20, 10}, {u"にほ", 20, 10}, "Span/Span/Span"},
       {"rows too different for a note", {u"は", 20, 10}, {u"にほ", 20, 30}, "Span/Span/Span"},
   };

@@ -28,7 +28,8 @@ bool IsPlainNote(const CJXQDFLR_StructureElement& stack) {
 
 bool IsWarichuStack(const Stack& stack) {
   constexpr float kSimilar = 2;
-  if (stack.rows.size() < 2 || IsInsideRubyOrWarichu(stack.element) || !IsPlainNote(stack.element))
+  if (stack.rows.size() < 2 || !HoldsChineseOrJapanese(stack) || IsInsideRubyOrWarichu(stack.element) ||
+      !IsPlainNote(stack.element))
     return false;
   float highest = stack.rows[0].height, lowest = highest;
   for (const StackRow& row : stack.rows) {
