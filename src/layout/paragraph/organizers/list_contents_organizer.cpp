@@ -1,8 +1,10 @@
 #include "layout/paragraph/organizers/list_contents_organizer.h"
 
+#include <map>
 #include <set>
 
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/text_tests.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/organizers/contents_repair.h"
 
@@ -77,24 +79,77 @@ bool ListMarkersBreakChain(const Block& block, const CJXQDFLR_TBPRecord& first_r
   return NumberingsDiffer(first_record, next_record, first, next, block.edition());
 }
 
+// ---- Lists whose items hold lists of another sort: bullets below numbers, "a)" below "1."
+
+ListLabelCode LabelOf(const Line& line) { return UnpackLabel(StatisticLineFirstPositive(line).value_or(0)); }
+
+// "1.", "1.1", "a)" or a bullet. "2 Results" and "08 October" begin no such item, nor does a full stop.
+bool HasSoundLabel(const Line& line) {
+  if (!line.HasLabels() || line.isFalseNumberLabel || IsOneOf(line.FirstChar(), U".。")) return false;
+  const ListLabelCode label = LabelOf(line);
+  const bool is_section = label.form == LabelForm::kMultiLevel && label.detail > 1;
+  return HasBullet(line) || is_section || label.length == 0 ||
+         base::MajorClassOf(CharAt(line.text, label.length - 1)) == base::MajorClass::Punctuation;
+}
+
+bool MayHoldOtherList(const Line& item, const Line& inner) {
+  const bool is_heading = item.isEmphasized && !inner.isEmphasized;
+  return !is_heading && HasSoundLabel(item) && HasSoundLabel(inner);
+}
+
+// The numbers of "2.3". Letters and Roman numbers are easily mixed up: they have none.
+std::span<const int> NumbersOf(const Line& line) {
+  std::span<const int> numbers;
+  if (LabelOf(line).kind != NumberingKind::kDigit) return numbers;
+  for (const LineLabel& label : line.labels) {
+    if (label.numbers.size() > numbers.size() && label.numbers.back() > 0) numbers = label.numbers;
+  }
+  return numbers;
+}
+
+// "2.3" after "2.1". What has no number may follow anything.
+bool CountsOn(const Line& line, const Line& next) {
+  const std::span<const int> before = NumbersOf(line), after = NumbersOf(next);
+  if (before.empty() || after.empty()) return true;
+  return std::ranges::equal(before.first(before.size() - 1), after.first(after.size() - 1)) &&
+         after.back() > before.back();
+}
+
+// "a)" below "1)", "(i)" below "(2)", "1.2.1" below "1.2"
+bool IsLabelledAsPartOf(const Line& item, const Line& inner) {
+  const ListLabelCode a = LabelOf(item), b = LabelOf(inner);
+  if (a.form == LabelForm::kBeforeBracket || a.form == LabelForm::kBracketed)
+    return a.form == b.form && a.detail == b.detail;
+  const std::span<const int> whole = NumbersOf(item), part = NumbersOf(inner);
+  return !whole.empty() && part.size() == whole.size() + 1 &&
+         std::ranges::equal(whole, part.first(whole.size()));
+}
+
 // ---- Chains: records of one type, each of which starts where the last one ends
 
 class RecordChains {
  public:
   RecordChains(const Block& block, const RecordTable& records, RecordType type)
-      : block_(block), type_(type), longest_(records.LineCount()), gap_below_(records.LineCount()) {
+      : block_(block),
+        type_(type),
+        longest_(records.LineCount()),
+        gap_below_(records.LineCount()),
+        next_item_(records.LineCount()) {
     for (int i = records.LineCount() - 1; i >= 0; --i) longest_[i] = FindLongestRecordFrom(records, i);
   }
 
   // Empty when no record starts there.
   std::vector<CJXQDFLR_TBPRecord*> From(int first_line) {
     std::vector<CJXQDFLR_TBPRecord*> chain;
+    Levels levels;
     CJXQDFLR_TBPRecord* next = longest_[first_line];
     while (next) {
+      levels.erase(levels.upper_bound(LevelOf(*next)), levels.end());
+      Level& level = levels.try_emplace(LevelOf(*next), next).first->second;
+      level.last = next;
       chain.push_back(next);
-      const int end = next->lines.end;
-      next = end < std::ssize(longest_) ? longest_[end] : nullptr;
-      if (next && (BreaksOff(*chain.front(), *next) || HasLargeGap(*chain.back(), *next))) break;
+      next = Below(*next);
+      if (next && (BreaksOff(*chain.front(), levels, *next) || HasLargeGap(*chain.back(), *next))) break;
     }
     return chain;
   }
@@ -118,9 +173,52 @@ class RecordChains {
     return second;
   }
 
-  bool BreaksOff(const CJXQDFLR_TBPRecord& first, const CJXQDFLR_TBPRecord& next) const {
-    return type_ == RecordType::kList ? ListMarkersBreakChain(block_, first, next)
-                                      : block_.lines[first.lines.begin]->isContentsTitle;
+  // The records at one indent within the item around them.
+  struct Level {
+    Level(CJXQDFLR_TBPRecord* record) : first(record), last(record) {}
+    CJXQDFLR_TBPRecord *first, *last;
+    bool holds_other_list = false;
+  };
+  using Levels = std::map<int, Level>;  // that of the last record, and those around it
+
+  const Line& FirstLine(const CJXQDFLR_TBPRecord& record) const { return *block_.lines[record.lines.begin]; }
+  int LevelOf(const CJXQDFLR_TBPRecord& record) const { return FirstLine(record).indentLevel; }
+  CJXQDFLR_TBPRecord* Below(const CJXQDFLR_TBPRecord& record) const {
+    return record.lines.end < std::ssize(longest_) ? longest_[record.lines.end] : nullptr;
+  }
+
+  bool BreaksOff(const CJXQDFLR_TBPRecord& first, Levels& levels, const CJXQDFLR_TBPRecord& next) {
+    if (type_ != RecordType::kList) return FirstLine(first).isContentsTitle;
+    const auto deeper = levels.upper_bound(LevelOf(next));
+    if (deeper == levels.begin()) return ListMarkersBreakChain(block_, first, next);
+    auto& [indent, around] = *std::prev(deeper);
+    if (ListMarkersBreakChain(block_, *around.first, next)) {
+      if (indent == LevelOf(next) || !MayHoldOtherList(FirstLine(*around.last), FirstLine(next)) ||
+          !HasOtherItem(around, next))
+        return true;
+      around.holds_other_list = true;
+    }
+    return indent == LevelOf(next) && around.holds_other_list &&
+           !CountsOn(FirstLine(*around.last), FirstLine(next));
+  }
+
+  // The next item at the same indent; null when there is none.
+  const CJXQDFLR_TBPRecord* NextItem(const CJXQDFLR_TBPRecord& record) {
+    std::optional<const CJXQDFLR_TBPRecord*>& known = next_item_[record.lines.begin];
+    if (known) return *known;
+    const CJXQDFLR_TBPRecord* next = Below(record);
+    while (next && LevelOf(*next) > LevelOf(record)) next = Below(*next);
+    const bool is_alike = next && LevelOf(*next) == LevelOf(record) &&
+                          !ListMarkersBreakChain(block_, record, *next) &&
+                          CountsOn(FirstLine(record), FirstLine(*next));
+    known = is_alike ? next : nullptr;
+    return *known;
+  }
+
+  // A single item with a list below it is no list, but a heading or a sentence, unless their labels tell.
+  bool HasOtherItem(const Level& level, const CJXQDFLR_TBPRecord& inner) {
+    return level.first != level.last || NextItem(*level.last) ||
+           (IsLabelledAsPartOf(FirstLine(*level.last), FirstLine(inner)) && NextItem(inner));
   }
 
   // All chains that come to a record go on from it with the same one.
@@ -142,6 +240,7 @@ class RecordChains {
   const RecordType type_;
   std::vector<CJXQDFLR_TBPRecord*> longest_;    // by first line
   std::vector<std::optional<bool>> gap_below_;  // of those
+  std::vector<std::optional<const CJXQDFLR_TBPRecord*>> next_item_;
 };
 
 }  // namespace
