@@ -78,12 +78,13 @@ bool IsListing(const RangeFacts& range) {
   if (range.Count() < kFewestLines || !range.block.FontWeightContinuous(range.lines) ||
       range.Any(IsNoListingLine))
     return false;
-  float lowest = kNaN, highest = kNaN;
+  // The boxes of some typewriter fonts end at the ink: a lone brace is lower than its line.
+  float smallest = kNaN, largest = kNaN;
   for (const Line& line : range.Lines()) {
-    if (!(lowest <= line.lineHeight)) lowest = line.lineHeight;
-    if (!(highest >= line.lineHeight)) highest = line.lineHeight;
+    if (!(smallest <= line.fontSize)) smallest = line.fontSize;
+    if (!(largest >= line.fontSize)) largest = line.fontSize;
   }
-  return FloatRatioMaxOverMin(lowest, highest) <= 1.39f;
+  return FloatRatioMaxOverMin(smallest, largest) <= 1.39f;
 }
 
 bool IsCodeLines(const RangeFacts& range) {
