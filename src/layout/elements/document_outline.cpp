@@ -1,7 +1,10 @@
 #include "layout/elements/document_outline.h"
 
+#include <cmath>
+#include <limits>
 #include <unordered_set>
 
+#include "layout/framework/document_memory.h"
 #include "layout/framework/fonts/font_name.h"
 #include "pdf/core/objects/document.h"
 
@@ -36,7 +39,41 @@ std::optional<CJXQDFLR_OutlineEntry> ReadOutlineItem(CJXQPDF_Document& document,
   return entry;
 }
 
+StructureType HeadingOfSizeAlone(float size) {
+  if (size >= 21.8f) return StructureType::kHeading1;
+  if (size >= 15.8f) return StructureType::kHeading2;
+  if (size >= 13.8f) return StructureType::kHeading3;
+  return size >= 11.8f ? StructureType::kHeading4 : StructureType::kHeading5;
+}
+
+// The level below the next larger headings, where no heading of this size has been seen.
+int LevelOfSize(CJXQDFLR_OutlineData& outline, float size) {
+  constexpr float kSameSize = 0.5f;
+  int level = 1;
+  float next_larger = std::numeric_limits<float>::infinity();
+  for (const auto& [known_size, known_level] : outline.heading_sizes) {
+    if (std::fabs(known_size - size) < kSameSize) return known_level;
+    if (known_size < size || known_size > next_larger) continue;
+    next_larger = known_size;
+    level = known_level + 1;
+  }
+  outline.heading_sizes.emplace_back(size, level);
+  return level;
+}
+
 }  // namespace
+
+StructureType HeadingOfLevel(int level) {
+  if (level < 1 || level > 6) return StructureType::kHeading;
+  return static_cast<StructureType>(static_cast<int>(StructureType::kHeading) + level);
+}
+
+StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> size) {
+  if (!size || !(*size > 0)) return StructureType::kHeading;
+  if (!memory || !memory->outline) return HeadingOfSizeAlone(*size);
+  const std::scoped_lock lock(memory->outline->mutex);
+  return HeadingOfLevel(LevelOfSize(*memory->outline, *size));
+}
 
 void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outline) {
   outline.entries.clear();

@@ -11,9 +11,12 @@
 
 #include "base/wide_string.h"
 #include "layout/elements/link_destinations.h"
+#include "layout/elements/tree/kinds_and_codes.h"
 #include "layout/framework/heading_record.h"
 
 namespace layout {
+
+struct DocumentMemory;
 
 struct CJXQDFLR_OutlineEntry {
   uint32_t object_number = 0;  // of the item
@@ -21,9 +24,7 @@ struct CJXQDFLR_OutlineEntry {
   CJXQ_WideString title;       // in lower case and without blanks
   CJXQDFLR_DestInfo destination;
 
-  // Of a line of a printed table of contents: the name of its link, where it begins, and its height.
-  std::string name{};
-  float start = 0, height = 0;
+  std::string name{};  // of the link of a line of a printed table of contents
 };
 
 // Shared by the jobs of a document's pages.
@@ -34,13 +35,14 @@ class CJXQDFLR_OutlineData {
 
   std::mutex mutex;  // for all below
   bool is_read = false;
-  // Bookmarks or a printed table of contents say which lines are headings. Without them, the headings that
-  // are found on the pages are gathered here.
-  bool is_frozen = false;
+  bool is_frozen = false;  // bookmarks or a printed table of contents say which lines are headings
   // Level by level. An item that leads to no page is left out, but not its children.
   std::vector<CJXQDFLR_OutlineEntry> entries;
 
-  // Headings that were found by their look, on pages of a document without bookmarks.
+  // Of a document without bookmarks: the type sizes of its numbered headings, each with its level.
+  std::vector<std::pair<float, int>> heading_sizes;
+
+  // Headings that a model has found by their look, on pages of such a document.
   using LastHeadings = std::array<std::optional<JXQDFLR_HeadingCandidate>, 7>;
   LastHeadings last_headings;  // the newest one of each level, from 1
   std::vector<JXQDFLR_HeadingCandidate> headings, numbered_items;
@@ -49,5 +51,13 @@ class CJXQDFLR_OutlineData {
 
 // The caller holds the lock.
 void ReadDocumentOutlines(CJXQPDF_Document& document, CJXQDFLR_OutlineData& outline);
+
+// A heading without a level, from the seventh on.
+StructureType HeadingOfLevel(int level);
+
+// The type of a heading that no outline names. Headings of one type size have one level in the whole
+// document, whatever they say and wherever they stand, and smaller ones a deeper level. For a caller that
+// keeps no memory, the size alone decides.
+StructureType HeadingOfSize(const DocumentMemory* memory, std::optional<float> size);
 
 }  // namespace layout

@@ -74,6 +74,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   CJXQDFLR_TBPRecognizer* dumb_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* paragraph_recognizer = nullptr;
   CJXQDFLR_TBPRecognizer* toc_recognizer = nullptr;
+  CJXQDFLR_TBPRecognizer* title_recognizer = nullptr;  // full edition only
 
   // ---- A line and the one above it. NaN for the first line.
 

@@ -42,6 +42,30 @@ constexpr std::u16string_view kListWords[] = {u"Listing",  u"listing", u"Content
 constexpr std::u16string_view kChineseListWords[] = {u"目录",   u"目錄",   u"目次",       u"列表",
                                                      u"表目录", u"图目录", u"注意事项：", u"注意事项:"};
 
+// Words before the number of a caption, in the small letters of a line's text.
+constexpr std::u16string_view kNumberedThings[] = {
+    u"figure", u"figura",  u"fig.",      u"fig",     u"abbildung", u"abb.",    u"bild",
+    u"table",  u"tabelle", u"tableau",   u"tabla",   u"tabela",    u"tabella", u"tab.",
+    u"chart",  u"exhibit", u"algorithm", u"listing", u"Рисунок",   u"Рис.",    u"Таблица",
+    u"Табл.",  u"图",      u"圖",        u"図",      u"表",        u"그림",    u"표"};
+
+// "3", "A.3" or "IV."
+bool BeginsWithCaptionNumber(std::u16string_view text) {
+  if (IsDigitOfAnyWidth(CharAt(text, 0))) return true;
+  if (base::InRange(CharAt(text, 0), 'a', 'z') && IsOneOf(CharAt(text, 1), U".-") &&
+      IsDigitOfAnyWidth(CharAt(text, 2))) {
+    return true;
+  }
+  const size_t end = text.find_first_not_of(u"ivxlc");
+  return end != 0 && (end == text.npos || IsOneOf(text[end], U".:"));
+}
+
+bool IsNumberedCaption(std::u16string_view text) {
+  return std::ranges::any_of(kNumberedThings, [text](std::u16string_view word) {
+    return text.starts_with(word) && BeginsWithCaptionNumber(text.substr(word.size()));
+  });
+}
+
 bool IsIn(WordList words, std::u16string_view text) { return std::ranges::find(words, text) != words.end(); }
 
 // Collects the first word of a line, without blanks.
@@ -69,6 +93,7 @@ void CJXQDFLR_StatisticLine::DetectCaptionKeyword() {
   FirstWordReader head;
   content_->Feed(head);
   hasCaptionKeyword = StartsWithAny(head.word, kCaptionWords) || StartsWithAny(head.word, kListWords);
+  hasCaptionNumber = IsNumberedCaption(text);
   isContentsTitle = head.word == u"Contents" || head.word == u"contents" || text == u"tableofcontents" ||
                     text == u"listoffiguresandtables";
 

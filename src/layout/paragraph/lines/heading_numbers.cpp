@@ -174,12 +174,34 @@ bool IsShortNumber(std::u16string_view number) {
                              [](char32_t c) { return base::IsAsciiDigit(c) || kNumeralsOfHeadings(c); });
 }
 
+// "1 Introduction", but not "12 May 2020".
+bool HasNumberBeforeTitle(std::u16string_view text) {
+  constexpr size_t kMostDigits = 2, kDigitsOfYear = 4;
+  const size_t number = std::ranges::find_if_not(text, IsDigitOfAnyWidth) - text.begin();
+  if (number == 0 || number > kMostDigits || CharAt(text, number) != u' ') return false;
+  const std::u16string_view title = text.substr(number + 1);
+  const size_t last_word = title.rfind(u' ') + 1;  // 0 when there is only one
+  const bool is_date = last_word > 0 && title.size() - last_word == kDigitsOfYear &&
+                       std::ranges::all_of(title.substr(last_word), IsDigitOfAnyWidth);
+  return GetUnicodeCharFlags(CharAt(title, 0)) == base::CharClass::UpperLetter && !is_date;
+}
+
+// "46 Annual Report" at the very head or foot of a page is a running head with its page number.
+bool StandsInMargin(const CJXQDFLR_StatisticLine& line) {
+  constexpr float kMargin = 0.08f;  // of the page
+  const ReadingFrame& frame = line.content().frame();
+  const CJXQDFLR_FloatRange page = frame.Across(line.content().block().context->GetPageRect());
+  const float margin = kMargin * page.Length();
+  return !CJXQDFLR_FloatRange{page.lo + margin, page.hi - margin}.Intersects(frame.Across(line.bbox));
+}
+
 }  // namespace
 
 void CJXQDFLR_StatisticLine::DetectHeadingNumberByMarks() {
   constexpr float kNarrowestGap = 0.45f;  // of the line's height
   if (hasHeadingNumber) return;
-  hasHeadingNumber = HasMarkedHeadingNumber(text);
+  hasHeadingNumber = HasMarkedHeadingNumber(text) ||
+                     (isEmphasized && HasNumberBeforeTitle(runText) && !StandsInMargin(*this));
   const CJXQDFLR_RangeList parts = WithoutGapsBelow(partRanges, kNarrowestGap * lineHeight);
   if (hasHeadingNumber || parts.Count() != 2) return;
 

@@ -299,7 +299,8 @@ void CJXQDFLR_StatisticLine::StoreContentsInfo() {
 }
 
 void CJXQDFLR_StatisticLine::StoreTitleFlags() {
-  if (isEmphasized || hasHeadingNumber) element->SetAttr(attr::kTitleFlag, {isEmphasized, hasHeadingNumber});
+  const bool is_numbered = hasHeadingNumber && !hasCaptionNumber;
+  if (isEmphasized || is_numbered) element->SetAttr(attr::kTitleFlag, {isEmphasized, is_numbered});
 }
 
 }  // namespace layout

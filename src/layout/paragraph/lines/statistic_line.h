@@ -130,6 +130,7 @@ class CJXQDFLR_StatisticLine {
   bool startsWithOpenQuote = false;      // or with a fullwidth bracket
   bool startsWithDash = false, startsWithDoubleDash = false;
   bool hasCaptionKeyword = false;
+  bool hasCaptionNumber = false;     // "Figure 3", "Table 2.1" and the like
   bool isCaptionNumberLine = false;  // such a word with a number, placed like a caption
   bool isContentsTitle = false;
   bool hasCoverFieldLabel = false;  // "Author", "Title" and the like on a title page

@@ -201,6 +201,16 @@ void ForEachSingleItem(const RecordTable& records, Visit visit) {
   }
 }
 
+// What the lines of a lone item are after all: a heading such as "1. Introduction", or a paragraph. May be
+// null.
+RecordRef HeadingOrParagraph(Block& block, CJXQDFLR_IntRange lines) {
+  RecordRef heading = block.title_recognizer ? block.title_recognizer->CreateRecord(lines) : nullptr;
+  const bool is_heading = heading && std::ranges::all_of(block.recognizers, [&](const auto& recognizer) {
+                            return recognizer->AcceptRecord(*heading);
+                          });
+  return is_heading ? std::move(heading) : block.paragraph_recognizer->CreateRecord(lines);
+}
+
 // Contents that consist of a single entry: in a frame, or as the only text of the page.
 bool IsContentsOfOneEntry(const Block& block, const RecordTable& records) {
   const CJXQDFLR_StructureElement& section = *block.element;
@@ -243,10 +253,10 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
     if (is_block_of_two || records.ShortestFrom(lines.end, is_alike) ||
         records.LongestUpTo(lines.begin, is_alike))
       return;
-    RecordRef paragraph = block.paragraph_recognizer->CreateRecord(lines);
-    const bool is_paragraph = paragraph != nullptr;
-    records.Set(lines, std::move(paragraph));
-    for (int i = lines.begin; i < lines.end && !is_paragraph; ++i) {
+    RecordRef record = HeadingOrParagraph(block, lines);
+    const bool is_found = record != nullptr;
+    records.Set(lines, std::move(record));
+    for (int i = lines.begin; i < lines.end && !is_found; ++i) {
       if (!records.Find(OneLine(i))) records.Set(OneLine(i), block.dumb_recognizer->CreateRecord(OneLine(i)));
     }
   });
@@ -257,8 +267,7 @@ void DemoteSingleItemRecords(Block& block, RecordTable& records) {
     const bool is_title = item.lines.Length() == 1 && block.lines[item.lines.begin]->isContentsTitle;
     if (item.TypeCode() == kContents && !is_title) return;
     const CJXQDFLR_IntRange lines = item.lines;
-    if (RecordRef paragraph = block.paragraph_recognizer->CreateRecord(lines))
-      records.Set(lines, std::move(paragraph));
+    if (RecordRef record = HeadingOrParagraph(block, lines)) records.Set(lines, std::move(record));
   });
 }
 

@@ -1,6 +1,7 @@
 #include "layout/paragraph/types/title_recognizer.h"
 
 #include "layout/elements/document_outline.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/paragraph/types/line_elements.h"
 #include "layout/paragraph/types/outline_level.h"
@@ -12,10 +13,20 @@ namespace {
 using Line = CJXQDFLR_StatisticLine;
 using Block = CJXQDFLR_TextBlockProcessorState;
 
-constexpr float kTail = 0.1f;  // of the block: the last word of a long heading
-
 float ShareOfBlock(const RangeFacts& range, const Line& line) {
   return line.bbox.Width() / range.block.block_rect.Width();
+}
+
+// Whether the second line is the rest of a long heading: its last word, or as much as did not fit on the
+// first line while other text follows.
+bool IsRestOfHeading(const RangeFacts& range, int index) {
+  constexpr float kTail = 0.1f, kFull = 0.8f;  // of the block
+  if (index != range.lines.begin + 1) return false;
+  const Line &first = range.First(), &line = range.At(index);
+  if (ShareOfBlock(range, line) < kTail) return true;
+  const Line* next = range.block.StateGetItem(index + 1);
+  return ShareOfBlock(range, first) > kFull && line.sameStyleAsPrevious && !line.HasLabels() &&
+         line.firstTokenLength > first.endIndent && !(next && next->isEmphasized);
 }
 
 // ---- Vetoes on headings that the outline does not name
@@ -28,15 +39,17 @@ bool OutlineNamesHeadings(const RangeFacts& range) {
 }
 
 bool HasPlainLine(const RangeFacts& range) {
-  return range.Any([&](const Line& line) {
-    return !line.isEmphasized || line.isNumberList ||
-           (!line.hasHeadingNumber && ShareOfBlock(range, line) > kTail);
-  });
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    if (!line.isEmphasized || line.isNumberList || (!line.hasHeadingNumber && !IsRestOfHeading(range, i)))
+      return true;
+  }
+  return false;
 }
 
 bool IsNoLineWithTail(const RangeFacts& range) {
   return range.Count() == 2 &&
-         !(ShareOfBlock(range, range.First()) > 0.8f && ShareOfBlock(range, range.Last()) < kTail);
+         !(ShareOfBlock(range, range.First()) > 0.8f && IsRestOfHeading(range, range.lines.begin + 1));
 }
 
 bool IsInCellOrDecoration(const RangeFacts& range) {
@@ -82,6 +95,7 @@ constexpr RangeVeto kTitleVetoes[] = {
     {"heading: the spacing", Fails<&Block::SpacingConsistent>},
     {"heading: in a cell or a decoration", IsInCellOrDecoration},
     {"heading: a small label", IsSmallLabel},
+    {"heading: a caption", [](const RangeFacts& range) { return range.Any(&Line::hasCaptionNumber); }},
     {"heading: a line of contents", IsContentsLine},
 };
 
@@ -89,11 +103,9 @@ bool IsTitleLines(const RangeFacts& range) {
   return range.Count() <= 2 && !AnyOf(*range.block.context, kTitleVetoes, range);
 }
 
-// Without a number, only the tail of a heading is one.
 bool IsNumbered(const RangeFacts& range) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
-    const bool is_tail = i == range.lines.begin + 1 && ShareOfBlock(range, range.At(i)) < kTail;
-    if (!range.At(i).hasHeadingNumber && !is_tail) return false;
+    if (!range.At(i).hasHeadingNumber && !IsRestOfHeading(range, i)) return false;
   }
   return true;
 }
@@ -101,52 +113,6 @@ bool IsNumbered(const RangeFacts& range) {
 bool LooksLikeContents(const RangeFacts& range) {
   return range.Any([](const Line& line) { return line.element->marks.outline_flag != 0; }) &&
          range.Any([](const Line& line) { return line.isTocEntry || line.pageMarkEnd || line.isLink; });
-}
-
-// ---- Levels
-
-constexpr int kUnknownLevel = 7;
-
-StructureType HeadingLevelToStructType(int level) {
-  if (level < 1 || level > 6) return StructureType::kHeading;
-  return static_cast<StructureType>(static_cast<int>(StructureType::kHeading1) + level - 1);
-}
-
-// By comparison with the headings before it: smaller ones are a level deeper, and so are those of one size
-// that begin further in where the document indents its headings. The caller holds the lock.
-int EstimateTitleOutlineLevel(const CJXQDFLR_OutlineData& outline, const CJXQDFLR_OutlineEntry& heading) {
-  constexpr float kSameHeight = 1.5f, kSameStart = 21;
-  const std::vector<CJXQDFLR_OutlineEntry>& others = outline.entries;
-  if (outline.is_frozen) return kUnknownLevel;
-  if (others.empty()) return 1;
-  const auto deeper = std::ranges::find_if(
-      others, [&](const CJXQDFLR_OutlineEntry& other) { return other.level > others.front().level; });
-  const bool are_indented = deeper != others.end() && deeper->start > others.front().start;
-  for (size_t i = others.size(); i > 0; --i) {
-    const CJXQDFLR_OutlineEntry& other = others[i - 1];
-    const float larger = heading.height - other.height, further_in = heading.start - other.start;
-    if (std::fabs(larger) < kSameHeight) {
-      if (std::fabs(further_in) < kSameStart) return other.level;
-      if (are_indented && further_in > 0) return other.level + 1;
-    } else if (larger < 0) {
-      return other.level + 1;
-    }
-  }
-  return kUnknownLevel;
-}
-
-int AddToOutline(const Block& block, const CJXQDFLR_StructureElement& line) {
-  CJXQDFLR_OutlineData* outline = OutlineOf(block);
-  if (!outline) return kUnknownLevel;
-  const ReadingFrame frame(line.GetOrientation());
-  const CJXQDFLR_Rect box = BoxOf(line);
-  CJXQDFLR_OutlineEntry heading;
-  heading.height = frame.Across(box).Length();
-  heading.start = frame.Edge(box, kLineStart);
-  const std::lock_guard lock(outline->mutex);
-  heading.level = EstimateTitleOutlineLevel(*outline, heading);
-  if (!outline->is_frozen) outline->entries.push_back(heading);
-  return heading.level;
 }
 
 }  // namespace
@@ -190,9 +156,12 @@ bool CJXQDFLR_TBPTitleRecognizer::AcceptRecord(const CJXQDFLR_TBPRecord& record)
 }
 
 void CJXQDFLR_TBPTitleRecognizer::BuildElements(const CJXQDFLR_TBPRecord& record, StructureList& elements) {
-  int level = static_cast<const CJXQDFLR_TBPTitleRecord&>(record).outline_level;
-  if (level == 0) level = AddToOutline(block_, *block_.lines[record.lines.begin]->element);
-  elements.push_back(&PlainElementFromLines(block_, record.lines, HeadingLevelToStructType(level)));
+  const int level = static_cast<const CJXQDFLR_TBPTitleRecord&>(record).outline_level;
+  const StructureType type = level > 0
+                                 ? HeadingOfLevel(level)
+                                 : HeadingOfSize(block_.context->options.memory,
+                                                 MeanFontSize(*block_.lines[record.lines.begin]->element));
+  elements.push_back(&PlainElementFromLines(block_, record.lines, type));
 }
 
 }  // namespace layout

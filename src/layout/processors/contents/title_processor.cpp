@@ -40,25 +40,17 @@ StructureList TitleLinesOf(const Element& paragraph) {
   return lines;
 }
 
-StructureType HeadingFor(std::optional<float> size) {
-  if (!size || !(*size > 0)) return StructureType::kHeading;
-  if (*size >= 21.8f) return StructureType::kHeading1;
-  if (*size >= 15.8f) return StructureType::kHeading2;
-  if (*size >= 13.8f) return StructureType::kHeading3;
-  return *size >= 11.8f ? StructureType::kHeading4 : StructureType::kHeading5;
-}
-
-void MakeHeading(Element& paragraph, const StructureList& lines) {
+void MakeHeading(Element& paragraph, const StructureList& lines, const DocumentMemory* memory) {
   constexpr float kSameSize = 1;
   const std::optional<float> size = MeanFontSize(*lines[0]);
   if (lines.size() == 1) {
-    paragraph.SetType(HeadingFor(size));
+    paragraph.SetType(HeadingOfSize(memory, size));
     return;
   }
   const std::optional<float> next_size = MeanFontSize(*lines[1]);
   const bool are_known = size && next_size && *size > 0 && *next_size > 0;
   if (are_known && std::fabs(*size - *next_size) < kSameSize) {
-    paragraph.SetType(HeadingFor(size));
+    paragraph.SetType(HeadingOfSize(memory, size));
     return;
   }
 
@@ -72,8 +64,8 @@ void MakeHeading(Element& paragraph, const StructureList& lines) {
     return;
   }
   ChildEdit(*parent).InsertAfter(paragraph, *second);
-  paragraph.SetType(HeadingFor(size));
-  second->SetType(HeadingFor(next_size));
+  paragraph.SetType(HeadingOfSize(memory, size));
+  second->SetType(HeadingOfSize(memory, next_size));
 }
 
 }  // namespace
@@ -83,7 +75,7 @@ Status CJXQDFLR_TitleProcessor::Run(IJXQDFLR_CallBack*) {
     return kFinished;
   for (Element* paragraph : CollectChildrenOfKind(*context().result_root, StructureType::kParagraph)) {
     const StructureList lines = TitleLinesOf(*paragraph);
-    if (!lines.empty()) MakeHeading(*paragraph, lines);
+    if (!lines.empty()) MakeHeading(*paragraph, lines, context().options.memory);
   }
   return kFinished;
 }

@@ -146,12 +146,7 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkTocLine(int index) {
   CJXQDFLR_OutlineData& outline = *context().options.memory->outline;
   const std::scoped_lock lock(outline.mutex);
   outline.is_frozen = true;
-  outline.entries.push_back({.level = level,
-                             .title = target.title,
-                             .destination = target,
-                             .name = name,
-                             .start = place.start,
-                             .height = place.height});
+  outline.entries.push_back({.level = level, .title = target.title, .destination = target, .name = name});
 }
 
 // ---- What an entry says

@@ -41,10 +41,6 @@ void CollectHeadings(Element& element, StructureList& headings) {
   }
 }
 
-StructureType HeadingOfLevel(int level) {
-  return static_cast<StructureType>(static_cast<int>(StructureType::kHeading) + level);
-}
-
 // The paragraph or heading that a candidate is; null when its line stands in something else.
 Element* BlockOf(const HeadingCandidate& line) {
   if (!line.element->Is(StructureType::kLine)) return line.element;

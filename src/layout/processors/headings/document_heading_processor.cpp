@@ -19,6 +19,12 @@ bool IsHeading(const CJXQDFLR_StructureElement& element) {
   return kHeading <= element.GetType() && element.GetType() <= kHeading6;
 }
 
+// "1. Introduction" is a heading of the first level, but not the title of the document.
+bool IsNumbered(const CJXQDFLR_StructureElement& heading) {
+  const StructureSpan lines = Children(heading);
+  return !lines.empty() && lines.front()->GetAttr(attr::kTitleFlag)[1];
+}
+
 // Text that runs upright or nearly so, outside figures and decorations.
 void CollectSections(const CJXQDFLR_StructureElement& element, StructureList& sections) {
   constexpr int kMostSlanted = 15;  // degrees
@@ -76,7 +82,9 @@ StageResult CJXQDFLR_DocHeadingProcessor::SelectLikelyBlocks() {
     return kDone;
   }
   const CJXQDFLR_Rect band = page.HeadingBand();
-  const auto has_title = [](const HeadingBlock& block) { return block.element->Is(kHeading1); };
+  const auto has_title = [](const HeadingBlock& block) {
+    return block.element->Is(kHeading1) && !IsNumbered(*block.element);
+  };
   if (!band.HasArea() || std::ranges::any_of(page.blocks, has_title)) return kStepDone;
 
   // Of what stands together, all up to the first text.

@@ -39,6 +39,7 @@ std::string HeadingsOf(std::initializer_list<Block> blocks, const char16_t* book
   for (CJXQDFLR_ContentElement* text : page.Elements()) {
     CJXQDFLR_StructureElement& span = NewLeaf(context, StructureType::kSpan, {text}, ContentsKind::kTextRun);
     CJXQDFLR_StructureElement& line = NewGroup(context, StructureType::kLine, {&span}, ContentsKind::kFlow);
+    if (blocks.begin()[elements.size()].text[0] == '1') line.SetAttr(attr::kTitleFlag, {1, 1});
     elements.push_back(
         &NewGroup(context, blocks.begin()[elements.size()].type, {&line}, ContentsKind::kFlow));
   }
@@ -72,9 +73,11 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
   const Block beside{"Beside", {.x = 450, .y = 640, .size = 20}};
   const Block heading{"Heading", {.x = 50, .y = 660, .size = 12}, StructureType::kHeading};
   const Block first_level{"First", {.x = 50, .y = 300, .size = 12}, StructureType::kHeading1};
+  const Block chapter{"1 Chapter", {.x = 50, .y = 300, .size = 12}, StructureType::kHeading1};
 
   PauseAtEveryQuestion pause;
   EXPECT_EQ(HeadingsOf({title, text, more, last}), "H1 A Title. ");
+  EXPECT_EQ(HeadingsOf({title, text, more, chapter}), "H1 A Title. H1 1 Chapter. ");
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 0, &pause), "H1 A Title. ");
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 1), "") << "on the second page";
   EXPECT_EQ(HeadingsOf({text, more, last}), "") << "no larger text";

@@ -75,6 +75,15 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
         "   \u2022 and another inner item", "      \u2022 the innermost",
         "\u2022 The second item of the outer list", "\u2022 The third item of the outer list"},
        "L(LI:1 L(LI:1 LI:1 L(LI:1)) LI:1 LI:1)"},
+      {"levels with labels of different sorts",
+       {"1. Fruit", "   a) Apples", "      i. red ones", "         \u2022 sweet", "         \u2022 sour",
+        "      ii. green ones", "   b) Pears", "2. Vegetables", "   \u2022 Roots", "   \u2022 Leaves",
+        "3. Bread"},
+       "L(LI:1 L(LI:1 L(LI:1 L(LI:1 LI:1) LI:1) LI:1) LI:1 L(LI:1 LI:1) LI:1)"},
+      {"a single item that is labelled like those within it",
+       {"1) Fruit", "   a) Apples", "   b) Pears"},
+       "L(LI:1 L(LI:1 LI:1))"},
+      {"a heading above a list", {"2 Results", "   \u2022 Apples", "   \u2022 Pears"}, "P:1 L(LI:1 LI:1)"},
       {"a label on a line of its own",
        {"Some text that comes before the list, and is as", "long as the block is wide.", "1. One", "2. Two",
         "3. Three"},
@@ -144,8 +153,40 @@ TEST(BlockKinds, HeadingsHaveTheLevelsOfTheirSizes) {
   EXPECT_EQ(kinds_of("Part 1. Beginning", 16), "H1:1 P:2");
   EXPECT_EQ(kinds_of("Part 2. Growing", 13), "H2:1 P:2");
   EXPECT_EQ(kinds_of("Part 3. Ending", 16), "H1:1 P:2");
+  memory.outline->entries.emplace_back();
   memory.outline->is_frozen = true;
   EXPECT_EQ(kinds_of("Part 4. Nothing", 16), "P:1 P:2");
+}
+
+TEST(BlockKinds, NumberedHeadingsThatLookAlikeHaveOneLevel) {
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  const struct {
+    Text heading;
+    float size, x;
+    const char* kinds;
+  } cases[] = {
+      {{"1. Beginning"}, 14, 50, "H1:1 P:2"},
+      {{"2. Sun"}, 14, 50, "H1:1 P:2"},
+      {{"3. Centred"}, 14, 180, "H1:1 P:2"},
+      {{"3.1 Smaller"}, 12, 50, "H2:1 P:2"},
+      {{"4 With a plain space"}, 14, 50, "H1:1 P:2"},
+      {{"5. Longer than a line of the text below, with", "the rest on a second line"}, 14, 50, "H1:2 P:2"},
+      {{"Figure 5. A wheel"}, 14, 50, "P:1 P:2"},
+      {{"Abbildung 5. Ein Rad"}, 14, 50, "P:1 P:2"},
+      {{"6. Larger"}, 18, 50, "H1:1 P:2"},
+      {{"12 May 2020"}, 14, 50, "P:1 P:2"},
+  };
+  for (const auto& c : cases) {
+    TestBlock block;
+    const float y = block.Type(c.heading, {.x = c.x, .y = 700, .size = c.size, .font = "Helvetica-Bold"});
+    block.Type({"Some text that is below the heading, and goes on", "with one more line."},
+               {.x = 50, .y = y});
+    block->context->options.memory = &memory;
+    EXPECT_EQ(KindsOf(block), c.kinds) << *c.heading.begin();
+    // Later steps go by what the line says of itself.
+    const int is_numbered = block->lines.front()->element->GetAttr(attr::kTitleFlag)[1];
+    EXPECT_EQ(is_numbered, c.kinds[0] == 'H') << *c.heading.begin();
+  }
 }
 
 TEST(BlockKinds, TellsOtherTextFromParagraphs) {
@@ -172,6 +213,16 @@ TEST(BlockKinds, TellsOtherTextFromParagraphs) {
     block.Type(c.lines);
     EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
   }
+}
+
+// The boxes of this font end at the ink, so that "run" is lower than "if".
+TEST(BlockKinds, ListingsMayHaveLowLines) {
+  TestBlock block;
+  block.page().AddFont("Typewriter",
+                       "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Courier>>");
+  block.Type({"for row in rows:", "  if row[0]:", "    sum += row[0]", "  run", "  end"},
+             {.x = 50, .y = 700, .font = "Typewriter"});
+  EXPECT_EQ(KindsOf(block), "Code:5");
 }
 
 TEST(BlockKinds, LinesBesideALargeLetterBelongToIt) {

@@ -51,7 +51,8 @@ constexpr RecognizerRow kRecognizers[] = {
     {kRecognizer<CJXQDFLR_TBPDialogueRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPDropCapRecognizer>, nullptr, kFullOnly},
     {kRecognizer<CJXQDFLR_TBPTermsRecognizer>, nullptr, kFullOnly},
-    {kRecognizer<CJXQDFLR_TBPTitleRecognizer>, nullptr, kFullOnly},
+    {kRecognizer<CJXQDFLR_TBPTitleRecognizer>, &CJXQDFLR_TextBlockProcessorState::title_recognizer,
+     kFullOnly},
 };
 
 // Each may replace what the one before it has found.
