@@ -195,16 +195,19 @@ bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow&
     taken.InsertRange(indices);
     return true;
   };
-  return std::ranges::all_of(above, [&](const GridCellRecord& cell) {
-    const CJXQDFLR_FloatRange& column = cell.across_columns;
-    const auto figures = FiguresAt(region, upper_rows.United(lower_rows), Axis::Y, column);
-    if (!figures || !figures->IsEmpty()) return false;
-    const auto upper = TextOfCell(region, upper_lines, column),
-               lower = TextOfCell(region, lower_lines, column);
-    return upper && lower && std::fabs(upper->font_size - lower->font_size) <= 0.2f * unit &&
-           IntervalsWithinDistance(upper->extent, lower->extent, unit, Align::StartsOrEnds) &&
-           take(upper->indices) && take(lower->indices);
-  });
+  return std::ranges::all_of(
+             above,
+             [&](const GridCellRecord& cell) {
+               const CJXQDFLR_FloatRange& column = cell.across_columns;
+               const auto figures = FiguresAt(region, upper_rows.United(lower_rows), Axis::Y, column);
+               if (!figures || !figures->IsEmpty()) return false;
+               const auto upper = TextOfCell(region, upper_lines, column),
+                          lower = TextOfCell(region, lower_lines, column);
+               return upper && lower && std::fabs(upper->font_size - lower->font_size) <= 0.2f * unit &&
+                      IntervalsWithinDistance(upper->extent, lower->extent, unit, Align::StartsOrEnds) &&
+                      take(upper->indices) && take(lower->indices);
+             }) &&
+         AreWrittenApart(region, above, below);  // else columns whose paragraphs end at the same height
 }
 
 bool HaveMarksOnly(ColumnContext& region, const GridRow& above, const GridRow& below) {
