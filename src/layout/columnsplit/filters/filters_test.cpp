@@ -194,7 +194,7 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
 
 TEST(FirstOrderFilters, KnowUnderlinedBlanksFromARuleInAColumn) {
   const DrawnCase cases[] = {
-      {"a blank to fill in", PaintingOrder::kLineByLine, 1, {"How many? ____   3"}},
+      {"a blank to fill in", PaintingOrder::kLineByLine, 1, {"How many? ____ pieces"}},
       {"a listing that ends with a rule",
        PaintingOrder::kColumnByColumn,
        2,

@@ -48,7 +48,6 @@ class UnderlinedGap {
   void Add(const RuleBand& rules, const CJXQDFLR_FloatRange& span) {
     const float reach = GetLocalGapAllowance(region_, rules, unit_);
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(region_, rules.extent.Inflated(0, reach));
-    CJXQDFLR_FloatRange next;
     bool is_joined = false;
     CJXQDFLR_RangeList texts = line ? line->item_ranges : CJXQDFLR_RangeList();
     texts.InsertRange(span);
@@ -57,13 +56,13 @@ class UnderlinedGap {
       all_are_low_ = false;
       return;
     }
-    next = texts.At(gap + 1);
-    if (!next_text_.IsValid() || next.Length() < next_text_.Length()) next_text_ = next;
+    const CJXQDFLR_FloatRange blank = texts.GapAt(gap);
+    if (!blank_.IsValid() || blank.Length() < blank_.Length()) blank_ = blank;
     if (const int space = line->item_ranges.FindContainingGap(gap_.Range()); space >= 0) {
       is_joined = IsPairJoinedByKnownGap(region_, {const_cast<ColumnTextLine*>(line), space});
     }
     all_are_low_ &= rules.extent.hi <= line->extent.lo + 0.35f * line->extent.Length();
-    if (!is_joined && !(next.Length() < 0.75f * unit_) && line->cross_extent.Contains(gap_.Range())) return;
+    if (!is_joined && !(blank.Length() < 0.75f * unit_) && line->cross_extent.Contains(gap_.Range())) return;
 
     common_ = has_span_ ? common_.Intersection(span) : span;
     if (common_.IsEmpty()) common_ = {};
@@ -86,7 +85,7 @@ class UnderlinedGap {
 
   bool IsUnderlineBeforeGap() const {
     constexpr int kMostLinesForOneRule = 4;  // else one rule would close a gutter beside a whole page
-    if (next_text_.Length() > 0.75f * unit_ || !ReachGap()) return false;
+    if (blank_.Length() > 0.75f * unit_ || !ReachGap()) return false;
     const MatchCount written_on = WrittenOn();
     return written_on.Share() >= 0.75f || (written_on.matched == 0 && all_are_low_ &&
                                            written_on.total <= kMostLinesForOneRule * rule_count_);
@@ -95,9 +94,9 @@ class UnderlinedGap {
   bool IsUnderlineAfterGap() const {
     if (!ReachGap()) return false;
     const ColumnBlock &a = gap_.Before(), &b = gap_.After();
-    const float written_on = WrittenOn().Share(), next = next_text_.Length();
-    if (next > 0.75f * unit_ && written_on < 0.75f && !gap_.Spaces().empty()) return false;
-    if (next > 2.5f * unit_) {
+    const float written_on = WrittenOn().Share(), blank = blank_.Length();
+    if (blank > 0.75f * unit_ && written_on < 0.75f && !gap_.Spaces().empty()) return false;
+    if (blank > 2.5f * unit_) {
       const CJXQDFLR_FloatRange reach =
           bands_.HasLength() ? bands_.Inflated(1.5f * unit_, 1.5f * unit_) : bands_;
       if (!reach.Contains(a.cross_extent) && !reach.Contains(b.cross_extent)) return false;
@@ -142,8 +141,8 @@ class UnderlinedGap {
   CJXQDFLR_FloatRange common_, united_;  // along them
   CJXQDFLR_FloatRange bands_;            // across them
 
-  CJXQDFLR_FloatRange next_text_;  // the shortest behind the gap
-  bool all_are_low_ = true;        // in their lines
+  CJXQDFLR_FloatRange blank_;  // the narrowest that the lines have at the gap, beside their rules
+  bool all_are_low_ = true;    // in their lines
 };
 
 }  // namespace
