@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "layout/columnsplit/tables/found_tables.h"
@@ -55,12 +56,54 @@ TEST(Columns, AreCutWhereTheGuttersAreClear) {
         "and more lines and then     lines, too, which stand",
         "some lines more, until      at the same heights as",
         "it comes to its end         those on the left side"}},
+      {"paragraphs that end at the same height",
+       "left | right",
+       {"left column has lines       right column has some",
+        "and more lines and then     lines, too, which stand",
+        "some lines more, until      at the same heights as",
+        "a paragraph has ended.      those on the left side.", "",
+        "The next one goes on in     That is chance, so that",
+        "the same manner and has     nobody reads on at the",
+        "lines as long as those      right before the left",
+        "above, until it ends.       column is at its end."}},
   };
   for (const Case& c : cases) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(c.what);
       test::TestRegion drawn(c.drawing, {.edition = edition, .order = test::PaintingOrder::kColumnByColumn});
       EXPECT_EQ(Cut(drawn.section()), c.sections);
+    }
+  }
+}
+
+// They are neither the ends of lines nor cells beside them. A number is no note.
+TEST(Columns, SetNotesInTheMarginApart) {
+  struct Case {
+    const char* what;
+    std::string_view note;
+    std::vector<int> lines;  // beside which it stands
+    size_t sections;
+  };
+  const Case cases[] = {
+      {"one", "a note beside it", {3}, 2},
+      {"many", "a note beside it", {0, 3, 7, 9}, 2},
+      {"a number", "45", {11}, 1},
+  };
+  constexpr std::string_view kWords = "Text that fills its column from edge to edge, as running text does. ";
+  for (const Case& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(500, 300, edition);
+      for (int line = 0; line < 12; ++line) {
+        const float y = 250 - 12 * static_cast<float>(line);
+        if (std::ranges::count(c.lines, line)) page.Text(c.note, {.x = 370, .y = y, .size = 8});
+        std::string text(kWords);
+        std::ranges::rotate(text, text.begin() + 5 * line);
+        page.Text(text.substr(0, 50), {.x = 40, .y = y});
+      }
+      const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+      EXPECT_EQ(CollectChildrenOfKind(root, StructureType::kSection).size(), c.sections);
+      EXPECT_TRUE(CollectChildrenOfKind(root, StructureType::kTable).empty());
     }
   }
 }

@@ -29,6 +29,8 @@ ColumnSplitProposal SplitOffPageCorner(ColumnSplit::ColumnContext& context,
 // At the wide gaps of a line that is all of the region, if the options ask for that.
 ColumnSplitProposal SplitSingleLine(ColumnSplit::ColumnContext& context);
 ColumnSplitProposal SplitAtBorderlessTable(ColumnSplit::ColumnContext& context);
+// From the running text beside them.
+ColumnSplitProposal SplitOffMarginNotes(ColumnSplit::ColumnContext& context);
 // These two lift figures off the text, wherever they lie.
 ColumnSplitProposal SplitOffFloatingFigures(ColumnSplit::ColumnContext& context);
 ColumnSplitProposal SplitOffCoveringFigures(ColumnSplit::ColumnContext& context);

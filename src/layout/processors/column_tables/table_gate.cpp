@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/framework/verdicts.h"
@@ -191,6 +192,29 @@ bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirec
     has_column = true;
   }
   return has_column;
+}
+
+//   text text text text text   note
+//   text text text text text   note
+//   text text text
+//   text text text text text   note
+bool IsTextWithNotes(const CJXQDFLR_StructureElement& set) {
+  constexpr float kNarrow = 0.5f, kSmaller = 0.92f, kFull = 0.75f;  // of the text
+  constexpr size_t kFewLines = 4;
+  const StructureSpan columns = Children(set);
+  if (columns.size() < 2 || columns.size() > 3) return false;
+  const auto width = [](const CJXQDFLR_StructureElement* column) { return BoxOf(*column).Width(); };
+  CJXQDFLR_StructureElement& text = **std::ranges::max_element(columns, {}, width);
+  const std::optional<float> size = MeanFontSize(text);
+  if (!size) return false;
+  const StructureList lines = CollectTopmostLineLikeElements(text, *size);
+  const auto full =
+      std::ranges::count_if(lines, [&](const auto* line) { return width(line) >= kFull * width(&text); });
+  return lines.size() > kFewLines && 2 * static_cast<size_t>(full) > lines.size() &&
+         std::ranges::all_of(columns, [&](const CJXQDFLR_StructureElement* column) {
+           return column == &text || (width(column) <= kNarrow * width(&text) &&
+                                      MeanFontSize(*column).value_or(*size) <= kSmaller * *size);
+         });
 }
 
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height) {

@@ -19,6 +19,8 @@ bool IsTableLikeColumnSet(const ColumnSetFacts& facts);
 
 // Separators apart, each child has a size.
 bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirection direction);
+// Running text with notes in its margin, which are set in smaller type.
+bool IsTextWithNotes(const CJXQDFLR_StructureElement& set);
 // Groups and columns of text, on grounds at most.
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height);
 bool IsOutsideTableOrFigure(const CJXQDFLR_StructureElement& element);
