@@ -61,8 +61,9 @@ struct ColumnCut {
   bool Cuts(const ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementSpan parts) const;
 };
 
-// So many places make a cut at all of them worth while; fewer are cut one by one.
-constexpr int kManyCuts = 32;
+// So many places make a cut at all of them worth while; fewer are cut one by one. Columns are as high as the
+// region, so that each cut between them measures most of it again.
+constexpr int kManyCuts = 32, kManyColumns = 6;
 
 // Which splitter found the cut.
 enum class SplitKind : uint8_t {

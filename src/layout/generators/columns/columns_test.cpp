@@ -66,6 +66,15 @@ TEST(Columns, AreCutWhereTheGuttersAreClear) {
         "the same manner and has     nobody reads on at the",
         "lines as long as those      right before the left",
         "above, until it ends.       column is at its end."}},
+      {"many columns",
+       "red | blue | green | white | black | brown | grey | pink",
+       {"red      blue     green    white    black    brown    grey     pink",
+        "sun      sky      leaf     snow     coal     earth    cloud    rose",
+        "rose     sea      grass    milk     night    bear     stone    dawn",
+        "brick    ice      frog     paper    ink      bread    ash      sweet",
+        "apple    iris     moss     sugar    crow     wood     steel    skin",
+        "wine     whale    pine     salt     tar      fox      mouse    shell",
+        "fire     jay      lime     chalk    jet      nut      smoke    tongue"}},
   };
   for (const Case& c : cases) {
     for (const Edition edition : kEditions) {

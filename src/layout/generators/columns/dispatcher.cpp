@@ -19,7 +19,7 @@ using namespace ColumnSplit;
 
 // The same cut at all places that are like it, if there are many.
 ColumnSplitResult WithAllAlike(ColumnContext& context, ColumnSplitResult result) {
-  if (result.cut->alike.size() < kManyCuts) return result;
+  if (std::ssize(result.cut->alike) < (result.cut->axis == Axis::X ? kManyColumns : kManyCuts)) return result;
   ColumnCut all = *result.cut;
   all.TakeAlike();
   return ProposeCut(context, result.kind, std::move(all)).value_or(result);

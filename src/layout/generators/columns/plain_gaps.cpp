@@ -1,7 +1,6 @@
 #include "layout/generators/columns/plain_gaps.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/block_queries.h"
@@ -30,29 +29,34 @@ ColumnSplitProposal CutAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& 
 }
 
 // Columns whose lines don't correspond come first: they are surely no cells of one table.
-std::vector<int> GapsInOrderOfTrial(const ColumnStrips& strips) {
-  std::vector<int> gaps(strips.GapCount());
-  std::iota(gaps.begin(), gaps.end(), 0);
-  if (strips.items.front().axis == Axis::X) {
-    std::ranges::stable_partition(gaps, [&](int gap) {
-      return !AreBlocksLineAligned(strips.items[gap], strips.items[gap + 1], 0.7f, {.check_sizes = true});
-    });
-  }
-  return gaps;
+bool AreSurelyApart(const ColumnStrips& strips, int gap) {
+  return strips.items[gap].axis == Axis::X &&
+         !AreBlocksLineAligned(strips.items[gap], strips.items[gap + 1], 0.7f, {.check_sizes = true});
 }
 
 ColumnSplitProposal CutBetweenColumns(ColumnContext& context, const ColumnStrips& strips) {
   const float unit = GetContextMinUnit(context);
   const bool follows_parent = FollowsParentColumns(context, strips.ranges, strips.items, /*loose=*/true);
-  for (const int index : GapsInOrderOfTrial(strips)) {
-    const CJXQDFLR_FloatRange gap = strips.ranges.GapAt(index);
-    const ColumnBlock &a = strips.items[index], &b = strips.items[index + 1];
-    if (GetBlockPairGapLimit(context, a, b, gap, context.box.Width(), GapTolerance::kWide, unit) >
-            gap.Length() ||
-        (!follows_parent && !PairGapConfirmed(context, a, b))) {
-      continue;
+  std::vector<char> is_apart(strips.GapCount());
+  for (int gap = 0; gap < strips.GapCount(); ++gap) is_apart[gap] = AreSurelyApart(strips, gap);
+  for (const bool surely : {true, false}) {
+    ColumnSplitProposal first;
+    for (int index = 0; index < strips.GapCount(); ++index) {
+      const CJXQDFLR_FloatRange gap = strips.ranges.GapAt(index);
+      const ColumnBlock &a = strips.items[index], &b = strips.items[index + 1];
+      if (is_apart[index] != surely ||
+          GetBlockPairGapLimit(context, a, b, gap, context.box.Width(), GapTolerance::kWide, unit) >
+              gap.Length() ||
+          (!follows_parent && !PairGapConfirmed(context, a, b))) {
+        continue;
+      }
+      const bool marks_sections = a.marks_section && b.marks_section;
+      if (!first) first = CutAtGap(context, gap, Axis::X, marks_sections);
+      if (!first) continue;
+      if (strips.Count() <= kManyColumns || marks_sections) return first;
+      first->cut->alike.push_back({gap, CutStrip::Edges::kNarrowed});
     }
-    if (auto cut = CutAtGap(context, gap, Axis::X, a.marks_section && b.marks_section)) return cut;
+    if (first) return first;
   }
   return std::nullopt;
 }

@@ -178,6 +178,8 @@ bool HaveImagesInOrder(ColumnContext& region, const GridRow& above, const GridRo
 }
 
 bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow& below) {
+  // Columns of text look the same where their paragraphs end at one height, but they are written downwards.
+  constexpr float kWiderThanParagraphs = 2.5f;
   if (above.size() < 2 || above.size() != below.size()) return false;
   const CJXQDFLR_FloatRange upper_rows = GridCellEnvelope(above), lower_rows = GridCellEnvelope(below);
   const float upper_height = upper_rows.Length(), lower_height = lower_rows.Length();
@@ -207,7 +209,8 @@ bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow&
                       IntervalsWithinDistance(upper->extent, lower->extent, unit, Align::StartsOrEnds) &&
                       take(upper->indices) && take(lower->indices);
              }) &&
-         AreWrittenApart(region, above, below);  // else columns whose paragraphs end at the same height
+         (GridCellEnvelopeGap(above, below).Length() > kWiderThanParagraphs * unit ||
+          AreWrittenApart(region, above, below));
 }
 
 bool HaveMarksOnly(ColumnContext& region, const GridRow& above, const GridRow& below) {
