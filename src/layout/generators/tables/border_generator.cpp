@@ -10,7 +10,9 @@
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/section_detachment.h"
 #include "layout/generators/tables/grid/edge_frame.h"
+#include "layout/generators/tables/grid/gutter_grid.h"
 #include "layout/generators/tables/grid/ruled_grid.h"
+#include "layout/generators/tables/grid/ruling_positions.h"
 #include "layout/generators/tables/hidden_rules.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 
@@ -49,6 +51,8 @@ constexpr Rule<bool(TableRegion&)> kHasCells[] = {
 
 bool MakeTable(TableRegion& region) {
   if (!AllOf(region.context(), kIsOneTable, region)) return false;
+  // Where each cell has a frame of its own, the gaps between them are no places to cut.
+  if (ExtractRulingLines(region) && TryGutterGrid(region)) return BuildCells(region);
   const std::optional<SplitGap> gap = FindSplitGap(region);
   if (gap && SplitAtRange(region, *gap)) return region.split_result;
   return AllOf(region.context(), kHasCells, region);

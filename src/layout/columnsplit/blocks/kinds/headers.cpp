@@ -197,9 +197,10 @@ bool IsTopPageHeader(ColumnContext& context, ColumnBlock& block) {
   if (size < kEpsilon || !BlockIsOneLineThick(context, block) || !GetContextPageObject(context)) return false;
   const float centre = block.extent.Center();
   const CJXQDFLR_Rect page = context.frame.Turn(context.job().GetPageRect());
+  if (std::fabs(centre - std::max(page.top, 0.0f)) > std::max(0.2f * page.Height(), 60.0f)) return false;
+  // It is measured anew after each change of the tree, so only the few blocks at the top may ask.
   const CJXQDFLR_Rect content = context.frame.Turn(GetContextPageRect(context));
-  if (std::fabs(centre - std::max(page.top, 0.0f)) > std::max(0.2f * page.Height(), 60.0f) ||
-      content.top - centre > 0.6f * size ||
+  if (content.top - centre > 0.6f * size ||
       !IntervalsWithinDistance(block.cross_extent, content.Horizontal(), 1.5f * size, Align::StartsAndEnds)) {
     return false;
   }
