@@ -159,6 +159,59 @@ TEST(TablesOnPages, KeepTheirCells) {
            page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, kTop - 4 * kHigh}, 0.5f);
        },
        "one | some more | 5 / two | other words | 6"},
+      {"new rules on cells that were shaded over old ones",
+       [](auto& page) {
+         for (int i = 0; i < 3; ++i)
+           page.Line({kLeft + kWide * (i + 0.5f), kTop}, {kLeft + kWide * (i + 0.5f), kTop - 4 * kHigh});
+         for (int row = 0; row < 4; ++row) {
+           for (int column = 0; column < 3; ++column) {
+             const float left = kLeft + kWide * column, top = kTop - kHigh * row;
+             page.Box({left, left + kWide, top - kHigh, top}, {.fill = 0xDDDDDD});
+           }
+         }
+         Write(page, kNumbers);
+         Rule(page, 4, 3);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a double frame, and a double rule below the head",
+       [](auto& page) {
+         Write(page, kNumbers);
+         Rule(page, 4, 3, 0.5f);
+         page.Line({kLeft, kTop - kHigh - 3.5f}, {kLeft + 3 * kWide, kTop - kHigh - 3.5f}, 0.5f);
+         page.Box({kLeft - 4, kLeft + 3 * kWide + 4, kTop - 4 * kHigh - 4, kTop + 4},
+                  {.fill = std::nullopt, .stroke = 0, .line_width = 0.5f});
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a frame around each cell, and none around the table",
+       [](auto& page) {
+         Write(page, kNumbers);
+         for (int row = 0; row < 4; ++row) {
+           for (int column = 0; column < 3; ++column) {
+             const float left = kLeft + kWide * column, top = kTop - kHigh * row;
+             page.Box({left + 0.75f, left + kWide - 0.75f, top - kHigh + 0.75f, top - 0.75f},
+                      {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+           }
+         }
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"rules only between a shaded head and a shaded total",
+       [](auto& page) {
+         for (const int row : {0, 7})
+           page.Box({kLeft, kLeft + 3 * kWide, kTop - kHigh * (row + 1), kTop - kHigh * row},
+                    {.fill = 0xD8D8D8});
+         Write(page, {{"Papa", "Romeo", "Delta"},
+                      {"kilo", "64.19", "20.53"},
+                      {"golf", "14.77", "10.21"},
+                      {"hotel", "34.06", "99.30"},
+                      {"india", "3.50", "2.25"},
+                      {"lima", "18.00", "47.10"},
+                      {"oscar", "20.15", "36.80"},
+                      {"Total", "154.67", "216.19"}});
+         for (int i = 2; i <= 6; ++i)
+           page.Line({kLeft, kTop - kHigh * i}, {kLeft + 3 * kWide, kTop - kHigh * i}, 0.5f);
+       },
+       "Papa | Romeo | Delta / kilo | 64.19 | 20.53 / golf | 14.77 | 10.21 / hotel | 34.06 | 99.30 / "
+       "india | 3.50 | 2.25 / lima | 18.00 | 47.10 / oscar | 20.15 | 36.80 / Total | 154.67 | 216.19"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

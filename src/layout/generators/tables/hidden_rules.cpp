@@ -14,9 +14,10 @@
 namespace layout {
 namespace {
 
+// A fill may end with the rule, and with half its thickness.
 bool CoversRule(const CJXQDFLR_Rect& fill, const CJXQDFLR_Rect& rule) {
   constexpr float kNearlyAll = 0.98f;
-  const Axis axis = rule.Width() > rule.Height() ? Axis::X : Axis::Y;
+  const Axis axis = LongAxis(rule);
   const CJXQDFLR_FloatRange common = Along(fill, axis).Intersection(Along(rule, axis));
   return fill.Intersects(rule) && Across(fill, axis).Contains(Across(rule, axis)) &&
          common.Length() >= kNearlyAll * Along(rule, axis).Length();
@@ -37,14 +38,13 @@ bool IsOpaque(const CJXQDFLR_ContentElement& element) {
 }  // namespace
 
 ElementList TakeHiddenRules(ElementList& elements) {
-  constexpr float kGrowth = 1;
   ElementList rules;
   std::vector<CJXQDFLR_Rect> rule_boxes;
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (!box.IsRuleLike() || HasPathOrImageParts(*element)) continue;
     rules.push_back(element);
-    rule_boxes.push_back(box.Inflated(kGrowth, kGrowth));
+    rule_boxes.push_back(box);
   }
   if (rules.empty()) return {};
 

@@ -242,10 +242,25 @@ bool InkCoverage::IsMarkedWatermark(const CJXQDFLR_ContentElement& element) cons
   return false;
 }
 
-// `shape` lies over all of the rule, and shows one solid colour there.
-bool InkCoverage::IsHiddenBy(const InkItem& shape, int rule) const {
+// Notes which part of the rule `shape` hides. Returns whether all of it is hidden by now: cells that are
+// shaded one by one hide a long rule together.
+bool InkCoverage::HidesRest(const InkItem& shape, int rule) {
   constexpr int kSolid = 250;
-  return AlphaIn(GetElementColourInRect(*shape.element, items_[rule].box).value_or(0)) >= kSolid;
+  constexpr size_t kPointsOfBox = 5;
+  constexpr float kNearlyAll = 0.98f;
+  const CJXQDFLR_Rect& box = items_[rule].box;
+  const Axis axis = LongAxis(box);
+  if (!Across(shape.box, axis).Contains(Across(box, axis))) return false;
+  const CJXQDFLR_Rect common = shape.box.Intersection(box);
+  const CJXQDFLR_PathElement* path = AsPathElement(shape.element);
+  const bool is_plain_box = path && path->GetPathObject().path.GetPoints().size() <= kPointsOfBox;
+  const Argb colour = is_plain_box && shape.colour != 0
+                          ? shape.colour
+                          : GetElementColourInRect(*shape.element, common).value_or(0);
+  if (AlphaIn(colour) < kSolid) return false;
+  CJXQDFLR_RangeList& hidden = hidden_[rule];
+  hidden.InsertRange(Along(common, axis));
+  return hidden.TotalLength() >= kNearlyAll * box.LongSide();
 }
 
 void InkCoverage::DropUnderShapes() {
@@ -269,13 +284,12 @@ void InkCoverage::DropUnderShapes() {
     std::erase_if(covered, [&](int below) {
       const InkItem& item = items_[below];
       if (item.element->IsText()) return !shape.box.NearlyContains(item.box, kNearlyInside);
-      if (!shape.box.Contains(item.box)) return true;
       if (item.IsRule()) rules.push_back(below);
-      return item.IsRule();
+      return item.IsRule() || !shape.box.Contains(item.box);
     });
     if ((covered.empty() && rules.empty()) || !Measured(i).IsOpaque()) continue;
     for (const int rule : rules) {
-      if (IsHiddenBy(shape, rule)) Drop(rule);
+      if (HidesRest(shape, rule)) Drop(rule);
     }
     if (covered.empty()) continue;
     if (shape.colour == 0) {

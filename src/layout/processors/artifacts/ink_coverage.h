@@ -3,6 +3,8 @@
 // What of a block can a reader see? Content that is transparent, white on white, or painted over is found by
 // its colours when each element is rendered alone, and by what was painted before and after it.
 
+#include <unordered_map>
+
 #include "base/work_limits.h"
 #include "layout/basics/box_grid.h"
 #include "layout/basics/run_stages.h"
@@ -72,7 +74,7 @@ class InkCoverage {
   bool IsWhiteInkOnly(int item);
   bool CoversUnderImage(const InkItem& image, int below);
   bool IsLongOrJoinedRule(int item) const;
-  bool IsHiddenBy(const InkItem& shape, int rule) const;
+  bool HidesRest(const InkItem& shape, int rule);
   bool IsMarkedWatermark(const CJXQDFLR_ContentElement& element) const;
   bool HidesAnything(int item);
 
@@ -92,6 +94,7 @@ class InkCoverage {
   ElementList visible_, dropped_;
   std::vector<InkItem> items_;  // in painting order
   std::optional<BoxGrid> grid_;
+  std::unordered_map<int, CJXQDFLR_RangeList> hidden_;  // parts of rules, along them
   WhiteRules white_rules_;
   std::vector<Decided> decided_;
   std::optional<BoxGrid> decided_grid_;

@@ -35,14 +35,17 @@ bool AreLinesApart(const CJXQDFLR_CPGridLineList& list) {
 // All blocks have the lines of the one that has most. A rule has only ends.
 bool MergeColumnLines(const std::vector<BlockPart>& parts, CJXQDFLR_CPGridLineList& columns) {
   constexpr size_t kFewMissing = 2;
+  bool has_only_rules = true;
   for (const BlockPart& part : parts) {
     if (part.columns.lines.empty()) continue;
+    const bool may_lack_lines = part.role == BlockRole::kRule || has_only_rules;
+    has_only_rules &= part.role == BlockRole::kRule;
     if (columns.lines.empty()) {
       columns = part.columns;
       continue;
     }
     const auto [few, many] = std::minmax({columns.lines.size(), part.columns.lines.size()});
-    if (part.role != BlockRole::kRule && many - few > kFewMissing &&
+    if (!may_lack_lines && many - few > kFewMissing &&
         static_cast<float>(few) < 0.66f * static_cast<float>(many)) {
       return false;
     }

@@ -32,12 +32,12 @@ bool IsCoverOrEmptyColumnGroup(const Element& group) {
 }
 
 bool HasChart(const Element& element) {
-  return std::ranges::any_of(CollectChildrenOfKind(element, StructureType::kFigure),
-                             [](const Element* figure) {
-                               const Decoration kind = figure->GetAttr(attr::kDecoration);
-                               return kind == Decoration::kAxisChart || kind == Decoration::kFlowChart ||
-                                      kind == Decoration::kPieChart;
-                             });
+  const auto is_chart = [](const Element* figure) {
+    const Decoration kind = figure->GetAttr(attr::kDecoration);
+    return kind == Decoration::kAxisChart || kind == Decoration::kFlowChart || kind == Decoration::kPieChart;
+  };
+  return (element.Is(StructureType::kFigure) && is_chart(&element)) ||
+         std::ranges::any_of(CollectChildrenOfKind(element, StructureType::kFigure), is_chart);
 }
 
 // For a caller who wants tables kept simple.
@@ -66,13 +66,16 @@ bool IsEntered(const Element& element) {
   }
 }
 
-// Returns whether the element or something below it is a carrier.
+// Returns whether the element or something below it is a carrier. The cell is that of a table, or what a
+// frame holds.
 bool MarkCarriers(const Element& element, bool is_cell, bool keeps_simple, Carriers& carriers) {
   if (keeps_simple && IsPassedOver(element)) return false;
   bool is_carrier =
       !is_cell && (HasColumn(element) || (element.Is(StructureType::kGroup) &&
                                           HasMode(element, LRMode::kBackground) && HasRow(element)));
-  if (is_cell || IsEntered(element)) {
+  const bool is_table_cell =
+      is_cell && (element.Is(StructureType::kTableCell) || element.Is(StructureType::kTableHeaderCell));
+  if (is_table_cell || IsEntered(element)) {
     for (const Element* child : Children(element)) {
       is_carrier |= MarkCarriers(*child, /*is_cell=*/false, keeps_simple, carriers);
     }

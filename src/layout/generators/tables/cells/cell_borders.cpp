@@ -173,7 +173,7 @@ void CellBorderChooser::ChooseBorderSides(std::span<const BorderPiece* const> pi
     constexpr Editions kRemembersFills = kFullOnly;
     if (!samples[side].empty() || kRemembersFills[region_.edition()]) last_colour = borders.colours[side];
   }
-  HarmoniseSideColours(known, borders.colours);
+  HarmoniseSideColours(known, borders.widths, borders.colours);
 }
 
 Borders CellBorderChooser::ComputeCellBorders(int cell, const CellPlace& place) {

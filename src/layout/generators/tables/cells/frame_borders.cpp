@@ -78,7 +78,7 @@ PerSide<Argb> MeasureFrameColours(const TableRegion& region, ElementSpan rulings
                   : sides[side].strokes == 1 ? SideColour::kCertain
                                              : SideColour::kUncertain;
   }
-  HarmoniseSideColours(known, colours);
+  HarmoniseSideColours(known, {kNaN, kNaN, kNaN, kNaN}, colours);
   return colours;
 }
 

@@ -73,7 +73,9 @@ BorderStyle MeasureRulingStyle(const CJXQDFLR_ContentElement& element) {
                                  : BorderStyle::kSolid;
 }
 
-void HarmoniseSideColours(const PerSide<SideColour>& known, PerSide<Argb>& colours) {
+void HarmoniseSideColours(const PerSide<SideColour>& known, const PerSide<float>& widths,
+                          PerSide<Argb>& colours) {
+  constexpr float kAlike = 0.2f;
   std::map<Argb, int> counts;
   bool has_uncertain = false;
   for (const Side side : base::kSides) {
@@ -88,8 +90,14 @@ void HarmoniseSideColours(const PerSide<SideColour>& known, PerSide<Argb>& colou
   if (std::ranges::count_if(counts, is_as_frequent) != 1) return;
   const Argb colour = most->first;
   if (colour <= 0x00FFFFFF || colour == kWhite) return;
+  const PerSide<Argb> before = colours;
   for (const Side side : base::kSides) {
-    if (known[side] == SideColour::kUncertain) colours[side] = colour;
+    const auto is_model = [&](Side other) {
+      return known[other] != SideColour::kMissing && before[other] == colour &&
+             !(std::fabs(widths[other] - widths[side]) > kAlike);
+    };
+    if (known[side] == SideColour::kUncertain && std::ranges::any_of(base::kSides, is_model))
+      colours[side] = colour;
   }
 }
 

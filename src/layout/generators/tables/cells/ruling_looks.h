@@ -39,7 +39,9 @@ enum class SideColour : uint8_t {
   kUncertain,  // several rulings do, in different colours
   kCertain,
 };
-// Uncertain sides take the colour that most sides have.
-void HarmoniseSideColours(const PerSide<SideColour>& known, PerSide<Argb>& colours);
+// Uncertain sides take the colour that most sides have, if one of these is as thick as they are, as far as
+// widths are known.
+void HarmoniseSideColours(const PerSide<SideColour>& known, const PerSide<float>& widths,
+                          PerSide<Argb>& colours);
 
 }  // namespace layout

@@ -47,6 +47,9 @@ int WeakerLine(const TableRegion& region, Axis axis, int line) {
 
 DoubleLines::DoubleLines(const TableRegion& region) {
   const PixelRect bounds = region.picture().Bounds();
+  for (const CJXQDFLR_ContentElement* element : region.elements) {
+    if (element->IsText()) texts_.push_back(BoxOf(*element));
+  }
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     const ElementMark& mark = entry.marks.front();
     if (entry.marks.size() != 1 || !mark.IsRule() || !entry.element->IsPath() ||
@@ -73,7 +76,15 @@ bool DoubleLines::IsTrueDoubleLine(Axis axis, int position) const {
       std::min(length, next_length) < kLeastLength * std::max(length, next_length)) {
     return false;
   }
-  return (axis == Axis::X ? first.bottom - second.top : second.left - first.right) > kApart;
+  const CJXQDFLR_FloatRange between = axis == Axis::X ? CJXQDFLR_FloatRange{second.top, first.bottom}
+                                                      : CJXQDFLR_FloatRange{first.right, second.left};
+  if (!(between.Length() > kApart)) return false;
+  // A double border has nothing between its rules; a low row has, but in an empty grid.
+  return texts_.empty() || std::ranges::any_of(texts_, [&](const CJXQDFLR_Rect& text) {
+           const float centre = Across(text, axis).Center();
+           return between.lo < centre && centre < between.hi &&
+                  Along(text, axis).Intersects(Along(first, axis));
+         });
 }
 
 void DropLinesBesideFullLines(RulingGrid& rulings, const DoubleLines& doubles, Axis axis,

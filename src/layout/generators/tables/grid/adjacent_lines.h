@@ -13,11 +13,13 @@ class DoubleLines {
  public:
   explicit DoubleLines(const TableRegion& region);
 
-  // Whether two thin paths, well apart on the page, draw the line and the next one.
+  // Whether two thin paths, well apart on the page, draw the line and the next one, with text between them.
+  // Without text they are one double border.
   bool IsTrueDoubleLine(Axis axis, int position) const;
 
  private:
   PerAxis<std::map<int, CJXQDFLR_Rect>> drawn_;  // around the thin paths on each line
+  std::vector<CJXQDFLR_Rect> texts_;
 };
 
 // Takes out the lines that are only the second row of pixels of a full one. The first and the last line stay.

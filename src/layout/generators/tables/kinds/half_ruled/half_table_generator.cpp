@@ -86,9 +86,34 @@ Answer CutIf(HalfTable& table) {
 
 // ---- Gates
 
+// Between a shaded head and a shaded total only the rows have rules. The outer edges of the shading close the
+// table.
+void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
+  constexpr int kLeastHeight = 10, kLowest = 2;
+  constexpr float kHighest = 0.3f, kAcross = 0.95f;
+  const int last = LastLine(picture, Axis::X);
+  const auto is_full = [&](int pixels) {
+    return static_cast<float>(pixels) > kAcross * static_cast<float>(picture.width());
+  };
+  const auto is_shaded = [&](int row) { return is_full(CountOnLine<IsGraphicPixel>(picture, Axis::X, row)); };
+  int head = 0, total = last;
+  while (head < last && is_shaded(head)) ++head;
+  while (total > head && is_shaded(total)) --total;
+  const int low = std::min(head, last - total), high = std::max(head, last - total);
+  if (last < kLeastHeight || low < kLowest || static_cast<float>(high) > kHighest * static_cast<float>(last))
+    return;
+  for (int row = head; row <= total; ++row) {
+    if (!is_full(CountOnLine<IsRulePixel>(picture, Axis::X, row))) continue;
+    for (const int edge : {0, last}) MarkRectRuling(picture, picture.Line(Axis::X, edge));
+    return;
+  }
+}
+
 Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
-  return Require(region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture()));
+  if (!region.EnsurePrepared()) return false;
+  CloseShadedHeadAndTotal(region.picture());
+  return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
 
 Answer HasRulings(HalfTable& table) {
