@@ -46,6 +46,33 @@ bool HasSpanningTitles(const CJXQDFLR_RangeList& first, const CJXQDFLR_RangeList
   return false;
 }
 
+// Each column has a line of text at the same heights, and these stand about as far apart as from the lines
+// above and below them. Lines of one cell stand closer.
+bool AreLinesRows(const std::vector<Area>& columns, const CJXQDFLR_RangeList& all, const Area& part) {
+  constexpr float kApart = 1.5f;
+  const std::optional<CJXQDFLR_Rect> box = part.PageBox();
+  if (!box || all.Count() < 2 || columns.size() < 2) return false;
+  if (!std::ranges::all_of(columns, [&](const Area& column) {
+        return column.Content(Axis::Y).Count() == all.Count() && std::ssize(column.Text()) == all.Count();
+      })) {
+    return false;
+  }
+  const float margin = std::min(all.Extent().lo - box->bottom, box->top - all.Extent().hi);
+  return all.ExtremeGap(Extreme::kSmallest) > kApart * margin;
+}
+
+// Adds a line between all lines of text.
+bool AddRowsBetweenAll(Fill& fill, const Area& part, const CJXQDFLR_RangeList& lines) {
+  for (const RangeGap& gap : Gaps(lines)) {
+    const float place = gap.range.Center();
+    const std::optional<int> position = PixelLineAt(fill.lines, kRowLines, place);
+    if (!position) return false;
+    AddRow(fill, *position, place, part.Span(Axis::X), "each column has these lines of text");
+  }
+  fill.lines.SortLines();
+  return true;
+}
+
 }  // namespace
 
 bool AddRowsBetweenLines(Fill& fill, const Area& part, const CJXQDFLR_RangeList& lines) {
@@ -82,8 +109,12 @@ bool AddRowsBetweenLines(Fill& fill, const Area& part, const CJXQDFLR_RangeList&
 
 bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard) {
   constexpr int kLeastHeight = 8;  // pixels
-  if (part.Height() < kLeastHeight) return false;
   std::vector<Area> columns = part.Columns();
+  if (guard && part.box().y > 0) {
+    const CJXQDFLR_RangeList lines = part.Content(Axis::Y);
+    if (AreLinesRows(columns, lines, part)) return AddRowsBetweenAll(fill, part, lines);
+  }
+  if (part.Height() < kLeastHeight) return false;
   while (!columns.empty() && columns.front().Text().empty()) {
     if (part.box().y == 0 || columns.size() < 5) return false;
     columns.erase(columns.begin());

@@ -5,6 +5,8 @@
 //   -------------------------------------------------------
 //   2021-05-03  工资      5,000.00     6,211.40     ...
 
+#include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "layout/basics/range_algebra.h"
 #include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/boxes/box_parts.h"
@@ -19,23 +21,27 @@
 namespace layout {
 namespace {
 
-// Many fonts map a character to the radical that looks like it, such as U+2F47 for U+65E5.
 constexpr std::u16string_view kStatementTitles[] = {
-    u"\u4EA4\u6613\u2F47\u671F",  // date of the transaction
-    u"\u8BB0\u8D26\u2F47\u671F",  // date of posting
-    u"\u6458\u8981",              // summary
-    u"\u2F40\u6536",              // in or out
-    u"\u4EA4\u6613\u2FA6\u989D",  // amount
-    u"\u8D26\u6237\u4F59\u989D",  // balance
-    u"\u4EA4\u6613\u5730\u70B9",  // place
-    u"\u5BF9\u2F45\u6237\u540D",  // the other's name,
-    u"\u5BF9\u2F45\u8D26\u6237",  // account
-    u"\u5BF9\u2F48\u94F6\u2F8F",  // and bank
-    u"\u4EA4\u6613\u65E5\u671F",  // date of the transaction
-    u"\u8BB0\u8D26\u65E5\u671F",  // date of posting
-    u"\u652F\u6536",              // in or out
-    u"\u4EA4\u6613\u91D1\u989D",  // amount
+    u"交易日期",  // date of the transaction
+    u"记账日期",  // date of posting
+    u"摘要",      // summary
+    u"支收",      // in or out
+    u"交易金额",  // amount
+    u"账户余额",  // balance
+    u"交易地点",  // place
+    u"对方户名",  // the other's name,
+    u"对方账户",  // account
+    u"对方银行",  // and bank
+    u"对曰银行",  // the same, as some fonts tell it
 };
+
+// Many fonts map a character to the radical that looks like it, such as U+2F47 for 日.
+char16_t FoldRadical(char32_t c) {
+  constexpr char32_t kLastOfPlane = 0xFFFF;
+  if (c > kLastOfPlane) return u'\uFFFD';
+  const auto unit = static_cast<char16_t>(c);
+  return base::InRange(c, 0x2F00, 0x2FD5) ? DecomposeUnicodeChar(unit).front() : unit;
+}
 
 // What stands in one column of the header. `places` has the box of each character of the text.
 struct HeaderText {
@@ -43,11 +49,10 @@ struct HeaderText {
   std::vector<CJXQDFLR_FloatRange> places;
 };
 HeaderText ReadHeaderText(ElementSpan elements) {
-  constexpr char32_t kLastOfPlane = 0xFFFF;
   HeaderText header;
   for (const MeasuredChar& c : MeasuredChars(elements)) {
     if (c.kind == CharKind::kBlank) continue;
-    header.text += c.code_point > kLastOfPlane ? u'\uFFFD' : static_cast<char16_t>(c.code_point);
+    header.text += FoldRadical(c.code_point);
     header.places.push_back(c.Box().Horizontal());
   }
   return header;

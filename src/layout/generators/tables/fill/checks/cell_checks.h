@@ -15,8 +15,6 @@ namespace layout {
 
 // Something in it stands further apart than a character is wide.
 bool HasWideContentGap(const Area& cell);
-// Its only row holds Chinese above English, as titles in two languages do.
-bool IsNumberOverLatinWordRow(const Area& cell);
 // Two lines run close to each other on all sides.
 bool IsDoubleLineFrame(const Area& table);
 

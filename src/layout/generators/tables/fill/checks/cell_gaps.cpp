@@ -57,17 +57,6 @@ bool LacksSharedGapsWithSubCell(const Area& whole, const Area& cell) {
   return PartColumns(whole).EndIn(cell);
 }
 
-bool IsNumberOverLatinWordRow(const Area& cell) {
-  if (cell.Lines(kRowLines).size() != 2 || cell.Lines(kColumnLines).size() < 2 ||
-      !std::ranges::all_of(cell.Columns(),
-                           [](const Area& column) { return column.Lines(kRowLines).size() == 2; })) {
-    return false;
-  }
-  const TextRows& text = cell.Text();
-  return text.size() == 2 && IsMostlyDigitsOrClass35(GetBandText(text[0])) &&
-         IsMostlyAsciiAlphanumeric(GetBandText(text[1]));
-}
-
 bool IsDoubleLineFrame(const Area& table) {
   constexpr PerAxis<int> kClose{6, 12};
   const CJXQDFLR_BorderInfoData& lines = table.lines();

@@ -14,35 +14,37 @@ bool HasTooManyColumnLines(const CJXQDFLR_BorderInfoData& lines) {
          }) > kMost;
 }
 
-// Ruled paper: many rows below a thin one, and none with two lines of text.
+// Ruled paper: many rows below a thin one, none with two lines of text, and most of them blank.
 bool IsRuledPaper(const Area& table, const std::vector<int>& rows) {
   constexpr size_t kManyRows = 30, kManyColumns = 10;
   constexpr int kThin = 14, kLow = 3;
   if (rows.size() < kManyRows || rows[1] - rows[0] > kThin) return false;
   const auto part = [&](int top, int bottom) { return table.Part(Axis::Y, {top, bottom}); };
   if (part(rows[1], table.Span(Axis::Y).end).Lines(kColumnLines).size() < kManyColumns) return false;
+  size_t blank = 0;
   for (size_t i = 2; i < rows.size(); ++i) {
-    if (rows[i] - rows[i - 1] > kLow && part(rows[i - 1], rows[i]).Content(Axis::Y).Count() >= 2)
-      return false;
+    if (rows[i] - rows[i - 1] <= kLow) continue;
+    const int lines = part(rows[i - 1], rows[i]).Content(Axis::Y).Count();
+    if (lines >= 2) return false;
+    blank += lines == 0;
   }
-  return true;
+  return 2 * blank > rows.size() - 2;
 }
 
-// More lines than its content needs.
+// Clearly more lines than its content needs. One line of text in each row and column is usual.
 bool HasMoreLinesThanContent(const Area& table, const std::vector<int>& rows) {
   constexpr int kManyRows = 60, kManyColumns = 10;
-  constexpr float kNearlyAll = 0.95f;
+  constexpr float kMost = 0.8f;
+  const auto needs = [](int gaps, int lines) {
+    return static_cast<float>(gaps) >= kMost * static_cast<float>(lines - 2);
+  };
   int row_count = static_cast<int>(rows.size());  // double lines count once
   for (size_t i = 1; i < rows.size(); ++i) row_count -= rows[i] - rows[i - 1] == 1;
   const int column_count = static_cast<int>(table.Lines(kColumnLines).size());
-  if (row_count > kManyRows && column_count > 2) {
-    const int gaps = table.Content(Axis::Y).GapCount();
-    if (row_count - 2 >= static_cast<int>(kNearlyAll * static_cast<float>(gaps))) return true;
-  }
-  if (column_count > kManyColumns && row_count > 2 && table.Content(Axis::X).GapCount() <= column_count - 2) {
+  if (row_count > kManyRows && column_count > 2 && !needs(table.Content(Axis::Y).GapCount(), row_count))
     return true;
-  }
-  return row_count > kManyRows && column_count > kManyColumns;
+  return column_count > kManyColumns && row_count > 2 &&
+         !needs(table.Content(Axis::X).GapCount(), column_count);
 }
 
 // Between a rule above and one below, short upright strokes all over the width.

@@ -293,10 +293,9 @@ float PlaceInGap(const Fill& fill, const CJXQDFLR_FloatRange& gap) {
 struct OuterGaps {
   std::vector<float> widths;
 
-  // The narrowest that stays. Of several, the full edition keeps the widest only.
-  float Least(float used, float width, Edition edition) const {
-    const auto [least, most] = std::ranges::minmax(widths);
-    return std::max(edition == Edition::Full ? most : least, std::min(width, std::max(used, 0.5f * width)));
+  // The narrowest that stays.
+  float Least(float used, float width) const {
+    return std::max(std::ranges::min(widths), std::min(width, std::max(used, 0.5f * width)));
   }
 };
 
@@ -333,7 +332,7 @@ std::vector<float> ProposeHeaderSeparators(const Fill& fill, const HeaderGaps& g
 
   const auto close_narrow = [&](const OuterGaps& outer, auto is_beside) {
     if (outer.widths.empty()) return;
-    const float least = outer.Least(used, width, fill.edition());
+    const float least = outer.Least(used, width);
     CloseGapsIf(gaps.all, [&](const RangeGap& gap) { return is_beside(gap.range) && gap.Width() < least; });
   };
   close_narrow(before, [&](const CJXQDFLR_FloatRange& gap) { return gap.hi <= titles.lo; });

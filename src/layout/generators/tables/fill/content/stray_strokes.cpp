@@ -1,21 +1,14 @@
 #include "layout/basics/typical_size.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/paths/rule_patterns.h"
-#include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/content/strokes.h"
+#include "layout/generators/tables/fill/text/line_kinds.h"
 
 namespace layout {
 namespace {
 
 constexpr float kThinStroke = 0.25f;  // of a pixel
-
-bool IsLeaderText(const CJXQDFLR_TextElement& text) {
-  const std::vector<MeasuredChar> characters = MeasuredChars(text);
-  return !characters.empty() && std::ranges::all_of(characters, [](const MeasuredChar& c) {
-    return c.kind == CharKind::kLeaderDot || c.kind == CharKind::kLeaderDash;
-  });
-}
 
 // The stretch is part of a grid, or ends at one of its columns.
 bool MeetsColumn(const Fill& fill, int row, CJXQDFLR_IntRange run) {
@@ -78,8 +71,7 @@ void AddInTextStrokeRuns(Fill& fill, LineRuns& rows) {
     const CJXQDFLR_Rect box = BoxOf(element);
     for (const ElementMark& mark : entry.marks) {
       const bool is_thin = mark.place.box.height == 1 && (box.Height() < thin || box.Width() < thin);
-      const CJXQDFLR_TextElement* const text = AsTextElement(&element);
-      if (is_thin && (element.IsPath() || (text && IsLeaderText(*text)))) {
+      if (is_thin && (element.IsPath() || (element.IsText() && IsLeaderElement(&element)))) {
         strokes[mark.place.box.y].push_back(box.Vertical().Center());
       } else if (!element.IsPath()) {
         content.InsertRange(box.Vertical());

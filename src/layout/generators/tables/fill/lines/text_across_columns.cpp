@@ -77,8 +77,9 @@ bool CrossesGap(const CrossedCell& cell, const TableGridBand& line, const CJXQDF
   const CJXQDFLR_RangeList words = JoinWords(line);
   if (words.Count() != 1) return false;
   const CJXQDFLR_FloatRange text = words.At(0);
-  return text.Contains(gap) && text.lo >= cell.page.left && text.lo - cell.page.left <= 4 * line.char_width &&
-         text.Length() <= kMostWidth * cell.page.Width() && IsOfUsualHeight(line, cell.character.height) &&
+  return text.lo < gap.lo && text.hi > gap.Center() && text.lo >= cell.page.left &&
+         text.lo - cell.page.left <= 4 * line.char_width && text.Length() <= kMostWidth * cell.page.Width() &&
+         IsOfUsualHeight(line, cell.character.height) &&
          std::ranges::none_of(Gaps(line.cross_extents), [&](const RangeGap& blank) {
            return blank.range.Intersection(gap).Length() > line.char_width;
          });

@@ -38,8 +38,8 @@ void ProposeRowsBetweenTexts(Fill& fill, ElementSpan texts, const Area& table) {
     const CJXQDFLR_RangeList lines = ExtentsIn(fill, texts, *page, Axis::Y);
     for (const RangeGap& gap : Gaps(lines)) {
       if (gap.Width() < fill.lines.section_pixel()) continue;
-      if (const auto edge =
-              AddSeparatorBetweenBands(fill, *page, table.Span(Axis::X), gap.before, gap.after, edges)) {
+      if (const auto edge = AddSeparatorBetweenBands(fill, *page, table.Span(Axis::X), gap.before, gap.after,
+                                                     edges, /*check=*/false)) {
         edges.push_back(*edge);
       }
     }

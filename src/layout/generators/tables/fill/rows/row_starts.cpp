@@ -4,7 +4,12 @@
 //   or stainless               goes on
 //   Nut                   7    begins a row
 
+#include "base/text/unicode_classes.h"
 #include "layout/basics/range_algebra.h"
+#include "layout/elements/element_access.h"
+#include "layout/elements/text/measured_chars.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/fonts/font_utils.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/row_rules.h"
 #include "layout/generators/tables/fill/text/cell_texts.h"
@@ -94,6 +99,41 @@ void MergeLeadingHeaderBands(const TextRows& labels, StripLines& lines) {
   }
 }
 
+// What a line has in the first column.
+struct Label {
+  CJXQDFLR_FloatRange extent, first_word;
+  char32_t first_character = 0;
+  bool begins_bold = false, ends_bold = false;
+};
+bool IsBold(const CJXQDFLR_TextElement& text) {
+  return text.GetFontUtils().IsBoldFont(text.GetTextObject(), StyleBy::kName);
+}
+Label FindLabel(const TableGridBand& line, const CJXQDFLR_FloatRange& column) {
+  constexpr float kBlank = 0.15f;  // of a character's height: some producers only move on between words
+  ElementList elements = line.elements;
+  SortElementsByOrientation(elements, ReadingFrame(), kLineStart);
+  Label label;
+  bool is_first_word = true;
+  for (const MeasuredChar& character : MeasuredChars(elements)) {
+    const CJXQDFLR_Rect box = character.Box(Measure::kFontClipped);
+    if (box.IsNull()) {
+      is_first_word = is_first_word && label.extent.IsEmpty();
+      continue;
+    }
+    if (!column.Contains(box.Horizontal())) continue;
+    if (label.extent.IsEmpty()) {
+      label.first_character = character.code_point;
+      label.begins_bold = IsBold(*character.text);
+    } else if (box.left - label.extent.hi > kBlank * line.char_height || base::IsCjk(character.code_point)) {
+      is_first_word = false;
+    }
+    label.extent.Union(box.Horizontal());
+    if (is_first_word) label.first_word.Union(box.Horizontal());
+    label.ends_bold = IsBold(*character.text);
+  }
+  return label;
+}
+
 using Places = std::vector<float>;  // of the column lines
 
 class StartFinder {
@@ -127,11 +167,69 @@ class StartFinder {
     bool lies_in_column = false;
     for (size_t i = 1; i + 1 < columns_.size(); ++i) lies_in_column |= Column(i).Contains(extent);
     if (extent.lo <= first_column_end && first_column_end <= extent.hi && !lies_in_column) return true;
+    if (index > 0 && BeginsLabel(index)) return true;
     return index > 0 && ReachesFurther(pieces, lines_.text[index - 1].cross_extents);
   }
 
  private:
   CJXQDFLR_FloatRange Column(size_t index) const { return {columns_[index], columns_[index + 1]}; }
+
+  // Beside a label without anything else, or below one that stands alone: a text that goes on would have
+  // begun in the line above, if its first word had found room there.
+  //
+  //   Net profit      12
+  //   Liabilities            names the rows below it
+  //   Taxes            7
+  bool BeginsLabel(size_t index) const {
+    constexpr float kBlank = 0.5f, kApart = 0.5f;  // of a character's width
+    const TableGridBand &line = lines_.text[index], &above = lines_.text[index - 1];
+    const auto is_alone = [&](const TableGridBand& band) {
+      return Column(0).Contains(band.cross_extents.Extent());
+    };
+    if (line.along_extents.Count() != 1 || (!is_alone(line) && !is_alone(above))) return false;
+    const Label own = FindLabel(line, Column(0)), other = FindLabel(above, Column(0));
+    if (own.extent.IsEmpty() || other.extent.IsEmpty() || !BeginsText(own.first_character)) return false;
+    if (is_alone(line) && own.extent.lo - other.extent.lo > kApart * line.char_width) return false;
+    const bool begins_further_left = other.extent.lo - own.extent.lo > kApart * line.char_width;
+    return (begins_further_left && HasLabelsFrom(other.extent, kApart * line.char_width)) ||
+           own.begins_bold != other.ends_bold ||
+           other.extent.hi + kBlank * line.char_width + own.first_word.Length() < LabelEnd();
+  }
+  static bool BeginsText(char32_t character) {
+    const base::CharClass kind = GetUnicodeCharFlags(character);
+    return kind != base::CharClass::LowerLetter &&
+           (base::MajorOf(kind) == base::MajorClass::Letter || kind == base::CharClass::Digit);
+  }
+  // Others begin where this one does, and end elsewhere: they are neither centred nor aligned at the right.
+  bool HasLabelsFrom(const CJXQDFLR_FloatRange& label, float apart) const {
+    constexpr float kSame = 0.1f;
+    return std::ranges::any_of(lines_.text, [&](const TableGridBand& line) {
+      const CJXQDFLR_FloatRange other = ExtentIn(line.cross_extents, 0);
+      return other.IsValid() && std::fabs(other.lo - label.lo) < kSame * line.char_height &&
+             std::fabs(other.hi - label.hi) > apart;
+    });
+  }
+  // How far labels may reach: as the longest does, or up to the next column where none goes on in a second
+  // line.
+  float LabelEnd() const {
+    constexpr float kClear = 2;  // characters' heights
+    if (label_end_) return *label_end_;
+    float longest = columns_[0], next_column = std::numeric_limits<float>::max();
+    bool goes_on = false;
+    for (const TableGridBand& line : lines_.text) {
+      const Label label = FindLabel(line, Column(0));
+      if (!label.extent.IsEmpty()) {
+        longest = std::max(longest, label.extent.hi);
+        goes_on = goes_on || !BeginsText(label.first_character);
+      }
+      for (const CJXQDFLR_FloatRange& piece : line.cross_extents) {
+        if (piece.lo >= columns_[1])
+          next_column = std::min(next_column, piece.lo - kClear * line.char_height);
+      }
+    }
+    label_end_ = goes_on ? longest : std::max(longest, next_column);
+    return *label_end_;
+  }
 
   // What a line was made of that was joined from several: the part next to its neighbour.
   const TableGridBand* SingleLine(const TableGridBand& line, bool top) const {
@@ -173,6 +271,7 @@ class StartFinder {
   const Places columns_;
   const StripLines& lines_;
   const TextRows& single_lines_;
+  mutable std::optional<float> label_end_;
 };
 
 }  // namespace

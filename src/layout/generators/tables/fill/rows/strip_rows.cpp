@@ -110,8 +110,7 @@ std::optional<Area> BuildStripRowSeparators(Fill& fill, const Area& strip) {
   StripRows rows{strip, strip.Content(Axis::Y), *character};
   if (rows.lines.Count() < 2) return std::nullopt;
   if (rows.lines.Count() == 2 && IsThinHeader(fill, strip)) {
-    finish();
-    if (strip.box().x != fill.pass_box.x || !IsNumberOverLatinWordRow(strip)) return std::nullopt;
+    return finish();
   }
 
   const std::optional<ColumnHints> hints = AssessStripColumns(rows);

@@ -44,7 +44,7 @@ FillBoxes FindShadedColumns(const FillBoxes& boxes, int least_height) {
 // From the line above the shading to the one below it.
 CJXQDFLR_IntRange RowsAround(const std::vector<int>& rows, const PixelRect& box) {
   CJXQDFLR_IntRange reach{rows.front(), rows.back()};
-  if (rows.front() > box.y) {
+  if (rows.front() < box.y) {
     const auto above = FindEnclosingPositions(rows, kRowLines, {box.x, box.y, box.width, 2});
     reach.begin = above ? above->begin : box.y;
   }

@@ -13,15 +13,22 @@ bool IsNumberedCaptionText(std::u16string_view text) {
   compact.MakeUpper();
   compact.Remove(u' ');
   for (const std::u16string_view word : kWords) {
-    if (compact.find(word) == compact.npos) continue;
-    // The number must stand where it does when the text begins with the word.
+    if (!std::u16string_view(compact).starts_with(word)) continue;
     return compact.size() > word.size() && IsCharClassGroup19(compact[word.size()]);
   }
   return false;
 }
 
 bool IsTableCaptionBand(std::span<const TableGridBand> lines) {
-  return !lines.empty() && IsNumberedCaptionText(GetBandText(lines.front()));
+  if (lines.empty() || !IsNumberedCaptionText(GetBandText(lines.front()))) return false;
+  // "Table 4   Table 6   Table 8" are the titles of columns. A unit may stand behind a caption.
+  CJXQDFLR_RangeList pieces = lines.front().cross_extents;
+  pieces.MergeCloserThan(2 * CharSize{lines.front().char_width, lines.front().char_height}.Gap());
+  if (pieces.Count() < 2) return true;
+  const LineText text(lines.front());
+  return std::none_of(std::next(pieces.begin()), pieces.end(), [&](const CJXQDFLR_FloatRange& piece) {
+    return IsNumberedCaptionText(text.TextIn(piece));
+  });
 }
 
 bool IsTableCaptionRow(const Area& row) {

@@ -1,7 +1,5 @@
 #include "layout/generators/tables/fill/text/line_text.h"
 
-#include <unordered_set>
-
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/element_parts.h"
@@ -44,24 +42,6 @@ std::optional<CJXQ_WideString> LineText::In(const CJXQDFLR_FloatRange& range) co
 void SortBandTextElements(BlockOrientation orientation, TableGridBand& line) {
   if (std::ranges::all_of(line.elements, &CJXQDFLR_ContentElement::IsText))
     SortElementsByOrientation(line.elements, ReadingFrame(orientation), kLineStart);
-}
-
-bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines) {
-  constexpr float kMost = 0.9f;
-  constexpr char32_t kLast = 0xFE;
-  std::unordered_set<const CJXQDFLR_ContentElement*> counted;
-  int all = 0, latin = 0;
-  for (const TableGridBand& line : lines) {
-    for (const CJXQDFLR_ContentElement* element : line.elements) {
-      const CJXQDFLR_TextElement* text = AsTextElement(element);
-      if (!text || !counted.insert(element).second) continue;
-      for (const MeasuredChar& character : MeasuredChars(*text)) {
-        ++all;
-        latin += character.code_point <= kLast;
-      }
-    }
-  }
-  return static_cast<float>(latin) > kMost * static_cast<float>(all);
 }
 
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines) {

@@ -51,7 +51,6 @@ void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 // Both say the same, in the same columns, as a header does that is repeated.
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
-bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines);
 // Every third line has a comma or a full stop: these are sentences.
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines);
 

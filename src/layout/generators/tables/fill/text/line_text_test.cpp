@@ -184,8 +184,6 @@ TEST(WordJoining, ClosesGapsInsideWords) {
     RefineBandIfModelPresent(context, line);
     EXPECT_EQ(line.cross_extents.Count(), c.pieces) << c.what;
   }
-  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,ef"), ElementsAre(2, 4, 5));
-  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,"), ElementsAre());
 }
 
 }  // namespace

@@ -42,6 +42,14 @@ CJXQDFLR_FloatRange TrailingLeaders(const TableGridBand& line) {
   return leaders;
 }
 
+// Behind its leaders stand several columns of a table, and not the number of a page.
+bool HasColumnsBehind(const TableGridBand& line, const CJXQDFLR_FloatRange& leaders) {
+  constexpr float kClear = 0.5f;
+  return std::ranges::any_of(Gaps(line.cross_extents), [&](const RangeGap& gap) {
+    return gap.before.hi > leaders.hi + kClear * line.char_width && gap.Width() > kClear * line.char_width;
+  });
+}
+
 // Two sizes of type, far enough apart.
 struct TypeSizes {
   float least_large, largest_normal;
@@ -86,7 +94,8 @@ bool IsTableOfContentsRegion(std::span<const TableGridBand> lines) {
   for (const TableGridBand& line : lines) {
     if (line.cross_extents.IsEmpty() || extent.hi - line.cross_extents.Extent().hi > 2 * width) continue;
     const CJXQDFLR_FloatRange leaders = TrailingLeaders(line);
-    if (leaders.IsEmpty() || leaders.Length() < kLeastRun * extent.Length()) {
+    if (leaders.IsEmpty() || leaders.Length() < kLeastRun * extent.Length() ||
+        HasColumnsBehind(line, leaders)) {
       in_a_row = 0;
       continue;
     }

@@ -20,9 +20,6 @@ void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& lin
 bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
 // Where its second and later words begin; nothing when the model does not know, or there is one word.
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
-// The same for a text that also holds unknown characters: the places of these, and where the words beside
-// them begin. Nothing when it ends in one.
-std::vector<int> SplitTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
 // The text with blanks between its words. With `only_known`, a character that the model does not know leaves
 // it as it is.
 CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& context, CJXQ_WideString text,

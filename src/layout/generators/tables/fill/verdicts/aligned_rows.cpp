@@ -33,11 +33,28 @@ bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int
   }
   const bool has_caption = fill.lines.has_caption;
   if (has_caption) rows.erase(rows.begin());
-  if (IsSingleColumnCell(has_caption ? BetweenLines(table, rows) : table)) {
+  const auto is_single = [&] { return IsSingleColumnCell(BetweenLines(table, rows)); };
+  const auto is_title = [&] {
+    return rows.size() >= 3 && rows[1] - rows[0] <= kThinFirstRow &&
+           IsSingleColumnCell(BetweenLines(table, std::span(rows).first(2)));
+  };
+  if (is_single()) {
+    // A title above the columns closes their gaps, and so does the label of a total below them.
+    std::vector<int> below_title(rows.begin() + 1, rows.end());
+    if (is_title() && !IsSingleColumnCell(BetweenLines(table, below_title))) {
+      rows = std::move(below_title);
+      return true;
+    }
     const int last = rows.back() - rows[rows.size() - 2];
     if (!has_caption && last > kThinRow && last > rows[rows.size() - 2] - rows[rows.size() - 3]) return false;
     rows.pop_back();
-    if (rows.size() < 3 || IsSingleColumnCell(BetweenLines(table, rows))) return false;
+    if (rows.size() < 2) return false;
+    if (is_single()) {
+      if (!is_title()) return false;
+      rows.erase(rows.begin());
+      return !is_single();
+    }
+    if (rows.size() < 3) return false;
   }
   const Area first = table.Part(Axis::Y, {rows[0], rows[1]});
   if (IsSingleColumnCell(first) || LacksSharedGapsWithSubCell(BetweenLines(table, rows), first)) {
@@ -68,6 +85,14 @@ bool HasWideGapBelowHeader(const Fill& fill, const Area& body, CJXQDFLR_IntRange
   return false;
 }
 
+// "École" and "prix" stand on one line, though one begins above the other and ends above it.
+bool AreOneLine(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b) {
+  constexpr float kHalf = 0.5f;
+  if (a.Count() != 1 || b.Count() != 1) return false;
+  const CJXQDFLR_FloatRange one = a.Front(), other = b.Front();
+  return one.Intersection(other).Length() > kHalf * std::max(one.Length(), other.Length());
+}
+
 // The lines of text of each column fall into those of every other one.
 bool DoColumnsDivideAlike(const Fill& fill, const Area& row) {
   const std::vector<int> columns = CollectSpanRulings(fill.lines, kColumnLines, row.Span(Axis::Y));
@@ -78,8 +103,9 @@ bool DoColumnsDivideAlike(const Fill& fill, const Area& row) {
     if (!text.IsEmpty()) lines.push_back(std::move(text));
   }
   for (const CJXQDFLR_RangeList& one : lines) {
-    if (!std::ranges::all_of(
-            lines, [&](const CJXQDFLR_RangeList& other) { return IsDivisionCompatible(one, other); })) {
+    if (!std::ranges::all_of(lines, [&](const CJXQDFLR_RangeList& other) {
+          return IsDivisionCompatible(one, other) || AreOneLine(one, other);
+        })) {
       return false;
     }
   }
@@ -108,7 +134,8 @@ bool HasAlignedColumnRows(Fill& fill, const Area& table) {
   const CJXQDFLR_IntRange header{rows[0], rows[1]};
   if (header.Length() > kThinFirstRow &&
       static_cast<float>(header.Length()) > kHighHeader * static_cast<float>(table.Height())) {
-    return false;
+    // Between a title and a total it is the body.
+    return !has_columns && !IsSingleColumnCell(body.Part(Axis::Y, header));
   }
   const std::vector<int> titles = CollectRulingPositionsInSpan(fill.lines, kColumnLines, header);
   if (titles != CollectRulingPositionsInSpan(fill.lines, kColumnLines, {rows[1], rows.back()})) return false;

@@ -1,0 +1,190 @@
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/recognize_context.h"
+#include "testing/test_page.h"
+
+// Whole pages with a table whose lines are not all drawn.
+
+namespace layout {
+namespace {
+
+constexpr float kTableLeft = 60, kTableTop = 700, kTypeSize = 9;
+
+// Cells as they stand on the page, the first column at the left and the others with room for a number each.
+struct OpenTable {
+  const char* what;
+  std::vector<std::vector<std::string>> rows;  // "" for an empty cell; the last text of a row may run on
+  std::vector<int> rules;                      // the rows that have a rule above them
+  std::vector<int> columns = {};               // and the columns with a line on their left
+  std::vector<int> shaded = {};                // rows
+  float pitch = 14;
+  std::vector<std::string> wide = {};  // texts that run across all columns
+};
+
+float ColumnPlace(int column) {
+  return column == 0 ? kTableLeft : kTableLeft + 40 + 70 * static_cast<float>(column);
+}
+
+void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
+  const int count = static_cast<int>(table.rows[0].size());
+  const float right = ColumnPlace(count),
+              foot = kTableTop - table.pitch * static_cast<float>(table.rows.size());
+  const auto row_top = [&](int row) { return kTableTop - table.pitch * static_cast<float>(row); };
+  for (const int row : table.shaded)
+    page.Box({kTableLeft, right, row_top(row + 1), row_top(row)}, {.fill = 0xDDDDDD});
+  for (const int row : table.rules) page.Line({kTableLeft, row_top(row)}, {right, row_top(row)}, 0.5f);
+  for (const int column : table.columns)
+    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), kTableTop}, 0.5f);
+  for (int row = 0; row < std::ssize(table.rows); ++row) {
+    for (int column = 0; column < std::ssize(table.rows[row]); ++column) {
+      const std::string& text = table.rows[row][column];
+      if (!text.empty())
+        page.Text(text, {.x = ColumnPlace(column) + 5,
+                         .y = row_top(row + 1) + 0.5f * table.pitch - 3,
+                         .size = kTypeSize,
+                         .font = "Helvetica"});
+    }
+  }
+  for (const float y : {kTableTop + 40, foot - 30}) {
+    page.Text("What stands above and below a table runs on from one side to the other, as this line does.",
+              {.x = kTableLeft, .y = y, .size = kTypeSize, .font = "Helvetica"});
+  }
+}
+
+// "row column text", with a "+" where the cell covers several columns.
+std::vector<std::string> ReadCells(test::TestPage& page) {
+  std::vector<std::string> cells;
+  for (const CJXQDFLR_StructureElement* cell :
+       CollectChildrenOfKind(*page.Recognize().root, StructureType::kTableCell)) {
+    std::string text;
+    for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*cell)) {
+      if (element->IsText()) text += element->GetText().UTF8Encode();
+    }
+    if (text.empty()) continue;
+    const CellSpan span = cell->GetAttr(attr::kRowColSpan);
+    std::ostringstream line;
+    line << span.rows.begin << " " << span.columns.begin << (span.columns.Length() > 1 ? "+ " : " ") << text;
+    cells.push_back(line.str());
+  }
+  return cells;
+}
+
+std::vector<std::string> WantedCells(const OpenTable& table) {
+  std::vector<std::string> cells;
+  for (size_t row = 0; row < table.rows.size(); ++row) {
+    for (size_t column = 0; column < table.rows[row].size(); ++column) {
+      std::string text = table.rows[row][column];
+      if (text.empty()) continue;
+      const bool is_wide = std::ranges::find(table.wide, text) != table.wide.end();
+      std::erase(text, ' ');
+      cells.push_back(std::to_string(row) + " " + std::to_string(column) + (is_wide ? "+ " : " ") + text);
+    }
+  }
+  return cells;
+}
+
+OpenTable LongList() {
+  OpenTable table{"a rule below each of many rows, and one column line", {}, {}, {0, 1, 4}, {}, 10};
+  for (int row = 0; row < 64; ++row) {
+    const std::string number = std::to_string(1234 + 97 * row);
+    table.rows.push_back({"Item " + number, number, "7" + number, "20" + number.substr(2)});
+    table.rules.push_back(row);
+  }
+  table.rules.push_back(64);
+  return table;
+}
+
+TEST(OpenTables, HaveTheCellsThatAReaderSees) {
+  const std::vector<OpenTable> cases = {
+      {"lines that name the rows below them",
+       {{"Item", "2024", "2023"},
+        {"Assets", "", ""},
+        {"Revenue", "12.50", "340.00"},
+        {"Net profit", "12.50", "34.00"},
+        {"Liabilities", "", ""},
+        {"Taxes", "712.50", "140.00"}},
+       {0, 1, 6}},
+      {"a title and a total in a frame",
+       {{"Prices of all the offices", "", "", ""},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Washer", "12.9", "348", "1997"},
+        {"Screw", "13.1", "352", "1996"},
+        {"Rivet", "13.3", "356", "1995"},
+        {"Hinge", "13.5", "360", "1994"},
+        {"Hook", "13.7", "364", "1993"},
+        {"Chain", "13.9", "368", "1992"},
+        {"Total", "125.5", "3400", ""}},
+       {0, 1, 9, 10},
+       {0, 4},
+       {},
+       14,
+       {"Prices of all the offices"}},
+      {"dots that lead to the first of several numbers",
+       {{"Offence", "2024", "2023"},
+        {"Robbery .......................", "1037", "2031"},
+        {"Burglary ......................", "1237", "2331"},
+        {"Fraud .........................", "1437", "2631"},
+        {"Arson .........................", "1637", "2931"},
+        {"Theft .........................", "1837", "3231"},
+        {"Assault .......................", "2037", "3531"}},
+       {0, 1, 7}},
+      {"a rule after every second row",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"},
+        {"Screw", "13.1", "352"}},
+       {0, 1, 3, 5},
+       {0, 1, 2, 3}},
+      {"words of all heights, and no line between two columns",
+       {{"Item", "Town", "Street", "Price"},
+        {"Saw", "Plug", "Élan", "Spring"},
+        {"Plug", "Saw", "Spring", "Oslo"},
+        {"Plug", "Oslo", "Saw", "Paying"},
+        {"Screw", "Élan", "page", "Cost"}},
+       {0, 1, 2, 3, 4, 5},
+       {0, 1, 3, 4}},
+      {"titles that read like the captions of tables",
+       {{"Table 4", "Table 6", "Table 8"},
+        {"Size 42", "12.5", "340"},
+        {"Size 44", "12.7", "344"},
+        {"Size 46", "12.9", "348"}},
+       {0, 1, 4}},
+      LongList(),
+  };
+  for (const Edition edition : kEditions) {
+    for (const OpenTable& table : cases) {
+      SCOPED_TRACE(table.what);
+      test::TestPage page(595, 842, edition);
+      DrawOpenTable(page, table);
+      EXPECT_EQ(ReadCells(page), WantedCells(table));
+    }
+  }
+}
+
+TEST(OpenTables, TitlesInTwoLanguagesAreOneRow) {
+  const std::u16string_view chinese[] = {u"\u540D\u79F0", u"\u6570\u91CF", u"\u4EF7\u683C"};
+  const char* const english[] = {"Name", "Stock", "Price"};
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    for (const float y : {700.0f, 672.0f, 616.0f}) page.Line({60, y}, {310, y}, 0.5f);
+    for (int column = 0; column < 3; ++column) {
+      const float x = 65 + 90 * static_cast<float>(column);
+      page.Ideographs(chinese[column], {.x = x, .y = 689, .size = 9});
+      page.Text(english[column], {.x = x, .y = 677, .size = 9, .font = "Helvetica"});
+      for (const float y : {662.0f, 648.0f, 634.0f, 620.0f})
+        page.Text(column == 0 ? "Bolt" : "1234", {.x = x, .y = y, .size = 9, .font = "Helvetica"});
+    }
+    const std::vector<std::string> cells = ReadCells(page);
+    ASSERT_EQ(cells.size(), 15u);
+    EXPECT_EQ(cells[0], "0 0 \u540D\u79F0Name");
+    EXPECT_EQ(cells[14], "4 2 1234");
+  }
+}
+
+}  // namespace
+}  // namespace layout
