@@ -93,6 +93,7 @@ void ZPdfAiRotateLiteMgr::Init(int32_t, IHostDocument* document, const HostHooks
 
 // False without a host's objects and its document.
 bool ZPdfAiRotateLiteMgr::StartScan() {
+  stopped_ = false;  // before the file is opened, so that a Cancel meanwhile counts
   unread_pages_ = 0;
   failure_ = "";
   if (!GetThreadEngineContext() || !GetThreadEngineContextB()) {
@@ -109,7 +110,6 @@ ScanResult ZPdfAiRotateLiteMgr::ScanOpenDocument(int32_t max_hits, const PageHan
   CJXQPDF_Document* const document = wrapper ? wrapper->GetDocument() : nullptr;
   if (!document) return Fail("no document is open");
 
-  stopped_ = false;
   int hits = 0;
   PageChecks checks(*document, page_callback_);
   const int page_count = host_document_->GetPageCount();
@@ -137,7 +137,6 @@ ScanResult ZPdfAiRotateLiteMgr::ScanFile(int32_t* count, QVector<RotateItem>* it
   CJXQPDF_Document* const document = wrapper.GetDocument();
   if (!pdf::HasOpenPages(opened) || !document) return Fail(pdf::Describe(opened).data());
 
-  stopped_ = false;
   items->clear();
   int hits = 0;
   PageChecks checks(*document, page_callback_);

@@ -38,7 +38,10 @@ class Host final : public IHostDocument {
   }
   ~Host() override { Exported<decltype(DeleteAiRotateLiteMgr)>("DeleteAiRotateLiteMgr")(manager); }
 
-  std::u16string GetFilePath() override { return path_; }
+  std::u16string GetFilePath() override {
+    if (cancels_while_opening) manager->Cancel();
+    return path_;
+  }
   CVQZ_PDFDocument* GetOpenDocument() override { return &document; }
   int32_t GetPageCount() override { return document.GetPageCount(); }
 
@@ -62,6 +65,7 @@ class Host final : public IHostDocument {
 
   IZPdfAiRotateLiteMgr* const manager = Exported<decltype(GetAiRotateLiteMgr)>("GetAiRotateLiteMgr")();
   CVQZ_PDFDocument document;
+  bool cancels_while_opening = false;
 
  private:
   const std::u16string path_;
@@ -115,6 +119,8 @@ TEST_F(JobManager, CancellingLetsThePageUnderWayFinish) {
     EXPECT_EQ(calls, last + 1);
     EXPECT_EQ(found, Turns(all.begin(), all.upper_bound(last)));
   }
+  host.cancels_while_opening = true;
+  EXPECT_EQ(host.ScanFile(), Turns());
 }
 
 TEST_F(JobManager, CancellingFromAnotherThreadReportsNothingWrong) {

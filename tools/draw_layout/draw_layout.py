@@ -5,10 +5,10 @@
 
 Needs python3-pil, and pdfhost as a release build.
 """
+import argparse
 import json
 import pathlib
 import subprocess
-import sys
 import tempfile
 
 from PIL import Image, ImageDraw
@@ -37,8 +37,14 @@ def draw(pen, height, part, inside=None):
 
 
 def main():
-    file, page, out = sys.argv[1:4]
-    pdfhost = sys.argv[4] if len(sys.argv) > 4 else pathlib.Path(__file__).parents[2] / 'build/release/bin/pdfhost'
+    parser = argparse.ArgumentParser(description=__doc__, usage=argparse.SUPPRESS,
+                                     formatter_class=argparse.RawDescriptionHelpFormatter)
+    for operand in 'file', 'page', 'out':
+        parser.add_argument(operand)
+    parser.add_argument('pdfhost', nargs='?',
+                        default=pathlib.Path(__file__).parents[2] / 'build/release/bin/pdfhost')
+    arguments = parser.parse_args()
+    file, page, out, pdfhost = arguments.file, arguments.page, arguments.out, arguments.pdfhost
     # The pages before it tell which heads and feet are repeated.
     output = subprocess.run([pdfhost, 'layout', file, f'1-{page}'], check=True, capture_output=True, text=True).stdout
     tree = json.loads(output[output.rindex('{"page"'):])['tree']

@@ -6,6 +6,7 @@ usage: hostile_files.py FOLDER [PDFHOST [PATTERN]]
 Writes the files into FOLDER, where they also serve as seeds for the fuzzers. With PDFHOST, runs every verb
 on those whose names match PATTERN and marks runs that crash, or take more than 5 s of CPU or 1 GiB.
 """
+import argparse
 import os
 import re
 import resource
@@ -226,17 +227,21 @@ def check(host, path):
 
 
 def main():
-    if len(sys.argv) < 2:
-        sys.exit(__doc__)
-    folder = sys.argv[1]
-    if len(sys.argv) == 2 or not os.path.isdir(folder):
+    parser = argparse.ArgumentParser(description=__doc__, usage=argparse.SUPPRESS,
+                                     formatter_class=argparse.RawDescriptionHelpFormatter)
+    parser.add_argument('folder')
+    parser.add_argument('pdfhost', nargs='?')
+    parser.add_argument('pattern', nargs='?', default='')
+    arguments = parser.parse_args()
+    folder = arguments.folder
+    if not arguments.pdfhost or not os.path.isdir(folder):
         os.makedirs(folder, exist_ok=True)
         for name, file in cases().items():
             with open(os.path.join(folder, name + '.pdf'), 'wb') as out:
                 out.write(file)
-    if len(sys.argv) > 2:
-        names = [name for name in sorted(os.listdir(folder)) if re.search(''.join(sys.argv[3:]), name)]
-        sys.exit(0 if all([check(sys.argv[2], os.path.join(folder, name)) for name in names]) else 1)
+    if arguments.pdfhost:
+        names = [name for name in sorted(os.listdir(folder)) if re.search(arguments.pattern, name)]
+        sys.exit(0 if all([check(arguments.pdfhost, os.path.join(folder, name)) for name in names]) else 1)
 
 
 if __name__ == '__main__':

@@ -48,19 +48,25 @@ Arguments::Arguments(std::string_view usage, std::span<const std::string_view> w
   const Grammar grammar = ReadUsage(usage);
   bool options_ended = false;
   for (size_t i = 0; i < words.size(); ++i) {
-    const std::string word(words[i]);
+    const std::string_view word = words[i];
     if (options_ended || !word.starts_with("--")) {
-      operands_.push_back(word);
-    } else if (word == "--") {
-      options_ended = true;
-    } else if (const auto option = grammar.takes_value.find(word); option == grammar.takes_value.end()) {
-      // Without what follows "=": it may be a password that was put there by mistake.
-      throw Failure("unknown option " + word.substr(0, word.find('=')) + "; expected " + std::string(usage));
-    } else if (option->second && ++i == words.size()) {
-      throw Failure(word + " needs a value");
-    } else {
-      options_[word] = option->second ? words[i] : "";
+      operands_.emplace_back(word);
+      continue;
     }
+    if (word == "--") {
+      options_ended = true;
+      continue;
+    }
+    // No message repeats what follows "=": it may be a password that was put there by mistake.
+    const size_t equals = word.find('=');
+    const std::string name(word.substr(0, equals));
+    const auto option = grammar.takes_value.find(name);
+    if (option == grammar.takes_value.end())
+      throw Failure("unknown option " + name + "; expected " + std::string(usage));
+    const bool takes_value = option->second, has_value = equals != word.npos;
+    if (has_value && !takes_value) throw Failure(name + " takes no value");
+    if (takes_value && !has_value && ++i == words.size()) throw Failure(name + " needs a value");
+    options_[name] = has_value ? word.substr(equals + 1) : takes_value ? words[i] : "";
   }
   if (operands_.size() < grammar.least_operands || operands_.size() > grammar.most_operands) {
     throw Failure("expected " + std::string(usage));
@@ -74,8 +80,8 @@ std::optional<std::string> Arguments::Value(std::string_view option) const {
 
 int ParseCount(std::string_view word, std::string_view what) {
   const std::optional<int> count = ParseWhole<int>(word);
-  if (count && *count >= 0) return *count;
-  throw Failure(std::string(what) + " must be a whole number from 0 up, not \"" + std::string(word) + '"');
+  if (count && *count >= 1) return *count;
+  throw Failure(std::string(what) + " must be a whole number from 1 up, not \"" + std::string(word) + '"');
 }
 
 float ParsePositive(std::string_view word, std::string_view what) {

@@ -22,7 +22,8 @@ class Failure : public std::runtime_error {
 //   "FILE... [--tsv] [--max-hits N]"   one or more operands, a switch, an option with a value
 //   "FILE [PAGE]"                      one or two operands
 //
-// Options may stand anywhere; behind "--" every word is an operand. Misuse throws Failure.
+// Options may stand anywhere, and take their value as "--max-hits 3" or "--max-hits=3"; behind "--" every
+// word is an operand. Misuse throws Failure.
 class Arguments {
  public:
   Arguments(std::string_view usage, std::span<const std::string_view> words);
@@ -37,7 +38,7 @@ class Arguments {
 };
 
 // Both throw a Failure that names `what` was asked for.
-int ParseCount(std::string_view word, std::string_view what);  // a whole number from 0 up
+int ParseCount(std::string_view word, std::string_view what);  // a whole number from 1 up
 float ParsePositive(std::string_view word, std::string_view what);
 
 }  // namespace host

@@ -15,22 +15,23 @@ TEST(Arguments, OptionsStandAnywhereUntilTwoDashes) {
   EXPECT_EQ(arguments.Value("--max-hits"), "3");
   EXPECT_TRUE(arguments.Has("--tsv"));
   EXPECT_FALSE(arguments.Has("--open"));
+  EXPECT_EQ(Arguments("FILE [--max-hits N]", Words{"a.pdf", "--max-hits=a=b"}).Value("--max-hits"), "a=b");
 }
 
 TEST(Arguments, RefusesWhatTheUsageDoesNotAllow) {
-  constexpr std::string_view kUsage = "FILE [PAGE] [--password-file F]";
+  constexpr std::string_view kUsage = "FILE [PAGE] [--open] [--password-file F]";
   EXPECT_NO_THROW(Arguments(kUsage, Words{"a.pdf"}));
   EXPECT_NO_THROW(Arguments(kUsage, Words{"a.pdf", "1"}));
-  for (const Words& words :
-       {Words{}, Words{"a", "1", "2"}, Words{"a", "--password-file"}, Words{"a", "--tsv"}}) {
+  for (const Words& words : {Words{}, Words{"a", "1", "2"}, Words{"a", "--password-file"},
+                             Words{"a", "--tsv"}, Words{"a", "--open=yes"}}) {
     EXPECT_THROW(Arguments(kUsage, words), Failure) << testing::PrintToString(words);
   }
 }
 
 TEST(Arguments, NumbersMustBeWholeWordsInRange) {
-  EXPECT_EQ(ParseCount("0", "PAGE"), 0);
+  EXPECT_EQ(ParseCount("1", "PAGE"), 1);
   EXPECT_EQ(ParsePositive("0.5", "SCALE"), 0.5f);
-  for (const char* word : {"", "-1", "3x", "1.5", "99999999999"})
+  for (const char* word : {"", "0", "-1", "3x", "1.5", "99999999999"})
     EXPECT_THROW(ParseCount(word, "PAGE"), Failure) << word;
   for (const char* word : {"", "0", "nan", "inf", "1e99"})
     EXPECT_THROW(ParsePositive(word, "SCALE"), Failure) << word;

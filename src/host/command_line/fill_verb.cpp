@@ -8,6 +8,7 @@
 
 #include "host/command_line/form_values.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/output_file.h"
 #include "host/command_line/script_permission.h"
 #include "host/command_line/verbs.h"
 #include "host/session/scripted_host.h"
@@ -119,8 +120,7 @@ void RunFill(const Arguments& arguments) {
       throw Failure("field \"" + name + "\": " + failure.what());
     }
   }
-  const std::string& output = arguments.Operands()[2];
-  if (!host.Save(output)) throw Failure(output + ": cannot be written");
+  WriteOutput(arguments.Operands()[2], [&](const std::string& path) { return host.Save(path); });
 }
 
 }  // namespace host

@@ -347,11 +347,7 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
 
 void RunLayout(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
-  const std::string_view range = arguments.Operands()[1];
-  const size_t dash = range.find('-', 1);
-  const int first = opened.PageIndex(range.substr(0, dash));
-  const int last = dash == range.npos ? first : opened.PageIndex(range.substr(dash + 1));
-  if (last < first) throw Failure("LAST comes before PAGE");
+  const auto [first, last] = opened.Pages(arguments.Operands()[1]);
 
   layout::DocumentMemory memory = layout::DocumentMemory::WithAllStores();
   CJXQPDF_OCContext optional_content(opened.Document());

@@ -1,7 +1,5 @@
 #include "host/command_line/opened_document.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -9,6 +7,7 @@
 #include <map>
 
 #include "base/file_stream.h"
+#include "host/command_line/password_prompt.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/objects/document.h"
 
@@ -33,13 +32,8 @@ const std::string& ReadPasswordFile(const std::string& path) {
   return known[path] = std::move(password);
 }
 
-bool AskTerminalForPassword(const std::string& path, std::string& password) {
-  if (!isatty(STDIN_FILENO) || !isatty(STDERR_FILENO)) return false;
-  char* const typed = getpass(("Password for " + path + ": ").c_str());
-  if (!typed) return false;
-  password = typed;
-  explicit_bzero(typed, password.size());
-  return true;
+std::optional<std::string> AskForPasswordOf(const std::string& path) {
+  return AskForPassword("Password for " + path + ": ");
 }
 
 const char* Explain(ParseStatus status, const pdf::Credentials& credentials) {
@@ -80,8 +74,11 @@ OpenedDocument::OpenedDocument(const std::string& path, const Arguments& argumen
   ParseStatus status = parser_->StartParse(file);
   const bool password_may_help =
       status == (has_certificate ? ParseStatus::WrongCertificate : ParseStatus::WrongPassword);
-  if (password_may_help && !password_file && AskTerminalForPassword(path, password)) {
-    status = parser_->StartParse(file);
+  if (password_may_help && !password_file) {
+    if (const std::optional<std::string> typed = AskForPasswordOf(path)) {
+      password = *typed;
+      status = parser_->StartParse(file);
+    }
   }
   if (status != ParseStatus::Success) throw Failure(path + ": " + Explain(status, credentials));
 }
@@ -90,19 +87,31 @@ OpenedDocument::~OpenedDocument() = default;
 
 CJXQPDF_Document& OpenedDocument::Document() const { return *parser_->GetDocument(); }
 
+int OpenedDocument::IndexOf(std::string_view word, std::string_view what, int count) const {
+  const int number = ParseCount(word, what);
+  if (number <= count) return number - 1;
+  throw Failure(path_ + ": no page " + std::to_string(number) + "; it has " + std::to_string(count));
+}
+
 int OpenedDocument::PageIndex(std::string_view operand) const {
-  const int index = PageIndex(operand, Document().GetPageCount());
+  const int index = IndexOf(operand, "PAGE", Document().GetPageCount());
   FailIfLost(index);
   return index;
 }
 
-int OpenedDocument::PageIndex(std::string_view operand, int count) const {
-  const int number = ParseCount(operand, "PAGE");
-  if (number < 1 || number > count) {
-    throw Failure(path_ + ": no page " + std::to_string(number) + "; it has " + std::to_string(count) +
-                  ", counted from 1");
-  }
-  return number - 1;
+PageRange OpenedDocument::Pages(std::string_view operand) const {
+  const PageRange pages = Pages(operand, Document().GetPageCount());
+  FailIfLost(pages.first);
+  FailIfLost(pages.last);
+  return pages;
+}
+
+PageRange OpenedDocument::Pages(std::string_view operand, int count) const {
+  const size_t dash = operand.find('-', 1);
+  const int first = IndexOf(operand.substr(0, dash), "PAGE", count);
+  const int last = dash == operand.npos ? first : IndexOf(operand.substr(dash + 1), "LAST", count);
+  if (last < first) throw Failure("LAST comes before PAGE");
+  return {first, last};
 }
 
 void OpenedDocument::FailIfLost(int index) const {
@@ -123,8 +132,7 @@ void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) con
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {
   if (const std::optional<std::string> file = arguments.Value("--password-file"))
     return ReadPasswordFile(*file);
-  std::string password;
-  return AskTerminalForPassword(path, password) ? std::optional(std::move(password)) : std::nullopt;
+  return AskForPasswordOf(path);
 }
 
 }  // namespace host

@@ -12,6 +12,11 @@ class CJXQPDF_Parser;
 
 namespace host {
 
+// Pages counted from 0, the last one included.
+struct PageRange {
+  int first, last;
+};
+
 // The document that a verb works on. It heeds "--password-file F" and "--certificate P12" where the verb
 // declares them, and asks the terminal for a password that is needed and not given. Whatever goes wrong is
 // a Failure that names the file.
@@ -25,8 +30,10 @@ class OpenedDocument {
 
   // The index, from 0, of the page that a PAGE operand names; Document().GetPage gives a dictionary for it.
   int PageIndex(std::string_view operand) const;
+  // The same for PAGE[-LAST], with dictionaries for the first and the last.
+  PageRange Pages(std::string_view operand) const;
   // The same among so many pages, which the file need not have.
-  int PageIndex(std::string_view operand, int page_count) const;
+  PageRange Pages(std::string_view operand, int page_count) const;
   void FailIfLost(int page_index) const;
 
   // To be called when all is printed or written: a Failure if a limit on hostile files has left part of these
@@ -34,6 +41,8 @@ class OpenedDocument {
   void FailIfIncomplete(std::span<const int> incomplete_pages) const;
 
  private:
+  int IndexOf(std::string_view number, std::string_view what, int page_count) const;
+
   std::string path_;
   std::unique_ptr<CJXQPDF_Parser> parser_;
 };

@@ -54,6 +54,7 @@
 #include "host/command_line/event_reader.h"
 #include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/output_file.h"
 #include "host/command_line/page_edit_events.h"
 #include "host/command_line/png_writer.h"
 #include "host/command_line/script_permission.h"
@@ -69,7 +70,7 @@
 namespace host {
 namespace {
 
-void PrintCall(const HostCall& call) {
+void PrintCall(const HostCall& call, std::FILE* file) {
   std::string line = "{\"host\": \"" + std::string(call.what) + "\"";
   if (call.page >= 0) line += JsonField("page", std::to_string(call.page + 1));
   if (call.box) line += JsonField("box", JsonBox(*call.box));
@@ -81,7 +82,7 @@ void PrintCall(const HostCall& call) {
     items += (items.empty() ? "" : ", ") + JsonString(item.label);
   }
   if (!items.empty()) line += JsonField("items", "[" + items + "]");
-  std::puts((line + "}").c_str());
+  std::fputs((line + "}\n").c_str(), file);
 }
 
 // ---- Reading an event ----
@@ -436,14 +437,15 @@ std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
 
 void RunPlay(const Arguments& arguments) {
   const OpenedDocument opened(arguments.Operands()[0], arguments);
-  ScriptedHost host(opened.Document(), PrintCall);
+  const std::string& output = arguments.Operands()[2];
+  std::FILE* const calls = output == "-" ? stderr : stdout;
+  ScriptedHost host(opened.Document(), [&](const HostCall& call) { PrintCall(call, calls); });
   host.write_png = PngAsBase64;
   host.document_path = CJXQ_WideString::FromUTF8(std::filesystem::absolute(arguments.Operands()[0]).string());
   AllowScripts(host);
   host.OpenDocument();
   for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
-  const std::string& output = arguments.Operands()[2];
-  if (!host.Save(output)) throw Failure(output + ": cannot be written");
+  WriteOutput(output, [&](const std::string& path) { return host.Save(path); });
 }
 
 }  // namespace host

@@ -1,8 +1,12 @@
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
+#include <optional>
 
 #include "graphics/bitmap/bitmap.h"
 #include "host/command_line/opened_document.h"
+#include "host/command_line/output_file.h"
 #include "host/command_line/png_writer.h"
 #include "host/command_line/shown_pages.h"
 #include "host/command_line/verbs.h"
@@ -18,6 +22,8 @@
 namespace host {
 namespace {
 
+constexpr std::string_view kEnding = ".png";
+
 int PixelsFor(float points, float scale) {
   constexpr float kRoundingNoise = 0.001f;
   return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
@@ -28,20 +34,24 @@ CJXQ_Matrix PageToPicture(const CJXQPDF_Page& page, float scale) {
   return page.GetPageMatrix() * CJXQ_Matrix{scale, 0, 0, -scale, 0, page.GetPageHeight() * scale};
 }
 
-}  // namespace
+// Of several pages each has its own file: page.png becomes page-08.png, page-09.png, page-10.png.
+std::string NameFor(int index, const PageRange& pages, const std::string& output) {
+  if (pages.first == pages.last) return output;
+  const std::string number = std::to_string(index + 1);
+  const std::string padding(std::to_string(pages.last + 1).size() - number.size(), '0');
+  return output.substr(0, output.size() - kEnding.size()) + "-" + padding + number + std::string(kEnding);
+}
 
-void RunRender(const Arguments& arguments) {
-  const std::vector<std::string>& operands = arguments.Operands();
-  const float scale = ParsePositive(operands[2], "SCALE");
-  std::error_code missing;
-  if (std::filesystem::equivalent(operands[0], operands[3], missing))
-    throw Failure(operands[3] + ": is the document itself, and would be lost");
-  const OpenedDocument opened(operands[0], arguments);
-  CJXQPDF_Document& document = opened.Document();
+void WritePicture(CJXQ_DIBitmap picture, const std::string& output) {
+  WriteOutput(output, [&](const std::string& path) {
+    errno = 0;
+    if (WritePng(std::move(picture), path)) return true;
+    throw Failure("cannot write " + path + (errno != 0 ? std::string(": ") + std::strerror(errno) : ""));
+  });
+}
 
-  ShownPages pages(opened);
-  const int index = pages.PageIndex(operands[1]);
-  CJXQPDF_Page& page = *pages.Load(index);
+// False if a limit on hostile files has left out part of the page.
+bool RenderPage(CJXQPDF_Document& document, CJXQPDF_Page& page, float scale, const std::string& output) {
   CJXQ_DIBitmap picture;
   if (!picture.Create(PixelsFor(page.GetPageWidth(), scale), PixelsFor(page.GetPageHeight(), scale),
                       DIB_Rgb32)) {
@@ -61,8 +71,39 @@ void RunRender(const Arguments& arguments) {
   AnnotListDisplay(annotations, context, {.user_matrix = PageToPicture(page, scale), .options = &options});
   context.RenderIntoBitmap(picture, nullptr, &options);
 
-  if (!WritePng(std::move(picture), operands[3])) throw Failure("cannot write " + operands[3]);
-  if (context.HasLostContent()) opened.FailIfIncomplete({&index, 1});
+  WritePicture(std::move(picture), output);
+  return !context.HasLostContent();
+}
+
+}  // namespace
+
+void RunRender(const Arguments& arguments) {
+  const std::vector<std::string>& operands = arguments.Operands();
+  const std::string& output = operands[3];
+  const float scale = ParsePositive(operands[2], "SCALE");
+  if (output != "-" && !output.ends_with(kEnding))
+    throw Failure(output + ": the picture is a PNG, so its name must end in .png");
+  const OpenedDocument opened(operands[0], arguments);
+
+  ShownPages pages(opened);
+  const PageRange range = pages.Pages(operands[1]);
+  if (output == "-" && range.first != range.last) throw Failure("standard output takes one page only");
+  std::vector<int> incomplete_pages;
+  std::optional<int> lost_page;
+  for (int index = range.first; index <= range.last; ++index) {
+    const std::string name = NameFor(index, range, output);
+    std::error_code missing;
+    if (std::filesystem::equivalent(operands[0], name, missing))
+      throw Failure(name + ": is the document itself, and would be lost");
+    CJXQPDF_Page* const page = pages.Load(index);
+    if (!page) {
+      lost_page = lost_page.value_or(index);
+    } else if (!RenderPage(opened.Document(), *page, scale, name)) {
+      incomplete_pages.push_back(index);
+    }
+  }
+  if (lost_page) opened.FailIfLost(*lost_page);
+  opened.FailIfIncomplete(incomplete_pages);
 }
 
 }  // namespace host

@@ -33,15 +33,29 @@ TEST(RenderVerb, WritesTheCroppedAndTurnedPageOrNothing) {
   const std::string document = folder.Path("in.pdf"), before = test::ReadFile(document);
   const std::string link = folder.Path("link.png");
   std::filesystem::create_symlink("in.pdf", link);
-  for (const std::string& output : {document, link}) {
+  for (const std::string& output : {document, link, folder.Path("picture.jpg")}) {
     EXPECT_EQ(test::RunCommand(program + " render " + document + " 1 1 " + output + " 2>&1").status, 1);
     EXPECT_EQ(test::ReadFile(document), before);
   }
+  EXPECT_FALSE(std::filesystem::exists(folder.Path("picture.jpg")));
 
   ASSERT_EQ(render("2 2").status, 0);  // rows longer than a stored block
   const auto wide = LoadBitmapFromFile(out);
   ASSERT_TRUE(wide);
   EXPECT_TRUE(test::Shows(*wide, {23999, 0, 0x0000FF}));
+}
+
+TEST(RenderVerb, SeveralPagesGetNumberedFilesAndAPipeGetsOne) {
+  const test::ScratchFolder folder;
+  test::PdfBuilder pdf;
+  for (int page = 0; page < 10; ++page) pdf.AddPage("", "/MediaBox[0 0 9 9]");
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  const auto run = [&](const std::string& rest) {
+    return test::RunCommand("cd " + folder.Path("") + "; " + test::BuiltFile("pdfhost") + " render in.pdf " +
+                            rest);
+  };
+  EXPECT_EQ(run("9-10 1 page.png && echo *.png").output, "page-09.png page-10.png\n");
+  EXPECT_EQ(run("10 1 - | cmp - page-10.png && echo same").output, "same\n");
 }
 
 }  // namespace

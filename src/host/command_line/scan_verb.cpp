@@ -34,6 +34,14 @@ class HostDocument final : public IHostDocument {
     pdf::OpenResult result = document_.OpenFile(path_);
     if (result == pdf::OpenResult::Failed && errno != 0)
       throw Failure(path_ + ": cannot be opened: " + std::strerror(errno));
+    if (result == pdf::OpenResult::NeedsCertificate) {
+      if (const std::optional<std::string> certificate = arguments.Value("--certificate")) {
+        const std::string password = ObtainPassword(*certificate, arguments).value_or("");
+        result = document_.OpenWithCertificate({.path = *certificate, .password = password});
+        if (result == pdf::OpenResult::NeedsCertificate)
+          throw Failure(path_ + ": the certificate does not open it, or the certificate's password is wrong");
+      }
+    }
     if (result == pdf::OpenResult::NeedsPassword) {
       const std::optional<std::string> password = ObtainPassword(path_, arguments);
       if (!password) throw Failure(path_ + ": needs a password (--password-file)");
@@ -137,8 +145,7 @@ orientation::ScanResult ScanFile(const LoadedModule& module, int max_hits, Repor
       },
       [&](int page, int page_count) {
         report.ShowProgress(page, page_count);
-        // The module forgets a Cancel that came while it was opening the file.
-        if (report.hits() >= max_hits || interrupt.Happened()) module.manager().Cancel();
+        if (report.hits() >= max_hits) module.manager().Cancel();
       });
 }
 
@@ -184,7 +191,6 @@ void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
 void RunScan(const Arguments& arguments) {
   const std::optional<std::string> limit = arguments.Value("--max-hits");
   const int max_hits = limit ? ParseCount(*limit, "--max-hits") : std::numeric_limits<int>::max();
-  if (max_hits == 0) throw Failure("--max-hits must be 1 or more");
 
   const std::vector<std::string>& paths = arguments.Operands();
   size_t failures = 0;

@@ -24,10 +24,8 @@ int ShownPages::CountPages() const {
   return form_ ? form_->GetLayout().GetPageCount() : opened_.Document().GetPageCount();
 }
 
-int ShownPages::PageIndex(std::string_view operand) const {
-  const int index = opened_.PageIndex(operand, CountPages());
-  if (!form_) opened_.FailIfLost(index);
-  return index;
+PageRange ShownPages::Pages(std::string_view operand) const {
+  return form_ ? opened_.Pages(operand, CountPages()) : opened_.Pages(operand);
 }
 
 CJXQPDF_Page* ShownPages::Load(int index, bool create_render_cache) {

@@ -23,8 +23,8 @@ class ShownPages {
   ~ShownPages();
 
   int CountPages() const;
-  // See OpenedDocument::PageIndex.
-  int PageIndex(std::string_view operand) const;
+  // See OpenedDocument::Pages.
+  PageRange Pages(std::string_view operand) const;
   // Lasts until the next one is loaded. Null if the file lacks the page.
   CJXQPDF_Page* Load(int index, bool create_render_cache = true);
 

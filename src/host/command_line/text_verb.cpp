@@ -8,6 +8,7 @@
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -20,6 +21,7 @@ namespace {
 // Filled-in fields and notes are read where they show. Only this copy of the page gets them.
 void AddAppearances(CJXQPDF_Page& page) {
   CJXQPDF_AnnotList list(page);
+  pdf::StandardAppearances().ShowMissingAppearances(list);
   AnnotListForEachShown(list, {}, [&](CJXQPDF_Annot& annot) {
     const auto [form, matrix] =
         AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
@@ -56,13 +58,12 @@ void RunText(const Arguments& arguments) {
     CJXQPDF_Page* const page = pages.Load(index, /*create_render_cache=*/false);
     if (page) Print(PageText(*page, index, incomplete_pages));
   };
-  if (arguments.Operands().size() > 1) {
-    print_page(pages.PageIndex(arguments.Operands()[1]));
-  } else {
-    for (int index = 0; index < pages.CountPages(); ++index) {
-      print_page(index);
-      Print("\f");
-    }
+  const bool has_range = arguments.Operands().size() > 1;
+  const auto [first, last] =
+      has_range ? pages.Pages(arguments.Operands()[1]) : PageRange{0, pages.CountPages() - 1};
+  for (int index = first; index <= last; ++index) {
+    print_page(index);
+    if (!has_range || last > first) Print("\f");
   }
   opened.FailIfIncomplete(incomplete_pages);
 }

@@ -11,18 +11,28 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   test::PdfBuilder pdf;
   const std::string value = pdf.AddStream("/BBox[0 0 50 12]" + resources, "BT /F 10 Tf 0 2 Td (Joe) Tj ET");
   const std::string field = "/Subtype/Widget/AP<</N " + value + ">>";
+  const std::string without_look =
+      pdf.Add("<</Subtype/Widget/FT/Tx/T(age)/V(42)/DA(/Helv 10 Tf)/Rect[120 146 160 162]>>");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + without_look + "]>>");
   pdf.AddPage("BT /F 10 Tf 12 TL 20 150 Td (hy-) Tj (phen) ' (\\341) ' ET", resources);
   pdf.AddPage("BT /F 10 Tf 20 150 Td (Name:) Tj ET", resources + "/Annots[<</Rect[56 148 106 160]" + field +
-                                                         ">> <</F 2/Rect[0 0 50 12]" + field + ">>]");
+                                                         ">> <</F 2/Rect[0 0 50 12]" + field + ">> " +
+                                                         without_look + "]");
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
   const std::string command = test::BuiltFile("pdfhost") + " text " + folder.Path("in.pdf");
 
-  EXPECT_EQ(test::RunCommand(command + " 2").output, "Name: Joe\n");
-  for (const char* page : {"0", "3"}) {
-    EXPECT_THAT(test::RunCommand(command + " " + page + " 2>&1").output,
-                testing::EndsWith(std::string(": no page ") + page + "; it has 2, counted from 1\n"));
-  }
-  EXPECT_EQ(test::RunCommand(command).output, "hyphen\nÆ\n\fName: Joe\n\f");
+  EXPECT_EQ(test::RunCommand(command + " 2").output, "Name: Joe 42\n");
+  const std::pair<const char*, const char*> wrong[] = {
+      {"0", "PAGE must be a whole number from 1 up, not \"0\"\n"},
+      {"3", ": no page 3; it has 2\n"},
+      {"2-", "LAST must be a whole number from 1 up, not \"\"\n"},
+      {"2-1", "LAST comes before PAGE\n"},
+  };
+  for (const auto& [pages, message] : wrong)
+    EXPECT_THAT(test::RunCommand(command + " " + pages + " 2>&1").output, testing::EndsWith(message))
+        << pages;
+  EXPECT_EQ(test::RunCommand(command).output, "hyphen\nÆ\n\fName: Joe 42\n\f");
+  EXPECT_EQ(test::RunCommand(command + " 1-2").output, test::RunCommand(command).output);
 }
 
 }  // namespace

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace host {
+
+// Has `write` make the file that a verb was asked for; it returns false if it can't. "-" is standard output,
+// which gets the file once it is complete. Throws a Failure that names the file.
+void WriteOutput(const std::string& path, const std::function<bool(const std::string& path)>& write);
+
+}  // namespace host
