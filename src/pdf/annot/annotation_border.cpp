@@ -7,6 +7,7 @@
 #include "graphics/device/render_device.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/core/objects/device_color.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/colour/colour_space.h"
 #include "pdf/page/form.h"
@@ -17,12 +18,13 @@
 namespace {
 
 constexpr float kDefaultDash = 3;
+constexpr pdf::Argb kOpaqueBlack = 0xFF000000;
 
 struct Border {
   CJXQ_StrokeStyleData stroke;
   bool is_underline = false;
   bool has_only_tiny_dashes = false;  // in a "Border" array, none reaches one unit
-  pdf::Rgb8 colour;
+  pdf::Argb colour = kOpaqueBlack;
 };
 
 std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
@@ -31,14 +33,6 @@ std::vector<float> DashesOf(const CJXQPDF_Array* pattern) {
   for (const pdf::ObjectPtr& length : *pattern) dashes.push_back(std::max(length->GetNumber(), 0.0F));
   if (dashes.size() % 2 != 0) dashes.push_back(dashes.back());
   return dashes;
-}
-
-pdf::Rgb8 ColourOf(const CJXQPDF_Array* components) {
-  if (!components) return {};
-  const auto channel = [&](size_t index) {
-    return static_cast<uint8_t>(std::clamp(base::ToIntClamped(components->GetNumberAt(index) * 255), 0, 255));
-  };
-  return {channel(0), channel(1), channel(2)};
 }
 
 std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
@@ -63,8 +57,9 @@ std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
     }
   }
   if (!(border.stroke.line_width > 0)) return std::nullopt;
-  border.colour = ColourOf(dictionary.GetArrayFor("C"));
-  return border;
+  if (const CJXQPDF_Array* colour = dictionary.GetArrayFor("C"))
+    border.colour = ColorToArgb(pdf::ReadDeviceColor(colour));
+  return border.colour != 0 ? std::optional(border) : std::nullopt;
 }
 
 // An underline lies on the edge that is lowest when the page is turned clockwise by `quarter_turns`.
@@ -95,9 +90,9 @@ void AnnotDrawBorder(const CJXQPDF_Annot& annot, CJXQ_RenderDevice& device, cons
   const std::optional<Border> border = ReadBorder(annot, printing, options);
   if (!border || border->has_only_tiny_dashes) return;
 
-  pdf::Argb colour = 0xFF000000 | border->colour.AsRgbWord();
+  pdf::Argb colour = border->colour;
   const CJXQPDF_RenderOptions* scheme = device.render_options();
-  if (scheme && scheme->ColorScheme == CJXQPDF_ColorScheme::Gray) colour = scheme->TranslateColor(colour);
+  if (scheme) colour = scheme->TranslateColor(colour);
   const bool follows_page = annot.GetPage() && AnnotGetSubtype(annot) == "Link";
   const CJXQ_PathData outline = OutlineOf(annot, *border, follows_page ? annot.GetPage()->GetRotation() : 0);
   device.DrawPath(outline, &user_matrix, &border->stroke, colour, colour,
@@ -116,9 +111,9 @@ std::shared_ptr<CJXQPDF_Form> AnnotGetBorderForm(CJXQPDF_Annot& annot, bool prin
   path->path.Emplace(OutlineOf(annot, *border, 0));
   path->stroke = true;
   path->stroke_style.Emplace(border->stroke);
-  const auto [red, green, blue] = border->colour;
+  const auto channel = [&](int shift) { return static_cast<float>(border->colour >> shift & 0xFF) / 255.0f; };
   path->colour_state.SetStrokeColor(GetStockColorSpace(ColorSpaceFamily::DeviceRGB),
-                                    std::array{red / 255.0F, green / 255.0F, blue / 255.0F});
+                                    std::array{channel(16), channel(8), channel(0)});
   path->CalcBoundingBox();
 
   form = std::make_shared<CJXQPDF_Form>(

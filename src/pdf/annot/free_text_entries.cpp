@@ -40,9 +40,11 @@ void SetCalloutPoint(CJXQPDF_Annot& annot, size_t index, CJXQ_PointF point) {
 }  // namespace
 
 std::optional<AnnotColor> AnnotGetColor(const CJXQPDF_Annot& annot) {
-  const CJXQPDF_Array* color = AnnotIsFreeTextOrCallout(annot) ? annot.GetDict().GetArrayFor("C") : nullptr;
-  if (!color || color->size() != 3) return std::nullopt;
-  return AnnotColor{color->GetNumberAt(0), color->GetNumberAt(1), color->GetNumberAt(2)};
+  if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
+  const pdf::DeviceColor color = pdf::ReadDeviceColor(annot.GetDict().GetArrayFor("C"));
+  if (color.type == DAColorType::None) return std::nullopt;
+  const auto& [red, green, blue, unused] = ConvertColorType(color, DAColorType::Rgb).components;
+  return AnnotColor{red, green, blue};
 }
 
 void AnnotSetColor(CJXQPDF_Annot& annot, std::optional<AnnotColor> color) {

@@ -5,10 +5,9 @@
 
 #include "pdf/annot/annotation.h"
 #include "pdf/annot/annotation_entries.h"
+#include "pdf/core/objects/device_color.h"
 
 namespace {
-
-constexpr size_t kMostColourants = 4;
 
 // Readers reject a pattern in which nothing is long.
 void WriteBorderDashes(pdf::ContentText& content, const CJXQPDF_Dictionary& annotation) {
@@ -46,10 +45,8 @@ float OpacityOf(const CJXQPDF_Annot& annot) {
 }
 
 std::vector<float> ColourOf(const CJXQPDF_Annot& annot, std::string_view key) {
-  const CJXQPDF_Array* const components = annot.GetDict().GetArrayFor(key);
-  std::vector<float> colour(components ? std::min(components->size(), kMostColourants) : 0);
-  for (size_t i = 0; i < colour.size(); ++i) colour[i] = components->GetNumberAt(i);
-  return colour;
+  const DeviceColor color = ReadDeviceColor(annot.GetDict().GetArrayFor(key));
+  return {ComponentsOf(color).begin(), ComponentsOf(color).end()};
 }
 
 std::vector<CJXQ_PointF> PointsOf(const CJXQPDF_Array* coordinates) {

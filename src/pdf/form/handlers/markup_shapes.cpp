@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "pdf/core/objects/device_color.h"
 #include "pdf/core/objects/object.h"
-#include "pdf/form/appearance/widget_colour.h"
 
 namespace pdf {
 namespace {
@@ -13,13 +13,8 @@ namespace {
 constexpr size_t kNumbersPerQuad = 8;
 
 uint32_t ColourOfEntry(const CJXQPDF_Dictionary& annotation, std::string_view key, float opacity) {
-  const CJXQPDF_Array* const components = annotation.GetArrayFor(key);
-  const size_t count = components ? components->size() : 0;
-  if (count != 1 && count != 3 && count != 4) return 0;
-  CPWL_Color colour{count == 1 ? DAColorType::Gray : count == 3 ? DAColorType::Rgb : DAColorType::Cmyk};
-  for (size_t i = 0; i < count; ++i)
-    colour.components[i] = std::clamp(components->GetNumberAt(i), 0.0f, 1.0f);
-  return ColorToArgb(colour, static_cast<uint8_t>(std::clamp(opacity, 0.0f, 1.0f) * 255));
+  return ColorToArgb(ReadDeviceColor(annotation.GetArrayFor(key)),
+                     static_cast<uint8_t>(std::clamp(opacity, 0.0f, 1.0f) * 255));
 }
 
 CJXQ_StrokeStyleData LineOf(const CJXQPDF_Dictionary& annotation) {

@@ -2,13 +2,11 @@
 
 // The "DA" of a form, field or free text: a scrap of content such as "/Helv 12 Tf 0 g".
 
-#include <array>
 #include <cstdint>
 #include <string_view>
 
 #include "base/byte_string.h"
-
-enum class DAColorType { None = 0, Gray = 1, Rgb = 2, Cmyk = 3 };
+#include "pdf/core/objects/device_color.h"
 
 struct DAComponentMask {
   static constexpr unsigned kFont = 1;
@@ -27,10 +25,7 @@ struct DAFont {
   float size = 0;
 };
 
-struct DAColor {
-  DAColorType type = DAColorType::None;
-  std::array<float, 4> components{};
-};
+using DAColor = DeviceColor;
 
 }  // namespace pdf
 

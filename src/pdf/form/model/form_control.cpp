@@ -74,37 +74,11 @@ int CJXQPDF_WidgetCharacteristics::GetTextPosition() const {
 }
 
 pdf::DAColor CJXQPDF_WidgetCharacteristics::GetColor(std::string_view key) const {
-  const CJXQPDF_Array* const array = dictionary_ ? dictionary_->GetArrayFor(key) : nullptr;
-  pdf::DAColor color;
-  if (!array) return color;
-  color.type = array->size() == 1   ? DAColorType::Gray
-               : array->size() == 3 ? DAColorType::Rgb
-               : array->size() == 4 ? DAColorType::Cmyk
-                                    : DAColorType::None;
-  if (color.type == DAColorType::None) return color;
-  for (size_t i = 0; i < array->size(); ++i) color.components[i] = array->GetNumberAt(i);
-  return color;
+  return pdf::ReadDeviceColor(dictionary_ ? dictionary_->GetArrayFor(key) : nullptr);
 }
 
 uint32_t CJXQPDF_WidgetCharacteristics::WidgetCharacteristicsGetColor(std::string_view key) const {
-  const auto [type, c] = GetColor(key);
-  const auto opaque = [](float red, float green, float blue) {
-    uint32_t argb = UINT8_MAX;
-    for (const float channel : {red, green, blue})
-      argb = argb << 8 | base::ToIntClamped(std::clamp(channel, 0.0f, 1.0f) * UINT8_MAX);
-    return argb;
-  };
-  switch (type) {
-    case DAColorType::Gray:
-      return opaque(c[0], c[0], c[0]);
-    case DAColorType::Rgb:
-      return opaque(c[0], c[1], c[2]);
-    case DAColorType::Cmyk:
-      return opaque(1 - (c[0] + c[3]), 1 - (c[1] + c[3]), 1 - (c[2] + c[3]));
-    case DAColorType::None:
-      break;
-  }
-  return 0;
+  return ColorToArgb(GetColor(key));
 }
 
 CJXQPDF_WidgetCharacteristics CJXQPDF_FormControl::GetCharacteristics() const {

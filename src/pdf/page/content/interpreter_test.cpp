@@ -36,6 +36,7 @@ TEST(PathOperators, BuildThePathsThatTheContentSpells) {
   const std::pair<const char*, const char*> cases[] = {
       {"10 10 m 20 20 m 30 30 l 5 5 m S", "m20,20 l30,30 S"},
       {"5 5 l S 0 0 m S 0 0 9 9 re n", ""},
+      {"5 5 m h S", "m5,5 l5,5h S"},  // a dot
       {"0 0 m 9 0 l 9 9 l s", "m0,0 l9,0 l9,9 l0,0h S"},
       {"0 0 m 9 0 l 0 0 l h F", "m0,0 l9,0 l0,0h f"},
       {"0 0 m 9 0 l 0 0 l b*", "m0,0 l9,0 l0,0 l0,0h f*S"},

@@ -98,9 +98,11 @@ void CJXQPDF_ContentInterpreter::Rectangle() { AddPathRect(operands_.GetPoint(2)
 void CJXQPDF_ContentInterpreter::ClosePath() {
   if (path_points_.empty()) return;
   const CJXQ_PointF gap = figure_start_ - current_point_;
-  if (std::abs(gap.x) > FLT_EPSILON || std::abs(gap.y) > FLT_EPSILON) {
+  // A closed lone point is a dot when stroked with round caps (ISO 32000-1, 8.5.3.2).
+  const bool is_dot = path_points_.back().kind == PointKind::Move;
+  if (is_dot || std::abs(gap.x) > FLT_EPSILON || std::abs(gap.y) > FLT_EPSILON) {
     AddPathPoint(figure_start_, PointKind::Line, /*close=*/true);
-  } else if (path_points_.back().kind != PointKind::Move) {
+  } else {
     path_points_.back().close = true;
   }
 }

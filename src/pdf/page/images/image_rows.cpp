@@ -60,6 +60,7 @@ std::vector<Argb> ImageRowConverter::ListColours() const {
   const int bits = SignificantBits(samples_.bits);
   std::vector<Argb> colours(size_t{1} << bits * samples_.component_count());
   ComponentScratch components(samples_.components.size());
+  Rgb8 colour;
   for (uint32_t index = 0; index < colours.size(); ++index) {
     bool keyed_out = samples_.has_colour_key;
     for (size_t i = 0; i < components.size(); ++i) {
@@ -67,7 +68,8 @@ std::vector<Argb> ImageRowConverter::ListColours() const {
       components[i] = samples_.components[i].Decode(sample);
       keyed_out = keyed_out && samples_.components[i].IsInKey(sample);
     }
-    const Rgb8 colour = ToRgb8(samples_.space->ComponentsToRGB(components).value_or(Rgb{}));
+    // An index above the highest colour stands for that one (ISO 32000-1, 8.6.6.3).
+    if (const std::optional<Rgb> known = samples_.space->ComponentsToRGB(components)) colour = ToRgb8(*known);
     colours[index] = WithAlpha(colour.AsRgbWord(), keyed_out ? 0 : 255);
   }
   return colours;

@@ -65,7 +65,7 @@ TEST_F(ImageTest, InterpretsSamples) {
       {rgb + "16", "10FF20FF30FF 400050006000", DIB_Rgb24, {0xFF102030, 0xFF405060}},
       {rgb + "8", "102030 4050", DIB_Rgb24, {0xFFFFFFFF, 0xFFFFFFFF}},
       {indexed + "1", "40", DIB_Pal1, {0xFF112233, 0xFF445566}},
-      {indexed + "2", "B0", DIB_Pal8, {0xFF778899, 0xFF000000}},
+      {indexed + "2", "B0", DIB_Pal8, {0xFF778899, 0xFF778899}},
       {indexed + "2/Decode[3 0]", "B0", DIB_Pal8, {0xFF445566, 0xFF112233}},
       {"/ColorSpace[/Lab<</Range[0 50 -50 0]>>]", "FF00FF 0000FF", DIB_Rgb24, {0xFFFFFFFF, 0xFF000000}},
       {"/ColorSpace[/DeviceN[/A/B/C]/RGB<</FunctionType 2/Domain[0 1 0 1 0 1]/N 1/C0[1]/C1[0]>>]",

@@ -21,9 +21,6 @@ class CJXQPDF_ImageRenderer {
   // True while there is more to do.
   bool Continue(IJXQ_Pause* pause);
 
-  // A star and a dashed frame, if the object's graphics state marks it as important.
-  void DrawEmphasisMark() const;
-
  private:
   enum class State { Done, Loading, Drawing };
 

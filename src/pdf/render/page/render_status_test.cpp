@@ -90,10 +90,10 @@ TEST(PageRendering, Clips) {
 TEST(PageRendering, BlendModes) {
   // (0.2, 0.6, 0.8) over (0.8, 0.4, 0.2), by the formulas of ISO 32000.
   const std::pair<string, uint32_t> modes[] = {
-      {"Normal", 0x3399CC},     {"Multiply", 0x293D29},   {"Screen", 0xD6C2D6},    {"Overlay", 0xAD7A52},
-      {"Darken", 0x336633},     {"ColorDodge", 0xFFFFFF}, {"ColorBurn", 0x000000}, {"HardLight", 0x5285AD},
-      {"SoftLight", 0xB47259},  {"Difference", 0x993399}, {"Exclusion", 0xAD85AD}, {"Hue", 0x2F95C8},
-      {"Saturation", 0xCC6633}, {"Color", 0x2F95C8},      {"Luminosity", 0xD06A37}};
+      {"Normal", 0x3399CC},    {"Multiply", 0x293D29},   {"Screen", 0xD6C2D6},     {"Overlay", 0xAD7A52},
+      {"Darken", 0x336633},    {"Lighten", 0xCC99CC},    {"ColorDodge", 0xFFFFFF}, {"ColorBurn", 0x000000},
+      {"HardLight", 0x5285AD}, {"SoftLight", 0xB47259},  {"Difference", 0x993399}, {"Exclusion", 0xAD85AD},
+      {"Hue", 0x2F95C8},       {"Saturation", 0xCC6633}, {"Color", 0x2F95C8},      {"Luminosity", 0xD06A37}};
   for (const auto& [mode, rgb] : modes) {
     Check({{mode,
             ".8 .4 .2 rg" + kFillPage + "/B gs .2 .6 .8 rg" + kFillPage,

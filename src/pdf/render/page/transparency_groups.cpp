@@ -39,7 +39,6 @@ struct GroupPlan {
 BlendType BlendOf(const CJXQPDF_PageObject& object, const CJXQPDF_RenderStatus& status) {
   const BlendType blend = object.general_state.GetBlendMode();
   const CJXQPDF_RenderOptions& options = status.options();
-  if (blend == BlendType::Lighten) return BlendType::Normal;
   // A highlighter would vanish on dark paper.
   if (blend == BlendType::Multiply && object.IsPath() &&
       options.ColorScheme == CJXQPDF_ColorScheme::MirroredLightness) {
