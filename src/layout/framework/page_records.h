@@ -2,9 +2,11 @@
 
 // What is remembered of a page after its job has ended, so that later pages can be compared with it.
 
+#include <array>
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -23,6 +25,8 @@ namespace layout {
 struct JXQDFLR_CrossPageBox {
   CJXQDFLR_Rect box;
   ElementKind kind = ElementKind::kNone;
+  std::optional<std::array<uint8_t, 20>> picture =
+      {};  // of a watermark's image: what it shows, see PictureDigest
 };
 
 // A line of a header or footer.
@@ -47,6 +51,7 @@ struct JXQDFLR_CrossPageParagraph {
   float font_size = 0;
   int weight = 0;
   float indent = 0;
+  float ragged = 0;  // how far lines above it end before the column does
   Argb colour = 0;
 };
 

@@ -11,6 +11,21 @@ float ScoreOfSizes(float difference) {
   return difference < 2.2f ? 0.05f : 0;
 }
 
+// In ragged text a line is full if the next word would not have fitted on it, or if it is as long as others.
+bool HasNoRoomForNextWord(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head, float size) {
+  constexpr float kWordGap = 0.15f, kSpace = 0.3f;
+  if (head.text.empty() || IsScriptGroupA(GetUnicodeCharScript(head.text[0]))) return false;
+  const bool goes_on =
+      !EndsParagraph(tail.text) || GetUnicodeCharFlags(head.text[0]) == base::CharClass::LowerLetter;
+  CJXQDFLR_RangeList words = head.char_ranges;
+  words.MergeCloserThan(kWordGap * size);
+  if (!goes_on || words.IsEmpty()) return false;
+  const bool runs_forwards =
+      std::fabs(words.Front().lo - head.line_start) <= std::fabs(words.Back().hi - head.line_start);
+  const float word = (runs_forwards ? words.Front() : words.Back()).Length();
+  return tail.end_indent < std::max(word + kSpace * size, tail.ragged + 1);
+}
+
 // Whether the column is full up to the break, and from its start behind it.
 float ScoreOfIndents(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head) {
   const float indents = tail.end_indent + head.start_indent;
@@ -20,6 +35,7 @@ float ScoreOfIndents(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& hea
         std::fabs(2 * head.font_start - head.start_indent) < 1 && EndsParagraph(tail.text);
     return is_new_item ? 0 : 0.1f;
   }
+  if (head.start_indent < 4 && HasNoRoomForNextWord(tail, head, size)) return 0.15f;
   return indents < 4 ? 0.15f : std::max(0.0f, (1 - indents / (2 * size)) * 0.15f);
 }
 

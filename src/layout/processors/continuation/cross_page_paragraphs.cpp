@@ -67,6 +67,7 @@ JXQDFLR_CrossPageParagraph Summarize(const CJXQDFLR_ParaLine& tail) {
           .font_size = tail.font_end,
           .weight = tail.last_weight,
           .indent = tail.end_indent,
+          .ragged = RaggednessAbove(tail),
           .colour = tail.last_colour};
 }
 

@@ -95,20 +95,11 @@ CJXQDFLR_Rect ContentBoxOf(const Element& line) {
   return box;
 }
 
-// The boxes of single lines below a group that stand on their own, which show how wide its column is.
-void UniteLoneLines(const Element& element, CJXQDFLR_Rect& column) {
-  if (!element.Is(StructureType::kGroup)) {
-    column.Union(BoxOf(element));
-    return;
-  }
-  for (const Element* child : Children(element)) {
-    if (child->Is(StructureType::kTable) || child->Is(StructureType::kFigure) ||
-        child->Is(StructureType::kColumnSet)) {
-      continue;
-    }
-    if (!child->IsLeaf() && child->GetContents().Count() == 1 && LinesIn(*child).size() == 1)
-      column.Union(BoxOf(*child));
-    if (child->Is(StructureType::kGroup)) UniteLoneLines(*child, column);
+// The blocks of text in a group show how wide its column is: a centred title alone does not.
+void UniteTextBlocks(const Element& group, CJXQDFLR_Rect& column) {
+  for (const Element* child : Children(group)) {
+    if (child->Is(StructureType::kSection)) column.Union(BoxOf(*child));
+    if (child->Is(StructureType::kGroup)) UniteTextBlocks(*child, column);
   }
 }
 
@@ -153,7 +144,7 @@ std::vector<CJXQDFLR_Rect> LargePicturesBeside(const Element& section, float lea
 // Beside a picture the column is narrower: an indent counts from the picture on.
 void CorrectIndentsBesidePictures(const Element& section, const CJXQDFLR_Rect& column,
                                   CJXQDFLR_ParaLine& line) {
-  const StructureList lines = LinesIn(section);
+  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
   if (lines.size() < 2) return;
   const ReadingFrame frame = line.Frame();
   const LineSpacing spacing = MeanSpacing(lines, ReadingFrame(section.GetOrientation()));
@@ -220,7 +211,8 @@ CJXQDFLR_ParaLine::CJXQDFLR_ParaLine(const JXQDFLR_CrossPageParagraph& summary)
       font_end(summary.font_size),
       last_weight(summary.weight),
       last_colour(summary.colour),
-      end_indent(summary.indent) {}
+      end_indent(summary.indent),
+      ragged(summary.ragged) {}
 
 CJXQDFLR_ParaLineArray::CJXQDFLR_ParaLineArray(Element& paragraph) : element(paragraph) {
   if (!FindAncestor(paragraph, StructureType::kSection)) return;
@@ -286,15 +278,33 @@ CJXQDFLR_Rect GetLineColumnRect(const Element& line) {
   const Element* section = FindAncestor(line, StructureType::kSection);
   if (!section) return {};
   CJXQDFLR_Rect column = BoxOf(*section);
-  if (LinesIn(*section).size() >= 4) return column;
+  if (CollectChildrenOfKind(*section, StructureType::kLine).size() >= 4) return column;
   const Element* below = section;
   const Element* above = section->GetOwner();
   for (; above; below = above, above = above->GetOwner()) {
     if (ChildrenHaveNoSpan(*above, SpanAxis::kRows) || HasOverlappingSibling(*above, *below)) return column;
     if (above->GetOwner() && !above->GetOwner()->Is(StructureType::kGroup)) break;
   }
-  if (above && above->Is(StructureType::kGroup)) UniteLoneLines(*above, column);
+  // Blocks may also stand directly on the page.
+  if (!above && below->Is(StructureType::kRoot)) above = below;
+  if (above && (above->Is(StructureType::kGroup) || above->Is(StructureType::kRoot)))
+    UniteTextBlocks(*above, column);
   return column;
+}
+
+float RaggednessAbove(const CJXQDFLR_ParaLine& line) {
+  constexpr float kLongWord = 6;  // in type sizes
+  const Element* section = SectionOf(*line.element);
+  const CJXQDFLR_Rect column = GetLineColumnRect(*line.element);
+  if (!section || !column.HasArea()) return 0;
+  const ReadingFrame frame = line.Frame();
+  float ragged = 0;
+  for (const Element* paragraph : Children(*section)) {
+    const StructureList lines = LinesIn(*paragraph);
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+      ragged = std::max(ragged, frame.Inset(BoxOf(*lines[i]), column, kLineEnd));
+  }
+  return std::min(ragged, kLongWord * line.font_end);
 }
 
 Element* SectionOf(const Element& element) {

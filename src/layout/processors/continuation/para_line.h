@@ -34,6 +34,7 @@ struct CJXQDFLR_ParaLine {
   // Where its content begins and ends, and how far that lies inside its column.
   float line_start = kNaN, line_end = kNaN;
   float start_indent = kNaN, end_indent = kNaN;
+  float ragged = 0;  // of a tail on an earlier page: how far the lines above it end inside the column
 };
 
 struct CJXQDFLR_ParaLineArray {
@@ -59,6 +60,9 @@ CJXQ_WideString TextOfLine(const CJXQDFLR_StructureElement& line);
 CJXQDFLR_RangeList BuildLineCharRanges(const CJXQDFLR_StructureElement& line);
 // The null box for a line in no section.
 CJXQDFLR_Rect GetLineColumnRect(const CJXQDFLR_StructureElement& line);
+
+// How far the full lines of its section end before the column does; 0 in justified text.
+float RaggednessAbove(const CJXQDFLR_ParaLine& line);
 
 // The nearest section, the element itself included; null without one.
 CJXQDFLR_StructureElement* SectionOf(const CJXQDFLR_StructureElement& element);

@@ -168,6 +168,23 @@ bool IsOnlyRule(const ElementList& selection) {
   return selection.size() == 1 && selection[0]->IsPath() && BoxOf(*selection[0]).IsRuleLike();
 }
 
+// A page of one line has no head, whatever the last page said.
+bool IsAllContent(const ElementList& selection, const PageFrame& page) {
+  return selection.size() == CollectPageContentElements(page.root, SetAside::kLeftOut).size();
+}
+
+// Part of a grid or a table.
+bool HasSidesBelow(const CJXQDFLR_ContentElement& rule, const PageFrame& page) {
+  constexpr float kLeastHeight = 5;
+  const CJXQDFLR_Rect box = BoxOf(rule).Inflated(1, 1);
+  return std::ranges::any_of(
+      CollectPageContentElements(page.root, SetAside::kLeftOut), [&](const auto* element) {
+        const CJXQDFLR_Rect other = BoxOf(*element);
+        return element->IsPath() && other.IsRuleLike() && other.Height() > other.Width() &&
+               other.Meets(box) && box.bottom - other.bottom > kLeastHeight;
+      });
+}
+
 // ---- Moving it
 
 // On landscape pages, text painted long after the header is only part of it if it is as large.
@@ -236,7 +253,8 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
   }
 
   const std::vector<Line> lines = MakeBandLines(GroupBandElementsIntoLines(candidates), BandLineText::kWhole);
-  BandTextMatch text = MatchBandText(page, band, lines, recorded.lines);
+  const BodyRows body(page, band);
+  BandTextMatch text = MatchBandText(page, band, lines, record, body);
   const BandGraphicsMatch graphics = MatchBandGraphics(page, band, candidates, recorded);
   const bool is_refused = text.verdict == TextVerdict::kNoRepeat || text.verdict == TextVerdict::kBodyText;
   if (band.IsHeader() && is_refused && graphics.kind == GraphicsKind::kPlain) return;
@@ -256,6 +274,13 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
       recorded.items.size() == 1 && selection.size() > 10 && recorded_box.IsRuleLike();
   const bool is_grid = text.verdict != TextVerdict::kRepeat && graphics.boundary > 0 &&
                        graphics.kind == GraphicsKind::kLongRule && IsRuleGrid(selection);
+  // A rule repeats with whatever stands above it. A heading there is the page's own.
+  const bool has_heading =
+      band.IsHeader() && std::ranges::any_of(lines, [&](const Line& line) {
+        return heights.ContainsValue(line.box.Vertical().Center()) && body.StandsOut(line) &&
+               !RepeatsRecordedLine(line, recorded.lines, page.PageIndex() - record.page_index);
+      });
+  if (has_heading || (band.IsHeader() && IsAllContent(selection, page))) return;
   if (IsOnlyRule(selection) || repeats_lone_rule || !CheckBandRuleLayout(selection, band) || is_grid) {
     return;
   }
@@ -287,11 +312,18 @@ void MatchRecurringHeaderRule(const PageFrame& page, const ElementList& candidat
   }
   if (recurring.empty()) return;
 
-  const float cut = BoxOf(recurring).top;
+  // Rules with words between them belong to a table, whose head stands there.
+  float cut = BoxOf(recurring).top;
+  for (const CJXQDFLR_ContentElement* rule : recurring) cut = std::min(cut, BoxOf(*rule).top);
   const bool has_content_above = std::ranges::any_of(candidates, [&](const CJXQDFLR_ContentElement* element) {
     return std::ranges::find(recurring, element) == recurring.end() && BoxOf(*element).top > cut;
   });
-  if (!has_content_above) MarkBandElements(page, recurring, Decoration::kHeader, records.front().page_index);
+  if (has_content_above ||
+      std::ranges::any_of(recurring, [&](const auto* rule) { return HasSidesBelow(*rule, page); })) {
+    return;
+  }
+  MarkBandElements(page, recurring, Decoration::kHeader, records.front().page_index);
+  NoteDecision(page.context, "a rule at the top that the last pages had");
 }
 
 }  // namespace layout

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/list_labels.h"
 #include "layout/framework/characters/numerals.h"
@@ -87,6 +88,14 @@ bool StandsWhereRecorded(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded
   return is_near && std::fabs(box.Vertical().Center() - recorded.Vertical().Center()) <= 40;
 }
 
+// On left pages heads stand on the left, on right ones on the right.
+bool StandsMirrored(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& recorded, const CJXQDFLR_Rect& page) {
+  constexpr float kSamePlace = 15;
+  return FloatRangesOverlapByRatio(box.Vertical(), recorded.Vertical(), 0.9f) &&
+         std::fabs((box.left - page.left) - (page.right - recorded.right)) < kSamePlace &&
+         std::fabs((page.right - box.right) - (recorded.left - page.left)) < kSamePlace;
+}
+
 // ---- One row
 
 struct RowFacts {
@@ -94,13 +103,21 @@ struct RowFacts {
 
   int lines = 0, empty = 0, matched = 0, page_numbers = 0;
   bool is_page_number = false;
+  bool repeats_wholly = true;  // letter by letter
   std::vector<Line> matches;
 };
 
 class BandTextMatcher {
  public:
-  BandTextMatcher(const PageFrame& page, PageBand band, const std::vector<Line>& recorded, size_t row_count)
-      : page_(page), band_(band), recorded_(recorded), is_used_(recorded.size()), row_count_(row_count) {}
+  BandTextMatcher(const PageFrame& page, PageBand band, const std::vector<Line>& recorded, int pages,
+                  const BodyRows& body, size_t row_count)
+      : page_(page),
+        band_(band),
+        recorded_(recorded),
+        pages_(pages),
+        body_(body),
+        is_used_(recorded.size()),
+        row_count_(row_count) {}
 
   // Compares the row's lines up to the first that can't be part of a header or footer.
   RowFacts Compare(const Row& row) {
@@ -110,6 +127,7 @@ class BandTextMatcher {
     for (const Line& line : row) {
       if (!CompareLine(line, &line == &row.front(), facts)) break;
     }
+    if (facts.matched < facts.Counted()) facts.repeats_wholly = false;
     return facts;
   }
 
@@ -136,7 +154,7 @@ class BandTextMatcher {
     }
     if (is_first && HasNumberedCaption(cleaned.text)) return false;
     if (band_.IsHeader() && facts.is_page_number && row_count_ == 1) return false;
-    if (TakeRecorded(cleaned, facts.is_page_number)) {
+    if (TakeRecorded(cleaned, facts)) {
       ++facts.matched;
       facts.page_numbers += ParsePageNumber(cleaned.text).has_value();
       facts.matches.push_back(std::move(cleaned));
@@ -144,7 +162,9 @@ class BandTextMatcher {
     return true;
   }
 
-  bool TakeRecorded(const Line& line, bool in_page_number_row) {
+  bool TakeRecorded(const Line& line, RowFacts& facts) {
+    const bool in_page_number_row = facts.is_page_number;
+    const bool is_heading = band_.IsHeader() && body_.StandsOut(line);
     for (size_t i = 0; i < recorded_.size(); ++i) {
       const Line& other = recorded_[i];
       if (is_used_[i]) continue;
@@ -152,10 +172,15 @@ class BandTextMatcher {
                                   (other.text.size() < 3 && IsCjkText(other.text)))) {
         continue;
       }
-      if (StandsWhereRecorded(line.box, other.box) && TextsMatchAcrossPages(line.text, other.text)) {
-        is_used_[i] = true;
-        return true;
-      }
+      const bool repeats_wholly = RepeatsLetterByLetter(line.text, other.text, pages_, is_heading);
+      const bool is_match =
+          StandsWhereRecorded(line.box, other.box)
+              ? repeats_wholly || (!is_heading && TextsMatchAcrossPages(line.text, other.text))
+              : repeats_wholly && StandsMirrored(line.box, other.box, page_.page_box);
+      if (!is_match) continue;
+      facts.repeats_wholly = facts.repeats_wholly && repeats_wholly;
+      is_used_[i] = true;
+      return true;
     }
     return false;
   }
@@ -163,9 +188,17 @@ class BandTextMatcher {
   const PageFrame& page_;
   const PageBand band_;
   const std::vector<Line>& recorded_;
+  const int pages_;  // how many pages ago that was
+  const BodyRows& body_;
   std::vector<bool> is_used_;
   const size_t row_count_;
 };
+
+CJXQDFLR_Rect BoxOfRow(const Row& row) {
+  CJXQDFLR_Rect box;
+  for (const Line& line : row) box.Union(line.box);
+  return box;
+}
 
 bool IsRowOfFields(const Row& row) {
   if (row.size() > 3) return true;
@@ -209,16 +242,23 @@ std::vector<Row> GroupLinesIntoRows(const std::vector<Line>& lines) {
 }
 
 BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vector<Line>& lines,
-                            const std::vector<Line>& recorded) {
+                            const JXQDFLR_CrossPageRecord& record, const BodyRows& body) {
   using enum BandTextMatch::Verdict;
   // More than any header or footer has. Comparing each with each would take too long.
   constexpr size_t kMostLines = 1000;
+  const std::vector<Line>& recorded = band.Of(record).lines;
   std::vector<Row> rows = GroupLinesIntoRows(lines);
   if (recorded.empty() || rows.empty() || std::max(lines.size(), recorded.size()) > kMostLines) return {};
   if (band.IsHeader()) std::ranges::reverse(rows);  // from the page's edge inwards
 
-  BandTextMatcher matcher(page, band, recorded, rows.size());
+  BandTextMatcher matcher(page, band, recorded, page.PageIndex() - record.page_index, body, rows.size());
   std::vector<Line> matched;
+  struct TakenRow {
+    bool repeats_wholly;
+    CJXQDFLR_Rect box;
+    size_t matched_before;
+  };
+  std::vector<TakenRow> taken;
   int accepted = 0, blank = 0;
   bool is_continuous = true;
   for (size_t i = 0; i < rows.size(); ++i) {
@@ -244,10 +284,20 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
                 (facts.Counted() == 1 && facts.page_numbers == 1) || facts.lines == facts.matched)) {
       if (!is_continuous || (unmatched == 2 && facts.matched < 3)) return {};
       ++accepted;
+      taken.push_back({facts.repeats_wholly, BoxOfRow(row), matched.size()});
       matched.insert(matched.end(), row.begin(), row.end());
     } else if (!(facts.is_page_number && (!band.IsHeader() || i == 0))) {
       break;
     }
+  }
+
+  const auto belongs_to_body = [&](const TakenRow& row) {
+    return row.repeats_wholly ? body.GoesOn(row.box) : !body.StandsApart(row.box);
+  };
+  while (!taken.empty() && belongs_to_body(taken.back())) {
+    matched.resize(taken.back().matched_before);
+    taken.pop_back();
+    --accepted;
   }
 
   const auto row_count = static_cast<int>(rows.size());
@@ -299,6 +349,42 @@ bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorde
   if (!may_match) return false;
   const float ratio = is_short ? 0.34f : longer <= 8 ? 0.30f : longer <= 20 ? 0.26f : 0.2f;
   return static_cast<float>(longer) * ratio > static_cast<float>(EditDistance(text, recorded));
+}
+
+bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorded, int pages,
+                           bool only_page_numbers) {
+  constexpr std::u16string_view kPageWords[] = {u"page", u"seite", u"pag", u"pág",    u"página",
+                                                u"p",    u"s",     u"pg",  u"pagina", u"sida"};
+  if (text == recorded) return true;
+  const std::optional<int> number = ParsePageNumber(text), before = ParsePageNumber(recorded);
+  if (number && before) return *number - *before == pages;
+
+  // What differs must be one number.
+  const size_t shorter = std::min(text.size(), recorded.size());
+  size_t start = std::ranges::mismatch(text, recorded).in1 - text.begin(), end = 0;
+  while (start > 0 && IsBandDigit(text[start - 1])) --start;
+  while (end < shorter - start && text[text.size() - 1 - end] == recorded[recorded.size() - 1 - end]) ++end;
+  while (end > 0 && IsBandDigit(text[text.size() - end])) --end;
+  const auto number_in = [&](std::u16string_view whole) {
+    const std::u16string_view digits = whole.substr(start, whole.size() - end - start);
+    return std::ranges::all_of(digits, IsBandDigit) ? ParsePageNumber(digits) : std::nullopt;
+  };
+  const std::optional<int> part = number_in(text), part_before = number_in(recorded);
+  if (!part || !part_before || *part - *part_before != pages) return false;
+  if (!only_page_numbers || start == 0) return true;
+  // Without punctuation two spaces are left of "Annual report | 7".
+  std::u16string word(text.substr(0, start));
+  if (word.size() > 1 && word.ends_with(u"  ")) return true;
+  std::erase_if(word, [](char16_t c) { return c == u' '; });
+  std::ranges::transform(word, word.begin(), [](char16_t c) { return base::ToLowerCase(c); });
+  return std::ranges::find(kPageWords, word) != std::end(kPageWords);
+}
+
+bool RepeatsRecordedLine(const Line& heading, const std::vector<Line>& recorded, int pages) {
+  const CJXQ_WideString text = WithoutPunctuation(heading.text);
+  return std::ranges::any_of(recorded, [&](const Line& other) {
+    return RepeatsLetterByLetter(text, other.text, pages, /*only_page_numbers=*/true);
+  });
 }
 
 std::optional<int> ParsePageNumber(std::u16string_view text) {

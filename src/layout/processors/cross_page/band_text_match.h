@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "layout/processors/cross_page/page_frame.h"
+#include "layout/processors/cross_page/body_rows.h"
 
 namespace layout {
 
@@ -24,7 +24,7 @@ struct BandTextMatch {
 };
 BandTextMatch MatchBandText(const PageFrame& page, PageBand band,
                             const std::vector<JXQDFLR_CrossPageText>& lines,
-                            const std::vector<JXQDFLR_CrossPageText>& recorded);
+                            const JXQDFLR_CrossPageRecord& record, const BodyRows& body);
 
 // ---- Steps of the above
 
@@ -34,6 +34,15 @@ std::vector<std::vector<JXQDFLR_CrossPageText>> GroupLinesIntoRows(
 
 // Page numbers may have gone on, and a few letters may differ.
 bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded);
+
+// The same letters. One number may have gone on by `pages`; with `only_page_numbers`, one that stands free or
+// behind a word for pages, not that of "Question 2".
+bool RepeatsLetterByLetter(std::u16string_view text, std::u16string_view recorded, int pages,
+                           bool only_page_numbers);
+
+// Whether a heading says what one of the recorded lines said.
+bool RepeatsRecordedLine(const JXQDFLR_CrossPageText& heading,
+                         const std::vector<JXQDFLR_CrossPageText>& recorded, int pages);
 
 // Digits, which may stand between dots or dashes, or a Roman number.
 std::optional<int> ParsePageNumber(std::u16string_view text);

@@ -25,7 +25,8 @@ void DrawBody(TestPage& page, int number) {
   }
 }
 
-// What the step sets apart on each page of a document: "header | footer | watermark".
+// What the step sets apart on each page of a document: "header | footer | watermark". A group without text is
+// a "drawing".
 class Document {
  public:
   std::string Add(const std::function<void(TestPage&)>& draw) {
@@ -48,7 +49,9 @@ class Document {
  private:
   static std::string TextOfBand(const CJXQDFLR_RecognizeContext& context, Decoration kind) {
     const CJXQDFLR_StructureElement* band = FindDecorationGroup(*context.result_root, kind);
-    return band ? std::string(TextOf(*band).UTF8Encode()) : "";
+    if (!band) return "";
+    const std::string text(TextOf(*band).UTF8Encode());
+    return text.empty() ? "drawing" : text;
   }
 
   DocumentMemory memory_ = DocumentMemory::WithAllStores();
@@ -76,6 +79,62 @@ TEST(CrossPage, FindsWhatRepeats) {
        [](TestPage& page, int number) {
          constexpr const char* kHeadings[] = {"Results", "What we did last year", "Outlook"};
          page.Text(kHeadings[number - 1], {.x = 72, .y = 790, .size = 8});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"a head that stands on the outer side of the page",
+       [](TestPage& page, int number) {
+         page.Text("Year", {.x = number % 2 ? 499.0f : 72.0f, .y = 790, .size = 8});
+       },
+       {" |  | ", "Year |  | ", "Year |  | "}},
+      {"headings that count on",
+       [](TestPage& page, int number) {
+         page.Text("Question " + std::to_string(number), {.x = 72, .y = 790, .size = 14});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"a list down to the foot, with numbers and dates that are nearly those of the last page",
+       [](TestPage& page, int number) {
+         for (int row = 0; row < 34; ++row) {
+           page.Text(row % 2 ? "Paper" : "Glass", {.x = 72, .y = 514.0f - 14 * row});
+           page.Text("1" + std::to_string(row % 10) + "." + std::to_string(number * 2 + row % 3) + ".1987",
+                     {.x = 200, .y = 514.0f - 14 * row});
+         }
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"a last line that each page has",
+       [](TestPage& page, int) {
+         for (float y = 528; y > 40; y -= 14) page.Text("and so on", {.x = 72, .y = y});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"the rules around the head of a table",
+       [](TestPage& page, int number) {
+         page.Line({72, 800}, {523, 800});
+         page.Text(std::string(4 + 3 * number, 'a'), {.x = 76, .y = 787});
+         page.Line({72, 780}, {523, 780});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"a rule alone",
+       [](TestPage& page, int) {
+         page.Line({72, 800}, {523, 800});
+       },
+       {" |  | ", "drawing |  | ", "drawing |  | "}},
+      {"one picture behind the text of all pages",
+       [](TestPage& page, int) {
+         page.Image({150, 400, 550, 630}, {"rg", "b#"});
+       },
+       {" |  | ", " |  | drawing", " |  | drawing"}},
+      {"other pictures at that place",
+       [](TestPage& page, int number) {
+         page.Image({150, 400, 550, 630}, {number == 1 ? "rg" : number == 2 ? "gr" : "bb", "b#"});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"one picture, and no text on it",
+       [](TestPage& page, int) {
+         page.Image({150, 400, 250, 450}, {"rg", "b#"});
+       },
+       {" |  | ", " |  | ", " |  | "}},
+      {"an arrow of a drawing that goes on",
+       [](TestPage& page, int) {
+         page.Line({150, 300}, {350, 450});
        },
        {" |  | ", " |  | ", " |  | "}},
       {"a translucent stamp",

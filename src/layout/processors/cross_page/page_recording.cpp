@@ -1,9 +1,11 @@
 #include "layout/processors/cross_page/page_recording.h"
 
+#include "base/digests.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/colour_sampling.h"
 #include "layout/elements/ink/element_rendering.h"
+#include "layout/elements/path_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/generators/header_footer/band_lines.h"
 #include "layout/processors/cross_page/page_tree.h"
@@ -27,6 +29,12 @@ void AddToThumbnail(const CJXQ_DIBitmap& picture, CJXQ_DIBitmap& thumbnail) {
   }
 }
 
+std::vector<JXQDFLR_CrossPageBox> MakeWatermarkItems(const ElementList& elements) {
+  std::vector<JXQDFLR_CrossPageBox> items = MakeBandItems(elements);
+  for (size_t i = 0; i < items.size(); ++i) items[i].picture = PictureDigest(*elements[i]);
+  return items;
+}
+
 void RecordWatermark(const PageFrame& page, const CJXQDFLR_StructureElement& watermark,
                      JXQDFLR_CrossPageRecord& record) {
   const auto picture = RenderStructureElementToBitmap(watermark, page.page_box, page.thumbnail_scale);
@@ -36,7 +44,7 @@ void RecordWatermark(const PageFrame& page, const CJXQDFLR_StructureElement& wat
     page.history.watermark_grey = ThumbnailInkGrayLevel(*thumbnail).value_or(page.history.watermark_grey);
   }
   record.watermark = {
-      .is_recognised = true, .items = MakeBandItems(GetContentElementsDeep(watermark)), .lines = {}};
+      .is_recognised = true, .items = MakeWatermarkItems(GetContentElementsDeep(watermark)), .lines = {}};
   record.watermark_angle = CommonTextAngle(watermark);
 }
 
@@ -79,7 +87,8 @@ bool MayBeWatermark(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect&
       box.IsRuleLike() || !LiesMostlyIn(body, box) || box.Contains(body)) {
     return false;
   }
-  if (!element.IsImage() && !element.IsHidden()) return false;
+  if (element.IsPath() ? !IsTranslucentPath(element) : !element.IsImage() && !element.IsHidden())
+    return false;
   return !(std::fabs(box.Width() - box.Height()) < 2 && IsRedStampElement(element));
 }
 
@@ -102,12 +111,26 @@ void RecordCurrentPage(const PageFrame& page) {
     ElementList candidates;
     std::ranges::copy_if(elements, std::back_inserter(candidates),
                          [&](const auto* element) { return MayBeWatermark(*element, body); });
-    record.watermark.items = MakeBandItems(candidates);
+    record.watermark.items = MakeWatermarkItems(candidates);
   }
 
   std::deque<JXQDFLR_CrossPageRecord>& records = page.history.records;
   while (records.size() >= kRecordedPages) records.pop_front();
   records.push_back(std::move(record));
+}
+
+std::optional<ContentDigest> PictureDigest(const CJXQDFLR_ContentElement& element) {
+  if (!element.IsImage() || !element.link()) return std::nullopt;
+  // Each page may show it within a form of its own, so only the image itself counts.
+  const std::optional<std::string> bytes = element.link()->GetContentBytes();
+  return bytes ? std::optional(Sha1Digest(base::AsBytes(*bytes))) : std::nullopt;
+}
+
+bool IsTranslucentPath(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_PathElement* path = AsPathElement(&element);
+  if (!path) return false;
+  return element.GetOpacity(path->IsFilledPath() ? Paint::kFill : Paint::kStroke) < kTranslucentAlpha ||
+         !element.IsNormalBlend();
 }
 
 int TextAngleWithinQuarter(const CJXQDFLR_ContentElement& text) {

@@ -5,9 +5,18 @@
 
 namespace layout {
 
+// Below this, content beneath shows through.
+inline constexpr int kTranslucentAlpha = 240;
+
 // Notes the page's header, footer and watermark, or what may be one, for the pages to come. The history keeps
 // the last two pages.
 void RecordCurrentPage(const PageFrame& page);
+
+// Equal for images that show the same; nothing for all other content.
+std::optional<std::array<uint8_t, 20>> PictureDigest(const CJXQDFLR_ContentElement& element);
+
+// Whether other content shows through a path. Its box does not tell: a slanted line leaves most of it bare.
+bool IsTranslucentPath(const CJXQDFLR_ContentElement& element);
 
 // The angle of all its text, from 5 to 85 degrees, or 0.
 int CommonTextAngle(const CJXQDFLR_StructureElement& element);

@@ -14,35 +14,58 @@
 namespace layout {
 namespace {
 
-constexpr int kTranslucent = 240;
-
 // The last page's watermark, and where this page's copy of it is gathered.
 struct WatermarkSearch {
   const PageFrame& page;
   const JXQDFLR_CrossPageRecord& record;
   CJXQDFLR_Rect box;  // of the recorded one
+  ElementList texts;  // of this page
   CJXQDFLR_StructureElement* group = nullptr;
 };
 
 // ---- What looks like a watermark
 
 bool ShowsThrough(const CJXQDFLR_ContentElement& element) {
-  if (element.GetOpacity(Paint::kFill) < kTranslucent) return true;
+  if (element.IsPath()) return IsTranslucentPath(element);
+  if (element.GetOpacity(Paint::kFill) < kTranslucentAlpha) return true;
   ColourCounts counts;
   if (const std::optional<Argb> colour = GetElementColour(element, {.cluster_counts = &counts}))
-    return static_cast<int>(*colour >> 24) < kTranslucent;
+    return static_cast<int>(*colour >> 24) < kTranslucentAlpha;
   int64_t all = 0, faint = 0;
   for (const auto& [colour, count] : counts) {
     all += count;
-    if (static_cast<int>(colour >> 24) < kTranslucent) faint += count;
+    if (static_cast<int>(colour >> 24) < kTranslucentAlpha) faint += count;
   }
   return faint * 10 > all * 8;
+}
+
+// A picture that merely stands at the same place on each page, as on slides, is content.
+bool LiesBehindOrOverText(const CJXQDFLR_Rect& box, const ElementList& texts) {
+  return std::ranges::any_of(texts, [&](const auto* text) {
+    const CJXQDFLR_Rect other = BoxOf(*text);
+    return box.Horizontal().ContainsValue(other.Horizontal().Center()) &&
+           box.Vertical().ContainsValue(other.Vertical().Center());
+  });
+}
+
+// Images must show the same.
+bool IsOfRecordedKind(const CJXQDFLR_ContentElement& element, const RepeatedContent& recorded) {
+  if (!element.IsImage()) {
+    return std::ranges::any_of(recorded.items,
+                               [&](const auto& item) { return item.kind == element.GetKind(); });
+  }
+  const std::optional<ContentDigest> picture = PictureDigest(element);
+  return picture &&
+         std::ranges::any_of(recorded.items, [&](const auto& item) { return item.picture == picture; });
 }
 
 bool RepeatsWatermark(const CJXQDFLR_ContentElement& element, const WatermarkSearch& search) {
   constexpr int kFirstPainted = 20;
   constexpr float kSmall = 12, kSlender = 5;
-  if (!element.IsImage() && !element.IsShading() && !element.IsHidden()) return false;
+  if (element.IsPath() ? !IsTranslucentPath(element)
+                       : !element.IsImage() && !element.IsShading() && !element.IsHidden()) {
+    return false;
+  }
   const CJXQDFLR_Rect box = BoxOf(element);
   if (element.GetPageObjectIndex() > kFirstPainted || !box.HasArea() || box.IsDotLike() || box.IsRuleLike() ||
       box.LongSide() < kSmall || box.LongSide() > kSlender * box.ShortSide() ||
@@ -55,10 +78,14 @@ bool RepeatsWatermark(const CJXQDFLR_ContentElement& element, const WatermarkSea
   if (!covers_page && !centre.Contains(box) && !ShowsThrough(element)) return false;
   if (!LiesMostlyIn(search.box, box)) return false;
   const RepeatedContent& recorded = search.record.watermark;
-  return std::ranges::any_of(recorded.items, [&](const JXQDFLR_CrossPageBox& item) {
+  const auto has_place = [&](const JXQDFLR_CrossPageBox& item) {
     return (covers_page || item.kind == element.GetKind()) &&
            RectsMatchAcrossPages(item.box.NullIfZero(), box, recorded.is_recognised, 1.6f);
-  });
+  };
+  if (std::ranges::none_of(recorded.items, has_place)) return false;
+  if (!element.IsImage() && !element.IsShading()) return true;
+  return (recorded.is_recognised || LiesBehindOrOverText(box, search.texts)) &&
+         IsOfRecordedKind(element, recorded);
 }
 
 // ---- The rest of it, by what earlier watermarks painted
@@ -70,7 +97,8 @@ ElementList CollectElementsInsideWatermarkBox(const CJXQDFLR_StructureElement& l
     const CJXQDFLR_Rect box = BoxOf(*element);
     const int angle = search.record.watermark_angle;
     if (LiesMostlyIn(search.box, box) && !box.IsDotLike() && !box.IsRuleLike() &&
-        !(element->IsText() && angle > 0 && TextAngleWithinQuarter(*element) != angle)) {
+        !(element->IsText() && angle > 0 && TextAngleWithinQuarter(*element) != angle) &&
+        IsOfRecordedKind(*element, search.record.watermark)) {
       inside.push_back(element);
     }
   }
@@ -166,14 +194,18 @@ bool IsPartMissing(const WatermarkSearch& search) {
 void RecognizeRepeatedWatermark(const PageFrame& page) {
   if (page.history.records.empty()) return;
   const JXQDFLR_CrossPageRecord& record = page.history.records.back();
-  WatermarkSearch search{page, record, UnionOfItemRects(record.watermark.items),
-                         FindDecorationGroup(page.root, Decoration::kWatermark)};
+  WatermarkSearch search{.page = page,
+                         .record = record,
+                         .box = UnionOfItemRects(record.watermark.items),
+                         .texts = {},
+                         .group = FindDecorationGroup(page.root, Decoration::kWatermark)};
   if (record.page_index >= page.PageIndex() || !search.box.HasArea() ||
       (search.group && !HasLikeSize(BoxOf(*search.group), search.box))) {
     return;
   }
   const ElementList elements = CollectPageContentElements(page.root, SetAside::kLeftOut);
   if (IsStackOfImageStrips(elements, page.page_box)) return;
+  std::ranges::copy_if(elements, std::back_inserter(search.texts), &CJXQDFLR_ContentElement::IsText);
 
   std::vector<std::pair<CJXQDFLR_StructureElement*, ElementList>> by_leaf;
   for (CJXQDFLR_ContentElement* element : elements) {
