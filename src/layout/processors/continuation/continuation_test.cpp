@@ -54,6 +54,13 @@ TEST(Continuation, Tables) {
             std::nullopt);
   EXPECT_EQ(ContinuedHeaderRows(previous, {.title = {}, .bound_rows = other, .text_rows = here}),
             std::nullopt);
+  for (const std::u16string_view marker :
+       {u"(continued)", u"Continued from the last page", u"Table 2 (cont.)"})
+    EXPECT_TRUE(TableTitlesMatch(u"", marker)) << Utf8(marker);
+  EXPECT_FALSE(TableTitlesMatch(u"", u"Works continued in spring"));
+  // Cells without text are told apart by their numbers alone.
+  const TextRows wordless(6, {u"\uFFFF12340", u"5"}), others(6, {u"\uFFFF13340", u"5"});
+  EXPECT_FALSE(TableRowLabelsMatch(wordless, others));
   EXPECT_TRUE(SerialNumbersContinue(1, {{u"序号"}, {u"17"}}, {{u"序号"}, {u"18"}}));
   EXPECT_FALSE(SerialNumbersContinue(1, {{u"序号"}, {u"17"}}, {{u"序号"}, {u"19"}}));
   EXPECT_TRUE(IsTableCaptionText(u"Table 3: Sales"));
@@ -75,23 +82,62 @@ class Document {
  public:
   // Text from one margin to the other; the last line may end early.
   int AddPage(std::string_view first, std::string_view last) {
+    return AddBlocks({{first, last, 52}}).front();
+  }
+
+  // Text between two heights, or a line or a picture alone, which has no words.
+  struct Block {
+    std::string_view first, last;
+    float bottom, top = 780, left = 72;
+  };
+  // Returns the keys of the paragraphs, 0 for a picture.
+  std::vector<int> AddBlocks(const std::vector<Block>& blocks) {
     memory_.history->records.emplace_back().page_index = page_count_ + 1;  // as the comparison of pages does
     TestPage page(595, 842);
     page.options.memory = &memory_;
     for (int i = 0; i <= page_count_; ++i) page.pdf.AddPage("");
     ++page_count_;
-    const std::string middle = "and so the words of the text go on from one line to the next line, ever";
-    page.Text(first, {.x = 72, .y = 780});
-    for (float y = 766; y > 60; y -= 14) page.Text(middle, {.x = 72, .y = y});
-    page.Text(last, {.x = 72, .y = 52});
+    std::vector<size_t> counts;
+    for (const Block& block : blocks) {
+      if (block.first.empty()) {
+        page.Image({block.left, 420, block.bottom, block.top}, {"rg", "b#"});
+        counts.push_back(1);
+        continue;
+      }
+      page.Text(block.first, {.x = block.left, .y = block.top});
+      size_t lines = 1;
+      for (float y = block.top - 14; y > block.bottom + 8; y -= 14, ++lines)
+        page.Text("and so the words of the text go on from one line to the next line, ever",
+                  {.x = 72, .y = y});
+      if (!block.last.empty()) page.Text(block.last, {.x = 72, .y = block.bottom});
+      counts.push_back(lines + !block.last.empty());
+    }
+
     CJXQDFLR_RecognizeContext& context = page.context();
-    Element& paragraph = MakeParagraph(context, page.Elements());
-    Element& section = NewGroup(context, StructureType::kSection, {&paragraph}, ContentsKind::kFlow);
-    context.result_root = &NewGroup(context, StructureType::kRoot, {&section});
+    const ElementList elements = page.Elements();
+    ElementSpan rest(elements);
+    StructureList children;
+    std::vector<Element*> paragraphs;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      const ElementSpan own = rest.first(counts[i]);
+      rest = rest.subspan(counts[i]);
+      if (blocks[i].first.empty()) {
+        paragraphs.push_back(nullptr);
+        children.push_back(&NewLeaf(context, StructureType::kFigure, ElementList(own.begin(), own.end())));
+      } else {
+        paragraphs.push_back(&MakeParagraph(context, own));
+        children.push_back(
+            &NewGroup(context, StructureType::kSection, {paragraphs.back()}, ContentsKind::kFlow));
+      }
+    }
+    Element& group = NewGroup(context, StructureType::kGroup, children);
+    context.result_root = &NewGroup(context, StructureType::kRoot, {&group});
     CJXQDFLR_CrossPageParaProcessor step;
     step.Start(ContextRef(&context));
     EXPECT_EQ(step.Continue(nullptr), kFinished);
-    return GetCrossKey(paragraph);
+    std::vector<int> keys;
+    for (const Element* paragraph : paragraphs) keys.push_back(paragraph ? GetCrossKey(*paragraph) : 0);
+    return keys;
   }
 
  private:
@@ -118,6 +164,29 @@ TEST(Continuation, ParagraphsGoOnOnTheNextPage) {
     const int before = document.AddPage("First", c.last);
     const int after = document.AddPage(c.first, "The end.");
     EXPECT_EQ(before > 0 && before == after, c.joined);
+  }
+}
+
+TEST(Continuation, ParagraphsGoOnPastCaptionsAndTitles) {
+  constexpr std::string_view kFull = "this line is as full as all of the others, and its sentence does go on",
+                             kHead = "until the next page has come, where it goes on for a good while yet.";
+  {
+    SCOPED_TRACE("a picture with a caption at the foot");
+    Document document;
+    const std::vector<int> before = document.AddBlocks(
+        {{"First", kFull, 300}, {"", "", 120, 280, 180}, {"The old archive in spring", "", 100, 104, 180}});
+    const std::vector<int> after = document.AddBlocks({{kHead, "The end.", 300}});
+    EXPECT_GT(before[0], 0);
+    EXPECT_EQ(after[0], before[0]);
+  }
+  {
+    SCOPED_TRACE("a centred title at the head");
+    Document document;
+    const std::vector<int> before = document.AddBlocks({{"First", kFull, 52}});
+    const std::vector<int> after = document.AddBlocks(
+        {{"People of the archive", "", 776, 780, 230}, {"Here something new begins.", "The end.", 300, 740}});
+    EXPECT_GT(before[0], 0);
+    EXPECT_NE(after[0], before[0]);
   }
 }
 

@@ -27,6 +27,17 @@ StructureList ChildrenOfType(const Element& element, StructureType type) {
   return found;
 }
 
+// Its lines stand in paragraphs and lists.
+size_t LineCount(const Element& section) {
+  return CollectChildrenOfKind(section, StructureType::kLine).size();
+}
+
+bool BeginsWithinSentence(const Element& section) {
+  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
+  const CJXQ_WideString text = lines.empty() ? CJXQ_WideString() : TextOfLine(*lines[0]);
+  return !text.empty() && GetUnicodeCharFlags(text[0]) == base::CharClass::LowerLetter;
+}
+
 CJXQDFLR_Rect PageBoxOf(const Element& element) { return element.GetRecognizeContext().GetPageRect(); }
 
 ReadingFrame FrameOf(const Element& element) { return ReadingFrame(element.GetOrientation()); }
@@ -90,7 +101,8 @@ bool IsSectBesideRule(const Element& section) {
   const CJXQDFLR_Rect box = BoxOf(section), page = PageBoxOf(section);
   const float page_height = frame.Across(page).Length();
   const StructureSpan siblings = Children(*parent);
-  if (&section == siblings[0] && LinesIn(section).size() < 3 && IsRuleDecoration(*siblings[1])) {
+  if (&section == siblings[0] && LineCount(section) < 3 && IsRuleDecoration(*siblings[1]) &&
+      !BeginsWithinSentence(section)) {
     const CJXQDFLR_Rect rule = BoxOf(*siblings[1]);
     if (frame.Along(box).Length() <= frame.Along(rule).Length() && frame.GapAcross(box, rule) <= 8 &&
         frame.Inset(rule, page, kFoot) >= 0.75f * page_height) {
@@ -143,7 +155,7 @@ bool IsOverBackgroundFigure(const Element& element) {
 }
 
 bool IsDecorationOnlySect(const Element& section) {
-  const StructureList lines = LinesIn(section);
+  const StructureList lines = CollectChildrenOfKind(section, StructureType::kLine);
   return !lines.empty() && std::ranges::all_of(lines, [](const Element* line) {
     return line->GetContents().Count() == 1 && !Children(*line).empty() &&
            Children(*line)[0]->Is(StructureType::kDecoration);
@@ -152,7 +164,7 @@ bool IsDecorationOnlySect(const Element& section) {
 
 bool IsFigureCaptionBlock(const Element& element) {
   const auto is_short = [](const Element& section) {
-    const size_t lines = LinesIn(section).size();
+    const size_t lines = LineCount(section);
     return lines == 1 || lines == 2;
   };
   if (element.Is(StructureType::kSection)) {
@@ -167,8 +179,9 @@ bool IsFigureCaptionBlock(const Element& element) {
   const StructureList sections = ChildrenOfType(element, StructureType::kSection);
   const StructureList figures = ChildrenOfType(element, StructureType::kFigure);
   if (sections.size() != 1 || !is_short(*sections[0]) || figures.empty()) return false;
-  return figures.size() == 1 ? IsCaptionBelow(*sections[0], *figures[0])
-                             : IsCaptionLabelText(TextOfLine(*LinesIn(*sections[0])[0]));
+  return figures.size() == 1
+             ? IsCaptionBelow(*sections[0], *figures[0])
+             : IsCaptionLabelText(TextOfLine(*CollectChildrenOfKind(*sections[0], StructureType::kLine)[0]));
 }
 
 bool IsInTwoCellColumnTable(const Element& section) {

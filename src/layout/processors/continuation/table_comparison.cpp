@@ -75,7 +75,8 @@ bool HaveSameLabel(const std::vector<CJXQ_WideString>& previous,
                    const std::vector<CJXQ_WideString>& current) {
   if (previous.empty() || current.empty()) return false;
   const CJXQ_WideString &a = previous[0], &b = current[0];
-  return !a.empty() && !b.empty() && !IsNumberCell(a) && !IsNumberCell(b) &&
+  const auto has_text = [](const CJXQ_WideString& label) { return !label.empty() && label[0] != kWordless; };
+  return has_text(a) && has_text(b) && !IsNumberCell(a) && !IsNumberCell(b) &&
          (a == b || DifferInOneLetter(a, b));
 }
 
@@ -200,14 +201,29 @@ std::optional<int> ContinuedHeaderRows(const CJXQ_TableAttribute& previous,
 }
 
 bool HasContinuationMarker(std::u16string_view text) {
-  const CJXQ_WideString plain = NormalizeFullwidthText(text);
-  return plain.find(u"(续)") != plain.npos || plain.find(u"续表") != plain.npos ||
-         plain.find(u"(接上页)") != plain.npos;
+  CJXQ_WideString plain = NormalizeFullwidthText(text);
+  constexpr std::u16string_view kAnywhere[] = {u"(续)", u"续表", u"(接上页)"};
+  if (std::ranges::any_of(kAnywhere, [&](auto marker) { return plain.find(marker) != plain.npos; }))
+    return true;
+
+  // "Table 3 (continued)", "Continued from the last page", but not "Works continued in spring".
+  constexpr std::u16string_view kWords[] = {u"continued",   u"cont.", u"cont'd", u"cont’d",
+                                            u"fortsetzung", u"suite", u"fin",    u"continuación"};
+  LowerCaseWithoutSpaces(plain);
+  const std::u16string_view whole = plain;
+  const size_t bracket = whole.find_last_of(u"([");
+  const std::u16string_view remark = bracket == whole.npos ? whole : whole.substr(bracket + 1);
+  return std::ranges::any_of(kWords, [&](auto word) {
+    if (!remark.starts_with(word)) return false;
+    const std::u16string_view rest = remark.substr(word.size());
+    return rest.empty() || rest == u")" || rest == u"]" || bracket == whole.npos;
+  });
 }
 
 bool TableTitlesMatch(std::u16string_view previous, std::u16string_view current) {
+  if (HasContinuationMarker(current)) return true;
   if (previous.empty()) return current.empty();
-  if (current.empty() || HasContinuationMarker(current)) return true;
+  if (current.empty()) return true;
   if (previous.size() < current.size()) {
     const auto common = static_cast<size_t>(std::ranges::mismatch(previous, current).in1 - previous.begin());
     if ((common > 10 || common == previous.size()) && current.substr(common).find(u'续') != current.npos)

@@ -17,7 +17,7 @@ StructureList CellsOf(const Element& row) { return CollectChildrenOfKind(row, St
 // What a cell without text says. It begins with a character that no text has, and its number is the cell's
 // own, so it equals no other.
 CJXQ_WideString NameOfWordlessCell(const Element& cell) {
-  return u'\uFFFF' + CJXQ_WideString::FromLatin1(std::to_string(cell.GetSerial()));
+  return kWordless + CJXQ_WideString::FromLatin1(std::to_string(cell.GetSerial()));
 }
 
 CJXQ_WideString GetCellText(const Element& cell) {

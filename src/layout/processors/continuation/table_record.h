@@ -15,6 +15,9 @@ struct CJXQDFLR_TableAttribute : CJXQ_TableAttribute {
   bool ends_here = false;
 };
 
+// Begins what a cell without text says.
+inline constexpr char16_t kWordless = u'\uFFFF';
+
 // Narrow forms of wide letters, and no spaces.
 CJXQ_WideString NormalizeFullwidthText(std::u16string_view text);
 

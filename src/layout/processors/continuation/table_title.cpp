@@ -62,7 +62,7 @@ struct TitleLine {
 std::vector<std::optional<TitleLine>> NearestLines(const LineRows& rows, TitleSide side) {
   std::vector<std::optional<TitleLine>> nearest;
   for (size_t i = 0; i < std::min(rows.size(), kMostTitleRows); ++i) {
-    const StructureList& row = side == TitleSide::kBelow ? rows[i] : rows[rows.size() - 1 - i];
+    const StructureList& row = side == TitleSide::kAbove ? rows[i] : rows[rows.size() - 1 - i];
     auto& line = nearest.emplace_back();
     if (row.size() == 1) line = {row[0], TextOfLine(*row[0]), BoxOf(*row[0])};
   }
@@ -132,6 +132,7 @@ LineRows GroupSectionLines(const StructureList& lines) {
   const ReadingFrame frame(lines[0]->GetOrientation());
   LineRows singles;
   for (Element* line : lines) singles.push_back({line});
+  std::ranges::reverse(singles);
   CJXQDFLR_RangeList heights;
   for (const Element* line : lines) {
     const CJXQDFLR_FloatRange own = frame.Across(BoxOf(*line));
