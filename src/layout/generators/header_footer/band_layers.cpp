@@ -18,6 +18,9 @@ constexpr Rule<bool(const BandFacts&)> kNoHeader[] = {
     {"the header is an edge of a table",
      [](const BandFacts& band) { return band.search.test_header_marks && IsRuledStructureBand(band); }},
     {"the header is a red masthead", IsRedMastheadBand},
+    {"the header is the end of a paragraph", IsRunningTextBand},
+    {"the header is a caption",
+     [](const BandFacts& band) { return !TopLineIsNotTableCaption(band.elements, band.edition()); }},
     {"the header is the head of a table", IsSpreadTextBand},
     {"the header is a title",
      [](const BandFacts& band) { return IsHeaderTitleLike(band, /*low_too=*/false); }},
@@ -33,6 +36,11 @@ constexpr Rule<bool(const BandFacts&)> kNoFooter[] = {
               !IsGreyPatternFooterBand(band.elements, band.search.section_pixel_size);
      }},
 };
+
+bool IsRefused(const BandFacts& band) {
+  return band.side == BandSide::kHeader ? AnyOf(band.search.context(), kNoHeader, band)
+                                        : AnyOf(band.search.context(), kNoFooter, band);
+}
 
 void GiveBack(BandSearch& search, ElementList& elements) {
   search.contents.insert(search.contents.end(), elements.begin(), elements.end());
@@ -59,11 +67,9 @@ ElementList TakeBand(BandSearch& search, BandSide side) {
   if (elements.empty()) return {};
 
   const BandFacts band{search, side, rows, elements};
-  const bool is_refused =
-      is_header ? AnyOf(search.context(), kNoHeader, band) : AnyOf(search.context(), kNoFooter, band);
   const CJXQDFLR_IntRange numbered =
       is_header ? search.page_number_rows.Front() : search.page_number_rows.Back();
-  if (is_refused && !(rows.Contains(numbered) && !IsBodyContentBand(band))) GiveBack(search, elements);
+  if (IsRefused(band) && !(rows.Contains(numbered) && !IsBodyContentBand(band))) GiveBack(search, elements);
   return elements;
 }
 
@@ -113,6 +119,12 @@ void AddBand(LayerPlan& plan, ElementList elements, const StructureList& blocks,
 }
 
 }  // namespace
+
+bool MayBeSetApart(const BandSearch& search, BandSide side) {
+  const CJXQDFLR_IntRange rows = side == BandSide::kHeader ? search.header_rows : search.footer_rows;
+  const ElementList elements = CollectBandElements(search, rows, side);
+  return !elements.empty() && !IsRefused({search, side, rows, elements});
+}
 
 bool EmitBandLayers(Attempt& attempt, BandSearch& search) {
   const CJXQDFLR_IntRange whole{0, search.picture.height()};

@@ -46,7 +46,11 @@ struct BandSearch {
   CJXQDFLR_IntRangeSet page_number_rows{};  // that a detection service has named
   // Whether a band that ends in a rule may still turn out to be part of a table.
   bool test_header_marks = true, test_footer_marks = true;
+  CJXQDFLR_Rect frame{};       // see Frame
+  int rows_of_lower_rule = 0;  // at the end of the footer, below its text
 
+  // Without rules beyond the outermost text, if these have been left out.
+  CJXQDFLR_Rect Frame() const { return frame.IsInvalid() ? BoxOf(section) : frame; }
   CJXQDFLR_RecognizeContext& context() const { return section.GetRecognizeContext(); }
   Edition edition() const { return section.GetVersion(); }
   float pixel_size() const { return picture.grid.cell; }

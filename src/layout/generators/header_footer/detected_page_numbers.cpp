@@ -1,6 +1,7 @@
 #include "layout/generators/header_footer/detected_page_numbers.h"
 
 #include "layout/elements/text/span_text.h"
+#include "layout/framework/detected_box.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_elements.h"
 #include "layout/generators/header_footer/page_numbers.h"
@@ -59,8 +60,13 @@ bool IsPageNumberRowBand(const BandSearch& search, CJXQDFLR_IntRange band) {
 
 }  // namespace
 
-// No step detects any yet.
-std::span<const CJXQDFLR_Rect> DetectedPageNumbers(const CJXQDFLR_RecognizeContext&) { return {}; }
+std::vector<CJXQDFLR_Rect> DetectedPageNumbers(CJXQDFLR_RecognizeContext& context) {
+  std::vector<CJXQDFLR_Rect> boxes;
+  for (const CJXQDFLR_DetectedBox& found : GetDetectionItems(context)) {
+    if (found.label == CJXQDFLR_DetectedBox::kRunningHead) boxes.push_back(found.rect);
+  }
+  return boxes;
+}
 
 CJXQDFLR_IntRangeSet CollectPageNumberRows(const BandSearch& search, std::span<const CJXQDFLR_Rect> regions) {
   constexpr int kLeastWidth = 10, kLeastHeight = 20, kNear = 4;

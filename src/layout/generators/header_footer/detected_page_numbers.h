@@ -5,7 +5,7 @@
 namespace layout {
 
 // The page numbers that a detection step has found on the page, as regions in page space.
-std::span<const CJXQDFLR_Rect> DetectedPageNumbers(const CJXQDFLR_RecognizeContext& context);
+std::vector<CJXQDFLR_Rect> DetectedPageNumbers(CJXQDFLR_RecognizeContext& context);
 
 // The rows of the picture that the lines with such numbers take.
 CJXQDFLR_IntRangeSet CollectPageNumberRows(const BandSearch& search, std::span<const CJXQDFLR_Rect> regions);

@@ -128,7 +128,7 @@ bool IsPageLabelFooterBand(const BandFacts& band) {
     return false;
   }
   const int most_rows = band.elements.size() <= kFewElements ? 3 : 2;
-  return has_page_word || (band.rows.Length() <= most_rows &&
+  return has_page_word || (band.rows.Length() - band.search.rows_of_lower_rule <= most_rows &&
                            bitmap.Runs<IsMarkedPixel>(Axis::X, band.rows.begin).TotalLength() <= kNarrow);
 }
 

@@ -179,6 +179,14 @@ RulePair CheckRuleLines(const BandSearch& search, int top, int bottom) {
   return HasColour(lines.others.rbegin()->second, *bottom_colour) ? RulePair::kInSeries : RulePair::kAlone;
 }
 
+// Rules that go down from a rule make it the edge of a frame.
+bool HasRulesBelow(const KeyBitmap& bitmap, int rule) {
+  int count = 0;
+  for (int column = 0; column < bitmap.width(); ++column)
+    count += IsRulePixel(bitmap.At(column, rule + 1)) && IsRulePixel(bitmap.At(column, rule + 2));
+  return count > 1 && count < bitmap.width() / 2;
+}
+
 // ---- The rule of a header, with or without anything at the foot
 
 // Several rules that follow each other below the top one begin a table.
@@ -191,7 +199,7 @@ bool OpensRuledBlock(const KeyBitmap& bitmap, int rule, const CJXQDFLR_IntRangeS
 
 bool IsHeaderRule(const BandSearch& search, int rule, const CJXQDFLR_IntRangeSet& ruled) {
   const KeyBitmap& bitmap = search.picture.bitmap;
-  return !IsRulePartOfStructure(search, ruled, Scan::kDown) &&
+  return !IsRulePartOfStructure(search, ruled, Scan::kDown) && !HasRulesBelow(bitmap, rule) &&
          !RuleUnderTextTest(bitmap, {0, rule + 1}, BandSide::kHeader, search.edition()) &&
          !GraphicsFollowRule(bitmap, rule + 1, rule + 2);
 }
@@ -278,7 +286,7 @@ std::optional<Bands> TestTopRule(const BandSearch& search, int margin, const Rul
     return std::nullopt;
   }
   const std::optional<ElementList> number =
-      IsPageNumberLineAtBottom(search.contents, BoxOf(search.section), search.pixel_size());
+      IsPageNumberLineAtBottom(search.contents, search.Frame(), search.pixel_size());
   if (!number) return std::nullopt;
   const std::optional<PixelRect> place = search.picture.PixelBox(BoxOf(*number));
   return Bands{.header = HeaderDownToRule(bitmap, rule, quarter, three_quarters),

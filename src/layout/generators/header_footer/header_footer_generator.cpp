@@ -1,7 +1,10 @@
 #include "layout/generators/header_footer/header_footer_generator.h"
 
+#include <unordered_set>
+
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/verdicts.h"
+#include "layout/generators/header_footer/band_elements.h"
 #include "layout/generators/header_footer/band_layers.h"
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/band_shapes.h"
@@ -108,7 +111,7 @@ bool EndsInLonePageNumber(const BandSearch& search) {
          static_cast<float>(runs.TotalLength()) <
              std::max(2.0f, kNarrow * static_cast<float>(bitmap.width())) &&
          !(kLooksAbove[search.edition()] && BottomRunsContinueAbove(bitmap, runs)) &&
-         IsPageNumberLineAtBottom(search.contents, BoxOf(search.section), search.pixel_size());
+         IsPageNumberLineAtBottom(search.contents, search.Frame(), search.pixel_size());
 }
 
 void FindFooter(BandSearch& search, int margin) {
@@ -176,6 +179,74 @@ bool FindBands(BandSearch& search) {
   return true;
 }
 
+// A rule on the outer side of a head or foot belongs to it, but would end the search: the head is sought
+// behind it. Returns the rows that hold nothing but such rules.
+struct OuterRules {
+  int above = 0, below = 0;
+};
+OuterRules FindOuterRules(const BandSearch& search) {
+  const KeyBitmap& bitmap = search.picture.bitmap;
+  const auto rows_of = [&](CJXQDFLR_IntRange band, Scan scan) {
+    const PixelRect rows = search.picture.Rows(band);
+    if (!band.HasLength() || bitmap.Any<IsTextPixel>(rows) || bitmap.Any<IsGraphicPixel>(rows)) return 0;
+    // Up to the next row with something else.
+    const int step = scan == Scan::kDown ? 1 : -1;
+    int row = scan == Scan::kDown ? band.begin : band.end - 1, count = 0;
+    for (; row >= 0 && row < bitmap.height(); row += step, ++count) {
+      const PixelRect line = bitmap.Line(Axis::X, row);
+      if (bitmap.Any<IsTextPixel>(line) || bitmap.Any<IsGraphicPixel>(line)) return count;
+    }
+    return 0;
+  };
+  OuterRules rules;
+  if (search.header_elements.empty()) rules.above = rows_of(search.header_rows, Scan::kDown);
+  if (search.footer_elements.empty()) rules.below = rows_of(search.footer_rows, Scan::kUp);
+  if (rules.above > 0 && !MayBeSetApart(search, BandSide::kHeader)) rules.above = 0;  // the edge of a table
+  if (rules.below > 0 && !MayBeSetApart(search, BandSide::kFooter)) rules.below = 0;
+  return rules;
+}
+
+void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
+  const SectionThumbnail& picture = search.picture;
+  const PixelRect rest{0, rules.above, picture.width(), picture.height() - rules.above - rules.below};
+  if (rest.IsEmpty()) return;
+  BandSearch inner{.section = search.section,
+                   .picture = {picture.bitmap.Part(rest), picture.grid, picture.offset},
+                   .section_pixel_size = search.section_pixel_size,
+                   .contents = {}};
+  inner.picture.offset.y += rules.above;
+  const PixelRect bounds = inner.picture.bitmap.Bounds();
+  KeepIf(inner.contents = search.contents, [&](const CJXQDFLR_ContentElement* element) {
+    const std::optional<PixelRect> pixels = inner.picture.PixelBox(BoxOf(*element));
+    return element->IsText() || (pixels && !pixels->Intersection(bounds).IsEmpty());
+  });
+  inner.frame = BoxOf(inner.contents, Measure::kFontClipped);
+  if (!FindBands(inner)) return;
+  // With the rules beyond it.
+  const auto take = [&](CJXQDFLR_IntRange rows, BandSide side) {
+    ElementList band = SplitByBand(inner.picture, inner.contents, rows, side, search.edition()).inside;
+    const std::unordered_set<const CJXQDFLR_ContentElement*> within(inner.contents.begin(),
+                                                                    inner.contents.end());
+    const float middle = search.Frame().Vertical().Center();
+    for (CJXQDFLR_ContentElement* element : search.contents) {
+      if (!within.contains(element) && (BoxOf(*element).bottom > middle) == (side == BandSide::kHeader))
+        band.push_back(element);
+    }
+    const std::unordered_set<const CJXQDFLR_ContentElement*> taken(band.begin(), band.end());
+    std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
+    return band;
+  };
+  if (rules.above > 0 && inner.header_rows.HasLength()) {
+    search.header_rows = {0, inner.header_rows.end + rules.above};
+    search.header_elements = take(inner.header_rows, BandSide::kHeader);
+  }
+  if (rules.below > 0 && inner.footer_rows.HasLength()) {
+    search.footer_rows = {inner.footer_rows.begin + rules.above, picture.height()};
+    search.footer_elements = take(inner.footer_rows, BandSide::kFooter);
+    search.rows_of_lower_rule = rules.below;
+  }
+}
+
 bool SetBandsApart(Attempt& attempt) {
   constexpr int kLeastWidth = 5, kLeastHeight = 10;
   if (!attempt.section.IsLeaf() || attempt.elements().empty()) return false;
@@ -187,7 +258,10 @@ bool SetBandsApart(Attempt& attempt) {
                     .picture = {region.picture(), region.grid(), region.offset()},
                     .section_pixel_size = region.section_pixel_size(),
                     .contents = std::move(region.elements)};
-  return FindBands(search) && EmitBandLayers(attempt, search);
+  if (!FindBands(search)) return false;
+  if (const OuterRules rules = FindOuterRules(search); rules.above + rules.below > 0)
+    FindBandsBehindRules(search, rules);
+  return EmitBandLayers(attempt, search);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/detected_box.h"
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/page_numbers.h"
@@ -88,6 +89,48 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
        [](TestPage& page) {
          page.Text("Table 3", {.x = 72, .y = 790});
          page.Line({72, 784}, {504, 784});
+       },
+       {}},
+      {"a caption with another label",
+       [](TestPage& page) {
+         page.Text("TABLE IV. Foxes", {.x = 72, .y = 790});
+         page.Line({72, 784}, {504, 784});
+       },
+       {}},
+      {"the end of a paragraph over a rule",
+       [](TestPage& page) {
+         page.Text("They jump whenever a dog lies down for the day, as the last page has told",
+                   {.x = 72, .y = 804});
+         page.Text("us at length.", {.x = 72, .y = 790});
+         page.Line({72, 784}, {504, 784});
+       },
+       {}},
+      {"the head of a table with three columns",
+       [](TestPage& page) {
+         for (int row = 0; row < 6; ++row) {
+           for (const float x : {72.f, 230.f, 400.f})
+             page.Text(row ? "1984" : "Foxes", {.x = x, .y = 804.0f - 11 * row});
+         }
+         page.Line({72, 799}, {504, 799});
+       },
+       {}},
+      {"rules over the two columns of a page",
+       [](TestPage& page) {
+         page.Text("Annual report", {.x = 72, .y = 790});
+         page.Line({72, 784}, {278, 784});
+         page.Line({298, 784}, {504, 784});
+       },
+       {}},
+      {"a page number with a rule below it",
+       [](TestPage& page) {
+         page.Text("12", {.x = 290, .y = 50});
+         page.Line({72, 40}, {504, 40});
+       },
+       {"", "12"}},
+      {"the sum of a column of amounts",
+       [](TestPage& page) {
+         for (float y = 100; y > 60; y -= 14) page.Text("120", {.x = 486, .y = y});
+         page.Text("360", {.x = 486, .y = 58});
        },
        {}},
       {"a large title",
@@ -204,7 +247,9 @@ TEST(DetectedPageNumbers, MakeAPlainLineAHeader) {
 
   const CJXQDFLR_Rect number{480, 492, 789, 798}, off_page{590, 602, 789, 798};
   EXPECT_TRUE(CollectPageNumberRows(search, {&off_page, 1}).IsEmpty());
-  search.page_number_rows = CollectPageNumberRows(search, {&number, 1});
+  GetDetectionItems(page.context()) = {{{72, 480, 400, 410}, 1, CJXQDFLR_DetectedBox::kTable},
+                                       {number, 1, CJXQDFLR_DetectedBox::kRunningHead}};
+  search.page_number_rows = CollectPageNumberRows(search, DetectedPageNumbers(page.context()));
   RefineBand(search, BandSide::kHeader, kMostRows);
   EXPECT_EQ(search.header_rows, search.row_bands.Front());
 }
@@ -214,23 +259,11 @@ TEST(PageNumberText, TellsPageNumbersFromOtherNumbers) {
     const char16_t* text;
     bool expected;
   } cases[] = {
-      {u"5", true},
-      {u"- 5 -", true},
-      {u"第5页", true},
-      {u"Page 5", true},
-      {u"5/10", true},
-      {u"5 of 10", true},
-      {u"xiv", true},
-      {u"5)", true},
-      {u"3 - 4 -", true},
-      {u"", false},
-      {u"123456", false},
-      {u"xiv.", false},
-      {u"12.3", false},
-      {u"5/10)", false},
-      {u"Chapter 5", false},
-      {u"1    2", true},
-      {u"1          2", false},
+      {u"5", true},          {u"- 5 -", true},   {u"第5页", true},         {u"Page 5", true},
+      {u"5/10", true},       {u"5 of 10", true}, {u"xiv", true},           {u"5)", true},
+      {u"3 - 4 -", true},    {u"", false},       {u"123456", false},       {u"xiv.", false},
+      {u"12.3", false},      {u"12,345", false}, {u"$ 350", false},        {u"5/10)", false},
+      {u"Chapter 5", false}, {u"1    2", true},  {u"1          2", false},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(IsPageNumberText(c.text), c.expected) << CJXQ_WideString(c.text).UTF8Encode();

@@ -6,6 +6,7 @@
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/header_footer/band_elements.h"
+#include "layout/generators/header_footer/body_content.h"
 
 namespace layout {
 namespace {
@@ -41,13 +42,12 @@ CJXQDFLR_RangeList CollectCharacterRuns(ElementSpan elements) {
 }
 
 // From the band down through the next rows with content.
-CJXQDFLR_IntRange NextLinesBelow(const KeyBitmap& bitmap, int first) {
-  constexpr int kRows = 8;
+CJXQDFLR_IntRange NextLinesBelow(const KeyBitmap& bitmap, int first, int rows) {
   int row = first;
   for (int inked = 0; row < bitmap.height(); ++row) {
     const PixelRect line = bitmap.Line(Axis::X, row);
     inked += bitmap.Any<IsTextPixel>(line) || bitmap.Any<IsGraphicPixel>(line);
-    if (inked > kRows) break;
+    if (inked > rows) break;
   }
   return {first, row};
 }
@@ -113,9 +113,24 @@ bool IsRedMastheadBand(const BandFacts& band) {
   return AreAllRed(text_colours) && AreAllRed(rule_colours);
 }
 
+bool IsRunningTextBand(const BandFacts& band) {
+  constexpr float kSmaller = 0.95f, kFull = 0.85f, kWideGap = 2.5f;
+  constexpr size_t kMostLines = 3;
+  const std::vector<ElementList> lines = GroupElementsIntoLines(band.elements);
+  const ElementList body = TextsOf(band.search.contents), texts = TextsOf(band.elements);
+  if (lines.size() < 2 || body.empty() || TypicalFontSize(texts) < kSmaller * TypicalFontSize(body))
+    return false;
+  if (lines.size() > kMostLines) return true;
+  const float size = TypicalFontSize(texts), width = BoxOf(body).Width();
+  return std::ranges::any_of(lines, [&](const ElementList& line) {
+    return BoxOf(line).Width() > kFull * width &&
+           !(CollectCharacterRuns(line).ExtremeGap(Extreme::kLargest) > kWideGap * size);
+  });
+}
+
 bool IsSpreadTextBand(const BandFacts& band) {
   constexpr float kWholeWidth = 0.9f, kVeryWide = 5;
-  constexpr int kFewestGaps = 3, kManyAligned = 2, kManyVeryWide = 3;
+  constexpr int kFewestGaps = 2, kManyAligned = 2, kManyVeryWide = 3;
   constexpr Editions kCountsVeryWide = kFullOnly;
   const KeyBitmap& bitmap = band.bitmap();
   if (!band.rows.HasLength() || !bitmap.Bounds().Rows().Contains(band.rows) || band.elements.empty()) {
@@ -131,7 +146,10 @@ bool IsSpreadTextBand(const BandFacts& band) {
   for (int i = 0; i < runs.GapCount(); ++i) gaps += runs.GapAt(i).Length() > size;
   if (gaps < kFewestGaps) return false;
 
-  const CJXQDFLR_IntRange next_lines = NextLinesBelow(bitmap, band.rows.end);
+  // With few columns only the nearest lines tell: there may be running text below a short table.
+  constexpr int kRows = 8, kRowsOfFewColumns = 3;
+  const CJXQDFLR_IntRange next_lines =
+      NextLinesBelow(bitmap, band.rows.end, gaps > kFewestGaps ? kRows : kRowsOfFewColumns);
   if (!next_lines.HasLength()) return false;
   const ElementList below = CollectBandElements(band.search, next_lines, BandSide::kHeader);
   const CJXQDFLR_RangeList runs_below = CollectCharacterRuns(below);
@@ -151,7 +169,8 @@ bool IsSpreadTextBand(const BandFacts& band) {
       }
     }
   }
-  return aligned > kManyAligned || (kCountsVeryWide[band.edition()] && very_wide > kManyVeryWide);
+  return aligned > kManyAligned || (gaps == kFewestGaps && aligned == gaps) ||
+         (kCountsVeryWide[band.edition()] && very_wide > kManyVeryWide);
 }
 
 }  // namespace layout

@@ -15,6 +15,9 @@ bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
 // The red name of an authority over a red rule.
 bool IsRedMastheadBand(const BandFacts& band);
 
+// The end of a paragraph over a rule: several lines as large as the body's, and full ones among them.
+bool IsRunningTextBand(const BandFacts& band);
+
 // Words spread over a rule like the column heads of a table, with the columns going on below.
 bool IsSpreadTextBand(const BandFacts& band);
 

@@ -20,11 +20,54 @@ bool EndsInPunctuation(std::u16string_view text) {
          kind != base::CharClass::Dash;
 }
 
+// "12,345", "$ 350", "7 €"
+bool IsAmount(std::u16string_view text) {
+  constexpr std::u16string_view kCurrencies = u"$€£¥₹₽¢￥￡", kSeparators = u",.'’ \u00A0\u202F";
+  if (text.find_first_of(kCurrencies) != text.npos) return true;
+  const auto is_digit = [&](size_t i) { return i < text.size() && IsCharClassGroup19(text[i]); };
+  for (size_t i = 1; i + 3 < text.size(); ++i) {
+    if (is_digit(i - 1) && kSeparators.find(text[i]) != kSeparators.npos && is_digit(i + 1) &&
+        is_digit(i + 2) && is_digit(i + 3) && !is_digit(i + 4)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// The last number of a column, or the last word of a paragraph: as far below the line above it as lines there
+// are from each other, and begins or ends where they do.
+bool EndsColumnAbove(const CJXQDFLR_Rect& number, ElementSpan elements) {
+  constexpr int kLinesAbove = 4;
+  constexpr float kClearlyMore = 1.25f, kAligned = 2;
+  const auto middle_of = [](const CJXQDFLR_Rect& box) {
+    return CJXQDFLR_FloatRange{box.bottom + box.Height() / 4, box.top - box.Height() / 4};
+  };
+  CJXQDFLR_RangeList rows;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText() && box.HasArea()) rows.InsertRange(middle_of(box));
+  }
+  const int own = rows.FindContainingRange(CJXQDFLR_FloatRange::At(number.Vertical().Center()));
+  if (own < 0 || own + 2 >= rows.Count()) return false;
+  std::vector<float> gaps;
+  const int last = std::min(own + kLinesAbove, rows.Count() - 1);
+  for (int i = own + 1; i < last; ++i) gaps.push_back(rows.GapAt(i).Length());
+  std::ranges::sort(gaps);
+  if (rows.GapAt(own).Length() > kClearlyMore * gaps[gaps.size() / 2]) return false;
+  const CJXQDFLR_FloatRange above{rows.At(own).hi, rows.At(last).hi};
+  return std::ranges::any_of(elements, [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    return element->IsText() && above.ContainsValue(box.Vertical().Center()) &&
+           (std::fabs(box.left - number.left) < kAligned || std::fabs(box.right - number.right) < kAligned);
+  });
+}
+
 }  // namespace
 
 bool IsPageNumberText(std::u16string_view text) {
   constexpr int kMostOtherChars = 6, kTooLong = 6;
   constexpr float kLeastShare = 0.3f;
+  if (IsAmount(text)) return false;
   CJXQDFLR_IntRangeSet numbers, numerals;
   bool only_numbers = true;
   const int length = static_cast<int>(text.size());
@@ -78,7 +121,9 @@ std::optional<ElementList> IsPageNumberLineAtBottom(ElementSpan elements, const 
     if (gap.Contains(ProjectBoxes(others, Axis::X).Extent())) return std::nullopt;
   }
   SortElementsByLeft(texts);
-  return IsPageNumberText(TextOf(texts)) ? std::optional(std::move(texts)) : std::nullopt;
+  return IsPageNumberText(TextOf(texts)) && !EndsColumnAbove(text_box, elements)
+             ? std::optional(std::move(texts))
+             : std::nullopt;
 }
 
 void SortElementsByLeft(ElementList& elements) {

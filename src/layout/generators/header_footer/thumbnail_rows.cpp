@@ -7,6 +7,12 @@ constexpr bool IsPlainRulePixel(Argb pixel) {
   return IsRulePixel(pixel) && !IsTextPixel(pixel) && !IsGraphicPixel(pixel);
 }
 
+// Rules side by side over two columns are no rule across the page.
+bool HasBlankWithin(const KeyBitmap& bitmap, int row) {
+  constexpr int kWidestBlank = 1;
+  return bitmap.Runs<IsPaintedPixel>(Axis::X, row).ExtremeGap(Extreme::kLargest) > kWidestBlank;
+}
+
 }  // namespace
 
 float MeasureRowCoverage(const KeyBitmap& bitmap, int row) {
@@ -18,11 +24,14 @@ int FindCoveredRow(const KeyBitmap& bitmap, CJXQDFLR_IntRange rows, float ratio,
   if (bitmap.IsEmpty() || !rows.HasLength() || !bitmap.Bounds().Rows().Contains(rows)) return -1;
   const int step = scan == Scan::kDown ? 1 : -1;
   int row = scan == Scan::kDown ? rows.begin : rows.end - 1;
-  while (rows.ContainsValue(row) && MeasureRowCoverage(bitmap, row) < ratio) row += step;
+  const auto is_ruled = [&](int which) {
+    return MeasureRowCoverage(bitmap, which) >= ratio && !HasBlankWithin(bitmap, which);
+  };
+  while (rows.ContainsValue(row) && !is_ruled(row)) row += step;
   if (!rows.ContainsValue(row)) return -1;
 
   const int next = row + step;
-  if (!rows.ContainsValue(next) || MeasureRowCoverage(bitmap, next) < ratio) return row;
+  if (!rows.ContainsValue(next) || !is_ruled(next)) return row;
   const PixelRect rule = bitmap.BoxAround<IsRulePixel>({0, std::min(row, next), bitmap.width(), 2});
   return bitmap.AllMatch<IsPlainRulePixel>(rule) ? next : row;
 }
