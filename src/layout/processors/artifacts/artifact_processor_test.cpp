@@ -123,6 +123,16 @@ TEST(ArtifactProcessor, KeepsWhatOnlyLooksHidden) {
          page.Text("on top", {.x = 60, .y = 200});
        },
        "Page: on top"},
+      {"a heading filled with a gradient",
+       [](auto& page) {
+         page.AddResource(
+             "Pattern", "Fade",
+             "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[50 0 300 0]/Extend"
+             "[true true]/Function<</FunctionType 2/Domain[0 1]/C0[0 0 1]/C1[1 0 0]/N 1>>>>>>");
+         page.Draw("/Pattern cs /Fade scn BT /Courier 30 Tf 50 200 Td (Heading) Tj ET");
+         page.Text("text", {.x = 60, .y = 100});
+       },
+       "Page: Heading text"},
       {"text under a translucent box",
        [](auto& page) {
          page.Text("marked", {.x = 60, .y = 200});
@@ -145,6 +155,19 @@ TEST(ArtifactProcessor, KeepsWhatOnlyLooksHidden) {
        },
        "Page: Poster faint"},
   });
+}
+
+// As some browsers draw borders: the fill between two rectangles.
+TEST(ArtifactProcessor, KeepsThinFilledFrames) {
+  for (const Edition edition : kEditions) {
+    for (const float shift : {0.0f, 0.3f, 0.7f}) {
+      TestPage page(400, 400, edition);
+      page.Draw("0 g " + std::to_string(50 + shift) + " 100.2 250 150 re " + std::to_string(50.75f + shift) +
+                " 100.95 248.5 148.5 re f*");
+      page.Text("framed", {.x = 60, .y = 200});
+      EXPECT_TRUE(SetArtifactsApart(page).IsLeaf());
+    }
+  }
 }
 
 std::string Marked(std::string_view kind, std::string_view text, int y, std::string_view more = "") {

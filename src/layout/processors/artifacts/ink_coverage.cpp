@@ -405,6 +405,7 @@ Argb InkCoverage::TextColourFromRender(const InkItem& item) {
   if (*fill == 0 || ColoursDiffer(*fill, kWhite)) return 0;
   if (!(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
   if (text->colour_state && text->colour_state->fill_colour.IsPattern()) {
+    if (item.colours.empty()) return 0;  // not drawn, so nothing tells what the pattern paints
     const int seen = CountPixels(item.colours, [](Argb colour) { return AlphaIn(colour) > kSeen; });
     const int other = CountPixels(item.colours, [&](Argb colour) {
       return AlphaIn(colour) > kSeen && ColourDistance(colour, *fill) > kFarOff;
