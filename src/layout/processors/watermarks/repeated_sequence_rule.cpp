@@ -76,7 +76,7 @@ class SequenceFinder {
   // Moves the start to where a copy hangs together, and takes in the copies before and behind the run.
   std::optional<RepeatedRun> Align(RepeatedRun run) const {
     const size_t period = run.period;
-    const size_t end_of_attempts = run.start + period - 1;
+    const size_t end_of_attempts = run.start + period;
     while (run.start < end_of_attempts && run.start + period <= elements_.size() &&
            !HangsTogether(run.start, period))
       ++run.start;

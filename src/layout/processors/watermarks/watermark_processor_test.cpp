@@ -114,7 +114,6 @@ TEST(WatermarkProcessor, SetsTextWatermarksApart) {
   }
 }
 
-// Twenty lines of text in two columns.
 void DrawColumns(test::TestPage& page) {
   for (int line = 0; line < 20; ++line) {
     const float y = 700 - 20.0f * line;
@@ -127,6 +126,16 @@ void DrawPicture(test::TestPage& page, const CJXQDFLR_Rect& box) {
   page.Image(box, {"rg#b", "#brg", "gr#b", "b#gr"});
 }
 
+void DrawLogos(test::TestPage& page) {
+  for (int copy = 0; copy < 12; ++copy) {
+    const float x = 20 + 180.0f * (copy % 3), y = 20 + 200.0f * (copy / 3);
+    DrawPicture(page, {x, x + 60, y, y + 60});
+    page.Path(std::to_string(x + 62) + " " + std::to_string(y) + " m " + std::to_string(x + 99) + " " +
+              std::to_string(y + 9) + " l " + std::to_string(x + 70) + " " + std::to_string(y + 50) + " l h");
+  }
+}
+
+// Twenty lines of text in two columns.
 // On the lower third of the page.
 void DrawHundredWords(test::TestPage& page) {
   for (int word = 0; word < 100; ++word) {
@@ -238,16 +247,16 @@ TEST(WatermarkProcessor, SetsGraphicsApart) {
       {"a logo of a picture and a drawing, again and again",
        [](auto& page) {
          page.Text("Minutes", {.x = 60, .y = 730});
-         for (int copy = 0; copy < 12; ++copy) {
-           const float x = 20 + 180.0f * (copy % 3), y = 20 + 200.0f * (copy / 3);
-           DrawPicture(page, {x, x + 60, y, y + 60});
-           page.Path(std::to_string(x + 62) + " " + std::to_string(y) + " m " + std::to_string(x + 99) + " " +
-                     std::to_string(y + 9) + " l " + std::to_string(x + 70) + " " + std::to_string(y + 50) +
-                     " l h");
-         }
+         DrawLogos(page);
          DrawColumns(page);
        },
        "Page(Div41 Decoration24)", "Page(Div41 Decoration24)"},
+      {"the same with nothing before it",
+       [](auto& page) {
+         DrawLogos(page);
+         DrawColumns(page);
+       },
+       "Page(Div40 Decoration24)", "Page(Div40 Decoration24)"},
   };
   for (const Edition edition : kEditions) {
     for (const Case& c : cases) {
