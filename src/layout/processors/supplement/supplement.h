@@ -28,8 +28,6 @@ struct SupplementPass {
   Editions editions = kBothEditions;
 };
 
-std::span<const SupplementPass> SupplementPasses();
-
 // ---- The passes. Each is given a line that holds structure elements.
 
 // Rows of dots, dashes or tildes typed below words become underlines, and underlines that belong together

@@ -43,8 +43,6 @@ void CollectLineBlocks(CJXQDFLR_StructureElement& element, StructureList& lines)
 
 }  // namespace
 
-std::span<const SupplementPass> SupplementPasses() { return kPasses; }
-
 Status CJXQDFLR_SupplementProcessor::Run(IJXQDFLR_CallBack* callback) {
   return RunStages(state_->cursor,
                    {[&] {
