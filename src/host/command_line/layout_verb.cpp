@@ -331,8 +331,9 @@ std::string RecognizePage(CJXQPDF_Document& document, int index,
   const std::unique_ptr<layout::IJXQDFLR_Context> job = layout::CreatePageContext();
   layout::Status status = job->Start(&page, &options);
   while (status == layout::kToBeContinued) status = job->Continue(&callback);
-  if (page.HasLostContent()) incomplete_pages.push_back(index);
   if (status != layout::kFinished) throw Failure("page " + number + " cannot be recognised");
+  if (page.HasLostContent() || job->GetResult()->GetRecognizeContext().budget.HasRefused())
+    incomplete_pages.push_back(index);
 
   Dump dump{arguments.Has("--characters"),
             start + JsonField("rotation", std::to_string(90 * job->GetOrientation()))};

@@ -99,9 +99,8 @@ struct ProfileQuery {
 };
 // Graphics and rules of all pieces.
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered);
-// Of those over the probe; of the one nearest to it. False when the query asks for nothing.
+// Of those over the probe. False when the query asks for nothing.
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
-bool CollectSubBlockProfilesAt(const ColumnBlock& block, ProfileQuery& query);
 
 // Whether coloured graphics lie behind all of it.
 bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block);

@@ -113,7 +113,7 @@ bool IsLightHighlightBackgroundSpan(ColumnContext& context, const CJXQDFLR_Float
   if (!common || count < 0.66f * blocks.size() || !(is_full ? IsLight(*common) : IsYellow(*common)))
     return false;
 
-  ColumnStrips& bands = is_full ? ColumnContextBuildSecondaryGaps(context) : ColumnContextBuildGaps(context);
+  ColumnStrips& bands = ColumnContextBuildSecondaryGaps(context);
   return std::ranges::all_of(bands.Over(range, Touching::DoesNotCount), [&](ColumnBlock& block) {
     return BlockMergedIntervals(context, block).IsEmpty();
   });

@@ -22,8 +22,9 @@ CJXQDFLR_RangeList GapsAfterFirstLook(ColumnContext& context, ColumnBlock block)
   CJXQDFLR_RangeList gaps;
   const float reach = GetContextBoxExtent(context, block.axis);
   for (const RangeGap& gap : Gaps(block.profile)) {
-    const float limit = GetAdjacentBlocksGapLimit(context, block, block.sub_blocks, gap.index, reach,
-                                                  GapTolerance::kWide, /*by_line_height=*/false);
+    const float limit =
+        GetAdjacentBlocksGapLimit(context, block, block.sub_blocks, gap.index, reach, GapTolerance::kWide,
+                                  /*by_line_height=*/false, GetContextMinUnit(context));
     if (!(limit > gap.Width())) gaps.InsertRange(gap.range);
   }
   return gaps;

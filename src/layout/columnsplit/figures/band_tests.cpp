@@ -23,12 +23,6 @@ namespace {
 float WidestGap(const CJXQDFLR_RangeList& list) { return list.ExtremeGap(Extreme::kLargest); }
 float Longest(const CJXQDFLR_RangeList& list) { return list.ExtremeLength(Extreme::kLargest); }
 
-// The bands of text and rules alone are what the lite edition goes by.
-ColumnStrips& SectionsOf(ColumnContext& context) {
-  return context.edition() == Edition::Lite ? ColumnContextBuildSecondaryGaps(context)
-                                            : ColumnContextBuildGaps(context);
-}
-
 // ---- Rules and graphics that are one drawing
 
 // Whether what is drawn is longer in some places than in others.
@@ -127,7 +121,7 @@ bool IsStandalone(ColumnContext& context, const FigureBand& band) {
       MeetsCoveringFigure(context, band)) {
     return false;
   }
-  ColumnStrips& sections = SectionsOf(context);
+  ColumnStrips& sections = ColumnContextBuildGaps(context);
   const int place = sections.Find(band.extent);
   if (place < 0 || sections.items[place].joined_over_figure ||
       !BlockMergedIntervals(context, sections.items[place]).IsEmpty()) {
@@ -256,7 +250,7 @@ bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, 
 
 bool HasFigureBandMergedGaps(ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
-  ColumnStrips& sections = SectionsOf(context);
+  ColumnStrips& sections = ColumnContextBuildGaps(context);
   const int place = sections.Find(band.extent);
   return place >= 0 && !BlockMergedIntervals(context, sections.items[place]).IsEmpty();
 }

@@ -21,7 +21,11 @@ struct HeadingsOfPage {
     const std::lock_guard lock(outline->mutex);
     for (const CJXQDFLR_OutlineEntry& entry : outline->entries) {
       // A bookmark may lead to the page before, where its section begins.
-      if (entry.destination.page_index <= page && !entry.title.IsEmpty()) titles.push_back(entry.title);
+      const CJXQDFLR_DestInfo& to = entry.destination;
+      if (!(to.from_contents ? to.MayBeOnPage(page) : to.page_index <= page)) continue;
+      CJXQ_WideString title = entry.title;
+      LowerCaseWithoutSpaces(title);  // printed contents keep theirs
+      if (!title.IsEmpty()) titles.push_back(std::move(title));
     }
   }
 

@@ -7,6 +7,7 @@
 #include "layout/columnsplit/blocks/block_queries.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/context/trial_budget.h"
 #include "layout/columnsplit/relations/question_tests.h"
 
 namespace layout::ColumnSplit {
@@ -53,7 +54,7 @@ const CJXQDFLR_RangeList& WideGapsOfBands(ColumnContext& context, const CJXQDFLR
   const auto [found, is_new] = known.try_emplace({over.begin, over.end, look});
   if (is_new) {
     const std::span<ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
-    if (context.job().PerJob<QuestionJoinBudget>().left.Spend(CountPieces(context, blocks))) {
+    if (SpendOnTrial<QuestionJoinBudget>(context, CountPieces(context, blocks))) {
       found->second = look == JoinedLook::kFirst ? MergedBlocksGaps(context, blocks)
                                                  : MergeBlocksIntervalsInto(context, blocks);
     }

@@ -40,8 +40,13 @@ bool IsBesideCentredLine(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
   // A thin rule above belongs to what it stands over.
   const bool is_thin_rule =
       above.text_profile.IsEmpty() && above.extent.Length() < std::max(0.35f * unit, 3.0f);
-  if (is_thin_rule && gap.Length() > std::max(0.75f * unit, 5.0f)) return false;
-  ColumnBlock& upper = is_thin_rule ? below : above;
+  ColumnBlock* over_rule =
+      is_thin_rule ? FindAdjacentBlock(context, above.extent, Axis::Y, Neighbour::kBefore) : nullptr;
+  if (is_thin_rule && (!over_rule || FloatRangeGapBetween(over_rule->extent, above.extent).Length() >
+                                         std::max(0.75f * unit, 5.0f))) {
+    return false;
+  }
+  ColumnBlock& upper = is_thin_rule ? *over_rule : above;
   ColumnBlock& heading = upper.cross_extent.Length() < below.cross_extent.Length() ? upper : below;
   if (heading.text_profile.IsEmpty() || !BlockIsOneLineThick(context, heading)) return false;
 

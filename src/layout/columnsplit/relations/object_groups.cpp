@@ -11,6 +11,7 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/context/trial_budget.h"
 #include "layout/columnsplit/flow/reading_flow.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -320,10 +321,12 @@ class GroupSearch {
       }
       return reached.IsValid() && !both.Contains(reached) && Try(reached.United(run));
     };
-    return try_farther(IntervalListKeepUnmatched(text_below, text_above), upper, Neighbour::kAfter,
-                       run_above) ||
-           try_farther(IntervalListKeepUnmatched(text_above, text_below), lower, Neighbour::kBefore,
-                       run_below);
+    CJXQDFLR_RangeList beyond_upper = IntervalListKeepUnmatched(text_below, text_above);
+    CJXQDFLR_RangeList beyond_lower = IntervalListKeepUnmatched(text_above, text_below);
+    // The full edition looks for a column on the side that lacks it, the lite one on its own side.
+    if (context_.edition() == Edition::Lite) std::swap(beyond_upper, beyond_lower);
+    return try_farther(beyond_upper, upper, Neighbour::kAfter, run_above) ||
+           try_farther(beyond_lower, lower, Neighbour::kBefore, run_below);
   }
 
  private:
@@ -331,7 +334,7 @@ class GroupSearch {
   bool Try(const CJXQDFLR_FloatRange& rows) {
     if (std::ranges::find(tried_, rows) != tried_.end()) return false;
     const auto lines = static_cast<int64_t>(CollectLinesOverlappingSpan(context_, rows).size());
-    if (lines > 2 && !context_.job().PerJob<GroupBudget>().left.Spend(lines)) return true;
+    if (lines > 2 && !SpendOnTrial<GroupBudget>(context_, lines)) return true;
     tried_.push_back(rows);
     return LineGroup(context_, gap_, rows).IsOneText();
   }

@@ -79,8 +79,7 @@ ContentsRuns FindContentsRuns(ColumnContext& context) {
   int others = 0;
   for (ColumnTextLine& line : context.lines) {
     if (IsCatalogLine(context, line)) {
-      const bool is_entry = line.contents.leaders || line.contents.number_first || line.contents.number_last;
-      found.has_heading |= !is_entry;
+      found.has_heading |= line.contents.is_heading;
       ++found.entries;
       run.Union(line.extent);
       found.width.Union(line.cross_extent);
@@ -242,8 +241,7 @@ void ReviseGapBandsByLines(ColumnContext& context, Bands& bands) {
   };
   if (std::ranges::none_of(bands, has_line_through)) return;
 
-  const ColumnStrips& sections = context.edition() == Edition::Full ? ColumnContextBuildSecondaryGaps(context)
-                                                                    : ColumnContextBuildGaps(context);
+  const ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
   for (const ColumnBlock& section : sections.items) {
     const CJXQDFLR_RangeList rows = IntervalListClipTo(context.text_extents.y, section.extent);
     for (RuleBand& band : bands) {

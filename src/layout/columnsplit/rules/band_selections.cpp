@@ -66,7 +66,7 @@ bool IsGroupTailSeparate(ColumnContext& context, const BandSelection& selection,
 // False when the columns beside two upright rules leave a gap between the pieces of one of them.
 bool AreGroupEndsApart(ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
-  if (selection.size() < 2 || first.axis == Axis::Y) return true;
+  if (selection.size() < 2 || first.axis == Axis::X) return true;
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange first_rules = first.profile.Extent(), last_rules = last.profile.Extent();
   if ((first.kind != Kind::kPlain && last.kind != Kind::kPlain) ||

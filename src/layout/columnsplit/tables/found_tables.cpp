@@ -55,6 +55,12 @@ std::span<const TextTable> DetectBorderlessTables(ColumnContext& context) {
 
 std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context) {
   std::vector<CJXQDFLR_FloatRange> extents;
+  for (const TextTable& table : DetectBorderlessTables(context)) extents.push_back(table.extent);
+  return extents;
+}
+
+std::vector<CJXQDFLR_FloatRange> TablesToCutOut(ColumnContext& context) {
+  std::vector<CJXQDFLR_FloatRange> extents;
   for (const TextTable& table : DetectBorderlessTables(context)) {
     if (!IsInBlockPairBand(context, table)) extents.push_back(table.extent);
   }

@@ -14,8 +14,10 @@ namespace layout::ColumnSplit {
 // The tables in boxes that a detection service named (detected/candidate_boxes.h), of the section that was
 // divided into columns of which the region is one. Looked for once.
 std::span<const TextTable> DetectBorderlessTables(ColumnContext& context);
-// How far these reach across the lines of the region, without those that are none at a second look.
+// How far these reach across the lines of the region.
 std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context);
+// The same without those that are none at a second look.
+std::vector<CJXQDFLR_FloatRange> TablesToCutOut(ColumnContext& context);
 
 // What the tables over `band` have along the lines, but for the first and the last stretch of each.
 std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(ColumnContext& context, const CJXQDFLR_FloatRange& band);

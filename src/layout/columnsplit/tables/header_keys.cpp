@@ -46,7 +46,7 @@ class HeaderKeys {
     const std::span<ColumnTextLine> over = CollectLinesOverlappingSpan(*section_, band);
     for (ColumnTextLine& line : over) matching += rows_->LineMatchesBestRow(line);
     return (IntervalsOverlap(lines_, band, Touching::DoesNotCount) && matching > 0) ||
-           matching + kEpsilon > 0.5f * over.size();
+           (!over.empty() && matching + kEpsilon > 0.5f * over.size());
   }
 
  private:
@@ -71,7 +71,8 @@ class HeaderKeys {
     CJXQDFLR_RangeList extent({columns_.Extent()}, columns_.forward);
     gutters_ = IntervalListSplitByGaps(extent, columns_);
     constexpr int kHeaderBlock = 4;
-    if (!gutters_.IsEmpty() && head->HasAttr(attr::kColumnBlockType)) {
+    if (!gutters_.IsEmpty() &&
+        (section_->edition() == Edition::Lite || head->HasAttr(attr::kColumnBlockType))) {
       head->SetAttr(attr::kColumnBlockType, kHeaderBlock);
     }
   }

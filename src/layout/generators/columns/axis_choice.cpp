@@ -43,8 +43,7 @@ bool HasEdgeBlockAtEnd(ColumnContext& context) {
   }
   const int column = IntervalListFindOverlapping(text, last.extent);
   return (column <= 0 || column == text.Count() - 1) &&
-         (context.lines.empty() || TestBandInsideLines(context, last)) &&
-         IsRecordCrossedByBand(context, last);
+         (!last.is_content || TestBandInsideLines(context, last)) && IsRecordCrossedByBand(context, last);
 }
 
 // ---- Reasons to cut into columns first

@@ -117,6 +117,23 @@ TEST(Columns, SetNotesInTheMarginApart) {
   }
 }
 
+// Three paragraphs, the last two of which have a rule at their right with a hook at its upper end.
+TEST(Columns, LeaveTextWholeBesideARuleInTheMargin) {
+  constexpr std::string_view kWords = "Running text of some paragraphs that has a rule in its margin, ";
+  for (const Edition edition : kEditions) {
+    test::TestPage page(500, 300, edition);
+    for (int line = 0; line < 15; ++line) {
+      std::string text(kWords);
+      std::ranges::rotate(text, text.begin() + 4 * line);
+      page.Text(text.substr(0, line % 5 == 4 ? 30 : 54),
+                {.x = 40, .y = 270 - 12 * static_cast<float>(line) - 8 * static_cast<float>(line / 5)});
+    }
+    page.Line({388, 214}, {388, 78}, 0.5f);
+    page.Line({358, 214}, {388, 214}, 0.5f);
+    EXPECT_EQ(CollectChildrenOfKind(*page.Recognize().root, StructureType::kSection).size(), 1u);
+  }
+}
+
 // Wide blanks lie below each other by chance.
 TEST(Columns, LeaveRunningTextWhole) {
   const std::vector<std::string_view> texts[] = {
@@ -144,6 +161,17 @@ TEST(Columns, CutALineThatStandsAloneIfAsked) {
     page.context().options.cut_single_lines = is_asked;
     EXPECT_EQ(Cut(section), is_asked ? "\u6625\u590F | \u79CB\u51AC | \u663C\u591C" : "whole");
   }
+}
+
+TEST(Columns, CutALineOfLatinTextIfAsked) {
+  test::TestPage page(300, 50);
+  page.Text("Questions", {.x = 10, .y = 20});
+  page.Text("&", {.x = 100, .y = 20, .size = 30});
+  page.Text("Answers", {.x = 160, .y = 20});
+  CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, page.Elements());
+  page.context().result_root = &NewGroup(page.context(), StructureType::kRoot, {&section});
+  page.context().options.cut_single_lines = true;
+  EXPECT_EQ(Cut(section), "Questions | & | Answers");
 }
 
 // A table without rules, recognised by its looks, is cut out as a whole.

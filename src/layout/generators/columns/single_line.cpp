@@ -29,10 +29,10 @@ std::vector<int> GapsBetweenWords(ColumnContext& context, const ColumnStrips& pi
   return cuts;
 }
 
-// In a vertical line of other text, those that are no blanks between words.
+// In a Latin line, those that are no blanks between words.
 std::vector<int> GapsWiderThanBlanks(ColumnContext& context, const ColumnStrips& pieces) {
   std::vector<ColumnBlock>& bands = GapContextVectorForAxis(context, Axis::Y);
-  if (IsContextHorizontal(context) || (!bands.empty() && CEFigure_TestBlock(context, bands.front())))
+  if (!context.lines.front().is_latin || (!bands.empty() && CEFigure_TestBlock(context, bands.front())))
     return {};
   const CJXQDFLR_RangeList& texts = context.text_extents.x;
   float least = std::numeric_limits<float>::max();

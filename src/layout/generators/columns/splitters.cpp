@@ -69,7 +69,7 @@ ColumnSplitProposal SplitAtBorderlessTable(ColumnContext& context) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
   const CJXQDFLR_FloatRange extent = bands.Extent();
   const float margin = std::max(0.5f * GetContextMinUnit(context), 5.0f);
-  for (const CJXQDFLR_FloatRange& table : CENBTable_DetectTables(context)) {
+  for (const CJXQDFLR_FloatRange& table : TablesToCutOut(context)) {
     if (!extent.Inflated(margin, margin).Contains(table)) continue;
     if (table.Contains(extent.Deflate(margin, margin)) &&
         IntervalListSpanOverlapping(bands, table).Contains(extent)) {

@@ -104,6 +104,7 @@ struct Tiles {
 bool IsMostlyText(ElementSpan elements) {
   float all = 0, text = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsAnnotation()) continue;  // such as the links of the text
     const float area = BoxOf(*element).Area();
     all += area;
     if (element->IsText()) text += area;

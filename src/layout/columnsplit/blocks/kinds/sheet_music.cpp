@@ -9,6 +9,11 @@ namespace {
 
 constexpr float kSinTenDegreesOfStroke = 0.1736f;
 
+// Strokes of music may be drawn as shapes or pictures; the lite edition knows rules only.
+ElementSpan StrokesOf(const ColumnContext& context, const ColumnBlock& block) {
+  return context.edition() == Edition::Full ? block.elements : block.line_elements;
+}
+
 bool IsNotatedTextBand(ColumnContext& context, const ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
@@ -18,9 +23,8 @@ bool IsNotatedTextBand(ColumnContext& context, const ColumnBlock& block) {
   }
 
   const CJXQDFLR_Rect text = BoxOf(context, block.text_elements);
-  const ElementList& candidates = context.edition() == Edition::Full ? block.elements : block.line_elements;
   ElementList underlines, bars;
-  for (CJXQDFLR_ContentElement* element : candidates) {
+  for (CJXQDFLR_ContentElement* element : StrokesOf(context, block)) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     const float diagonal = std::hypot(box.Width(), box.Height());
     if (!(diagonal >= 1.25f)) continue;
@@ -75,9 +79,10 @@ bool IsStaffBand(ColumnContext& context, const ColumnBlock& block) {
       block.line_profile.ExtremeLength(Extreme::kLargest) < 0.85f * block.covered_length) {
     return false;
   }
-  if (HasTwoStaves(context, block, block.line_elements)) return true;
+  const ElementSpan strokes = StrokesOf(context, block);
+  if (HasTwoStaves(context, block, strokes)) return true;
   ElementList flat;
-  for (CJXQDFLR_ContentElement* element : block.line_elements) {
+  for (CJXQDFLR_ContentElement* element : strokes) {
     const CJXQDFLR_Rect box = BoxOf(context, *element);
     if (box.Height() <= 0.5f * box.Width() && box.Height() <= 0.65f * unit && box.Width() >= 1.25f * unit) {
       flat.push_back(element);

@@ -21,6 +21,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/index_joins.h"
 #include "layout/columnsplit/context/merged_gaps.h"
+#include "layout/columnsplit/context/trial_budget.h"
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/lines/spaces/space_kinds.h"
@@ -386,7 +387,7 @@ bool MayTry(ColumnContext& context, std::initializer_list<ColumnBlock*> bands) {
     AnalyzeBlockContentOnce(context, *band);
     for (const ColumnBlock& piece : band->sub_blocks) pieces += piece.profile.Count();
   }
-  return context.job().PerJob<TrialBudget>().left.Spend(pieces);
+  return SpendOnTrial<TrialBudget>(context, pieces);
 }
 
 const CJXQDFLR_RangeList kNoGaps;
