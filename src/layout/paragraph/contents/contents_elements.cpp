@@ -49,7 +49,18 @@ NumberPlace FindNumber(const Line& line) {
   return {span, start, goes_on ? number.size() : rest};
 }
 
-void RegisterPageReference(const Block& block, int index, CJXQDFLR_StructureElement& label) {
+// Of all lines of an item, without the number.
+CJXQ_WideString TitleOf(const Block& block, CJXQDFLR_IntRange item) {
+  CJXQ_WideString title;
+  for (int i = item.begin; i < item.end; ++i) {
+    const TociInfo* info = block.lines[i]->element->FindAttr(attr::kTociInfo);
+    title += info ? info->title : block.lines[i]->runText;
+  }
+  return title;
+}
+
+void RegisterPageReference(const Block& block, CJXQDFLR_IntRange item, int index,
+                           CJXQDFLR_StructureElement& label) {
   const ContentsLineInfo& info = block.lines[index]->tocInfo;
   const std::string name = "Reference" + std::to_string(index) + "_" + std::to_string(info.number);
   label.AppendLink({.name = name});
@@ -62,12 +73,12 @@ void RegisterPageReference(const Block& block, int index, CJXQDFLR_StructureElem
                                           .zoom_mode = pdf::ZoomMode::Fit,
                                           .from_contents = true,
                                           .contents_page = block.context->GetPageIndex(),
-                                          .title = info.title,
+                                          .title = TitleOf(block, item),
                                           .number_text = info.numberText,
                                           .is_roman = info.isRoman};
 }
 
-void SplitPageNumberLabel(const Block& block, int index) {
+void SplitPageNumberLabel(const Block& block, CJXQDFLR_IntRange item, int index) {
   const Line& line = *block.lines[index];
   const CJXQPDF_Document* document = block.context->page.GetDocument();
   if (!document || line.tocInfo.number < 0 || line.tocInfo.number > document->GetPageCount()) return;
@@ -76,7 +87,7 @@ void SplitPageNumberLabel(const Block& block, int index) {
   const size_t end = start + length, whole = TextOf(*span).size();
   const SpanPiece pieces[] = {{start}, {length, StructureType::kReference}, {whole - end}};
   for (CJXQDFLR_StructureElement* piece : CutSpan(*span, pieces)) {
-    if (piece->Is(StructureType::kReference)) RegisterPageReference(block, index, *piece);
+    if (piece->Is(StructureType::kReference)) RegisterPageReference(block, item, index, *piece);
   }
 }
 
@@ -109,7 +120,7 @@ void CJXQDFLR_TBPTOCRecognizer::BuildElements(const CJXQDFLR_TBPRecord& record, 
   StructureList items;
   for (const CJXQDFLR_ListSegment& entry : contents.segments) {
     for (const CJXQDFLR_IntRange lines : entry.items) {
-      for (int i = lines.begin; i < lines.end; ++i) SplitPageNumberLabel(block_, i);
+      for (int i = lines.begin; i < lines.end; ++i) SplitPageNumberLabel(block_, lines, i);
       items.push_back(&PlainElementFromLines(block_, lines, StructureType::kContentsItem));
     }
   }

@@ -281,7 +281,8 @@ RecordRef BuildTOCRecord(const RangeFacts& range, float unit, ContentsRange kind
   if (!record->HasOneLevel()) return nullptr;
   std::vector<int> levels;
   record->CollectEvidence(levels);
-  record->score = CombineEvidenceScore(levels, range.Count(), range.block.StateGetItemCount());
+  record->score = CombineEvidenceScore(levels, range.Count(), range.block.StateGetItemCount()) +
+                  range.BonusForCloseLines();
   return record;
 }
 

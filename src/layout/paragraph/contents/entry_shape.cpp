@@ -201,6 +201,19 @@ bool HasNumberBehindDash(const RangeFacts& range) {
          last.childRanges.Front().Length() > first.endIndent;
 }
 
+// Among entries, a title without a number goes on below when the next word would have come too near to the
+// column of numbers.
+bool FillsColumnOfTitles(const Block& block, const Line& line, const Line& next) {
+  constexpr int kFewestEntries = 5;
+  constexpr float kWidestMargin = 6;  // before the numbers, in type sizes
+  const auto entries = std::ranges::count_if(block.lines, [](const auto& each) { return each->isTocEntry; });
+  if (entries < kFewestEntries || next.partRanges.Count() < 2 || next.HasLabels()) return false;
+  const CJXQDFLR_FloatRange number = next.partRanges.Back();
+  const float sign = block.frame.Sign(kLineStart);
+  const float room = ((sign > 0 ? number.lo : number.hi) - line.lineEnd) * sign;
+  return room < kWidestMargin * line.fontSize + next.firstTokenLength;
+}
+
 bool LinesEndAlike(const RangeFacts& range, float height) {
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     if (std::fabs(range.At(i).lineEnd - range.At(i - 1).lineEnd) > 6 * height) return false;
@@ -227,7 +240,7 @@ bool IsWrappedEntry(const Block& block, CJXQDFLR_IntRange lines, float height) {
     if (first.endsWithColon && first.endIndent > 10 * height) return false;
     if (!last.isTocEntry) return false;
     const bool has_leader = last.pageMarkEnd || last.hasLeadingLeaders || last.startsWithDoubleDash;
-    if (count == 2 && !has_leader) return false;
+    if (count == 2 && !has_leader && !FillsColumnOfTitles(block, first, last)) return false;
     if (count == 3) {
       const Line& middle = *block.lines[lines.begin + 1];
       if (middle.isTocEntry) return false;

@@ -317,6 +317,42 @@ void CJXQDFLR_StatisticLine::DetectTocPageNumber() {
   tocInfo.isRoman = is_roman;
 }
 
+void CJXQDFLR_StatisticLine::TakeRomanPageNumber(const CJXQ_WideString& number) {
+  const CJXQDFLR_RecognizeContext& context = *content_->block().context;
+  const CJXQPDF_Document* document = context.page.GetDocument();
+  const int value = ParseRomanNumeral(number).value_or(0);
+  isTocEntry = true;
+  if (!document || value >= document->GetPageCount()) return;
+  tocInfo.number = value + context.GetPageIndex();
+  tocInfo.numberText = number;
+  tocInfo.isRoman = true;
+  StoreContentsInfo();
+}
+
+void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block) {
+  constexpr int kFewestEntries = 5, kGreatest = 99;
+  constexpr float kWideGap = 2, kSameEnd = 0.5f;  // in type sizes
+  std::vector<float> ends;
+  for (const auto& line : block.lines) {
+    if (line->isTocEntry) ends.push_back(line->lineEnd);
+  }
+  if (std::ssize(ends) < kFewestEntries) return;
+  for (const auto& line : block.lines) {
+    const CJXQDFLR_RangeList& parts = line->partRanges;
+    if (line->isTocEntry || parts.Count() < 2 ||
+        parts.GapAt(parts.GapCount() - 1).Length() < kWideGap * line->fontSize) {
+      continue;
+    }
+    const CJXQ_WideString number = line->content().TextIn(parts.Back());
+    const auto ends_there = [&](float end) {
+      return std::fabs(end - line->lineEnd) < kSameEnd * line->fontSize;
+    };
+    const std::optional<int> value = ParseRomanNumeral(number);
+    if (value && *value <= kGreatest && std::ranges::count_if(ends, ends_there) >= kFewestEntries)
+      line->TakeRomanPageNumber(number);
+  }
+}
+
 // ---- Arabic and Hebrew contents, where the number comes first
 
 void CJXQDFLR_StatisticLine::MatchTocEntry() {

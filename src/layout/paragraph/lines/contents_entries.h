@@ -23,6 +23,10 @@ struct TrailingNumber {
 // Whether a line that ends like an entry is something else: a date, a quantity, code, a reference and so on.
 bool IsNoContentsEntry(const CJXQDFLR_StatisticLine& line, const TrailingNumber& number);
 
+// Contents often begin with Roman numbers that have no leader: "Preface      iii". They count when they end
+// where the other numbers of the block do. To be called when all lines have been measured.
+void FindRomanPageNumbers(const CJXQDFLR_TextBlockProcessorState& block);
+
 // Whether two items of `textRuns` follow each other closely, or with a leader between them.
 bool IsLeaderGapBetweenParts(const CJXQDFLR_StatisticLine& line, int first, int second);
 

@@ -46,6 +46,10 @@ class CJXQDFLR_StatisticLine {
   // figures.
   void DetectRegionInGap();
 
+  // Makes it an entry of a table of contents whose page number is the Roman number at its end. To be asked
+  // when the block shows that such numbers are meant.
+  void TakeRomanPageNumber(const CJXQ_WideString& number);
+
   // The characters behind the facts. Only for a line whose features have been computed.
   const LineContent& content() const { return *content_; }
 

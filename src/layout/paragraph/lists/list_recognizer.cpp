@@ -108,8 +108,6 @@ RecordRef CJXQDFLR_TBPListRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
 }
 
 RecordRef CJXQDFLR_TBPListRecognizer::BuildListRecord() {
-  constexpr float kClearlyCloser = 0.3f;  // than the lines of the block, in mean line heights
-  constexpr float kBonus = 0.01f;
   const CJXQDFLR_IntRange lines = facts_.lines;
   const bool has_unit = lines.Length() > 1 && block_.preset_list_ranges.empty();
   const auto record = MakeCounted<CJXQDFLR_TBPListRecord>(*this, lines);
@@ -118,12 +116,8 @@ RecordRef CJXQDFLR_TBPListRecognizer::BuildListRecord() {
 
   std::vector<int> levels;
   record->CollectEvidence(levels);
-  record->score = CombineEvidenceScore(levels, lines.Length(), block_.StateGetItemCount());
-  const float closer = block_.block_mean_line_gap - facts_.mean_gap;
-  if (lines.Length() > 1 && !facts_.IsWholeBlock() &&
-      closer > kClearlyCloser * block_.block_mean_line_height) {
-    record->score += kBonus;
-  }
+  record->score =
+      CombineEvidenceScore(levels, lines.Length(), block_.StateGetItemCount()) + facts_.BonusForCloseLines();
   return record;
 }
 

@@ -140,9 +140,12 @@ bool IsAboveDate(const LineBreak& b, const RangeFacts& range) {
 }
 
 bool StepsOutOrIn(const LineBreak& b, const RangeFacts& range) {
+  const ReadingFrame& frame = range.block.frame;
+  const bool are_centred =
+      FloatNearlyEqual(frame.Along(b.above.bbox).Center(), frame.Along(b.line.bbox).Center(), 1);
   return (-b.Indent() > 4.8f * range.mean_height && b.above.startIndent > kFarIn &&
           !IsBrokenDate(b.above, b.line)) ||
-         (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.endIndent, 1));
+         (b.Indent() > 105 && !FloatNearlyEqual(b.room, b.line.endIndent, 1) && !are_centred);
 }
 
 constexpr BreakInRangeVeto kLabelledVetoes[] = {

@@ -73,6 +73,20 @@ bool IsNoListingLine(const Line& line) {
          (line.isBracketEnclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
 }
 
+// A letter or a report that was typed, or its contents: hardly a line has a sign that programs use, or most
+// have many words and none of the signs that other text lacks.
+bool ReadsLikeText(const RangeFacts& range) {
+  constexpr std::u16string_view kSigns = u"{}[]=;_<>$#\\|*+@", kSignsOfTextToo = u"()/\":";
+  constexpr int kManyWords = 6, kOneIn = 5;
+  int with_signs = 0, sentences = 0;
+  for (const Line& line : range.Lines()) {
+    const bool has_sign = line.runText.find_first_of(kSigns) != line.runText.npos;
+    with_signs += has_sign || line.runText.find_first_of(kSignsOfTextToo) != line.runText.npos;
+    sentences += !has_sign && std::ranges::count(line.runText, u' ') >= kManyWords;
+  }
+  return kOneIn * with_signs < range.Count() || 2 * sentences > range.Count();
+}
+
 bool IsListing(const RangeFacts& range) {
   constexpr int kFewestLines = 5;
   if (range.Count() < kFewestLines || !range.block.FontWeightContinuous(range.lines) ||
@@ -84,7 +98,7 @@ bool IsListing(const RangeFacts& range) {
     if (!(smallest <= line.fontSize)) smallest = line.fontSize;
     if (!(largest >= line.fontSize)) largest = line.fontSize;
   }
-  return FloatRatioMaxOverMin(smallest, largest) <= 1.39f;
+  return FloatRatioMaxOverMin(smallest, largest) <= 1.39f && !ReadsLikeText(range);
 }
 
 bool IsCodeLines(const RangeFacts& range) {

@@ -18,6 +18,15 @@ void RangeFacts::Measure(CJXQDFLR_IntRange range) {
   mean_gap = Count() > 1 ? gap_sum_ / (Count() - 1) : kNaN;
 }
 
+float RangeFacts::BonusForCloseLines() const {
+  constexpr float kClearlyCloser = 0.3f;  // in mean line heights
+  constexpr float kBonus = 0.01f;
+  const float closer = block.block_mean_line_gap - mean_gap;
+  const bool are_close =
+      Count() > 1 && !IsWholeBlock() && closer > kClearlyCloser * block.block_mean_line_height;
+  return are_close ? kBonus : 0;
+}
+
 float RangeFacts::LeastMeanHeight() const {
   constexpr float kRounding = 0.99f;  // of a sum over many lines
   if (!least_mean_height_) {

@@ -35,6 +35,8 @@ class RangeFacts {
     return std::views::iota(lines.begin, lines.end) |
            std::views::transform([this](int index) -> const Line& { return At(index); });
   }
+  // What an item's score gains when its lines stand closer together than those of the block.
+  float BonusForCloseLines() const;
   // The mean line height of no range of the block is smaller.
   float LeastMeanHeight() const;
   // What a list of rules has noted of each line of the block, for all ranges; kNothingNoted at first.

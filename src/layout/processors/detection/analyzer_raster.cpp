@@ -79,12 +79,14 @@ std::vector<CJXQDFLR_Rect> CJXQDFLR_BaseAnalyzer::GetComponentBoxes(
   std::vector<CJXQDFLR_Rect> boxes;
   for (const Component& component : components) {
     const PixelRect cells = CellsOf(component);
-    const auto edge = [this](float origin, int cell, int count) {
-      return origin + scale_ * static_cast<float>(std::clamp(cell, 0, count - 1));
+    // The last cell may be wider than the others: it goes on to the edge of the region.
+    const auto range = [this](CJXQDFLR_FloatRange region, int first, int end, int count) {
+      return CJXQDFLR_FloatRange{region.lo + scale_ * static_cast<float>(std::max(first - 1, 0)),
+                                 end >= count ? region.hi : region.lo + scale_ * static_cast<float>(end)};
     };
-    boxes.push_back(
-        {edge(region_.left, cells.x - 1, columns_), edge(region_.left, cells.x + cells.width, columns_),
-         edge(region_.bottom, cells.y - 1, rows_), edge(region_.bottom, cells.y + cells.height, rows_)});
+    boxes.push_back(CJXQDFLR_Rect::FromRanges(
+        Axis::X, range(region_.Horizontal(), cells.x, cells.x + cells.width, columns_),
+        range(region_.Vertical(), cells.y, cells.y + cells.height, rows_)));
   }
   return boxes;
 }

@@ -104,14 +104,20 @@ CJXQDFLR_FloatRange CJXQDFLR_Rescaler::MapPointBetweenRanges(CJXQDFLR_FloatRange
 }
 
 CJXQDFLR_FloatRange CJXQDFLR_Rescaler::MapToCompact(CJXQDFLR_FloatRange rows) const {
-  const auto map = [this](float row) {
-    const auto band = std::ranges::find_if(
-        mapped_, [&](const MappedRows& each) { return row <= static_cast<float>(each.plain + each.count); });
-    const MappedRows& found = band == mapped_.end() ? mapped_.back() : *band;
-    return std::clamp(row - static_cast<float>(found.plain), 0.0f, static_cast<float>(found.count)) +
-           static_cast<float>(found.compact);
+  if (mapped_.empty()) return rows;
+  const auto map_in = [](float row, const MappedRows& band) {
+    return std::clamp(row - static_cast<float>(band.plain), 0.0f, static_cast<float>(band.count)) +
+           static_cast<float>(band.compact);
   };
-  return mapped_.empty() ? rows : CJXQDFLR_FloatRange{map(rows.lo), map(rows.hi)};
+  // What ends in a blank ends with the band above it.
+  const MappedRows *first = &mapped_.back(), *last = &mapped_.front();
+  for (auto band = mapped_.rbegin(); band != mapped_.rend(); ++band) {
+    if (rows.lo <= static_cast<float>(band->plain + band->count)) first = &*band;
+  }
+  for (const MappedRows& band : mapped_) {
+    if (rows.hi > static_cast<float>(band.plain)) last = &band;
+  }
+  return {map_in(rows.lo, *first), map_in(rows.hi, *last)};
 }
 
 // ---- The picture

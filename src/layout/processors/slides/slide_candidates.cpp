@@ -93,6 +93,7 @@ bool IsSingleCell(const Element& cell) {
 StructureList FindSlideCells(const Element& table, const CJXQDFLR_Rect& page, StructureList& other_rows) {
   StructureList cells;
   for (Element* row : Children(table)) {
+    if (row->Is(StructureType::kRulings)) continue;
     if (!row->Is(StructureType::kTableRow)) {
       other_rows.push_back(row);
       continue;

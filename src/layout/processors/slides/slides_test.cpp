@@ -57,6 +57,33 @@ TEST(Slides, HandoutsAreSetApart) {
   EXPECT_TRUE(handout.host.slide_mode);
 }
 
+TEST(Slides, CellsOfARuledTableAreSlides) {
+  TestPage page(595, 842);
+  for (const CJXQDFLR_Rect& box : kSlides) page.Box(box, {.fill = std::nullopt, .stroke = 0});
+  for (const CJXQDFLR_Rect& box : kSlides) page.Box(box, {.fill = 0x3366CC});
+  CJXQDFLR_RecognizeContext& context = page.context();
+  const ElementList elements = page.Elements();
+  ASSERT_EQ(elements.size(), 8);
+  StructureList rows;
+  for (int row = 0; row < 2; ++row) {
+    StructureList cells;
+    for (int column = 0; column < 2; ++column) {
+      Element& picture = NewLeaf(context, StructureType::kFigure, {elements[4 + 2 * row + column]});
+      cells.push_back(&NewGroup(context, StructureType::kTableCell, {&picture}));
+      cells.back()->SetAttr(attr::kRowColSpan, {.rows = {row, row + 1}, .columns = {column, column + 1}});
+    }
+    rows.push_back(&NewGroup(context, StructureType::kTableRow, cells));
+  }
+  rows.push_back(&NewLeaf(context, StructureType::kRulings, {elements.begin(), elements.begin() + 4}));
+  context.result_root =
+      &NewGroup(context, StructureType::kRoot, {&NewGroup(context, StructureType::kTable, rows)});
+  SlideHost host;
+  CJXQDFLR_SlideProcessor step;
+  step.Start(ContextRef(&context));
+  EXPECT_EQ(step.Continue(&host), kFinished);
+  EXPECT_EQ(host.count, 4);
+}
+
 TEST(Slides, OtherPagesEndTheMode) {
   const CJXQDFLR_Rect out_of_order[] = {kSlides[3], kSlides[0], kSlides[2], kSlides[1]};
   for (const bool with_text : {true, false}) {

@@ -9,6 +9,7 @@
 #include "layout/paragraph/block_kinds.h"
 #include "layout/paragraph/indent_clusters.h"
 #include "layout/paragraph/line_indents.h"
+#include "layout/paragraph/lines/contents_entries.h"
 #include "layout/paragraph/reference_entries.h"
 
 namespace layout {
@@ -181,6 +182,8 @@ void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block) {
     line.gapMeetsPrevStart = LineStartsAtGapOf(above, line);
     above.gapMeetsNextStart = LineStartsAtGapOf(line, above);
   }
+
+  FindRomanPageNumbers(block);
 
   block.block_mean_line_height = block.MeanLineHeight(all);
   block.block_mean_line_gap = block.MeanLineGap(all);

@@ -127,6 +127,18 @@ TEST_P(BlockKindsTest, FindsContents) {
   ASSERT_NE(target, targets.end());
   EXPECT_EQ(target->second.page_index, 0);
   EXPECT_TRUE(target->second.from_contents);
+  EXPECT_EQ(target->second.title, u"1Introduction");
+}
+
+TEST_P(BlockKindsTest, ContentsWithoutLeaders) {
+  TestBlock block(GetParam());
+  block.Type(
+      {"Preface                                   iii", "Houses                                      1",
+       "Roads                                       7", "Bridges and all that is known of them by",
+       "those who built them                       12", "4 Mills in which everybody of the village",
+       "  had his corn ground                      30", "Forests                                    41",
+       "Rivers                                     57"});
+  EXPECT_EQ(KindsOf(block), "TOC(TOCI:1 TOCI:1 TOCI:1 TOCI:2 TOCI:2 TOCI:1 TOCI:1)");
 }
 
 // The lite edition never makes contents of a list.
@@ -199,6 +211,13 @@ TEST(BlockKinds, TellsOtherTextFromParagraphs) {
        {"int Sum(int last) {", "  int sum = 0;", "  for (int i = 0; i < last; ++i) {", "    sum += i;", "  }",
         "  return sum;", "}"},
        "Code:7"},
+      {"typed text",
+       {"This was typed on a machine whose letters are all",
+        "of one width, as one sees in old reports and in",
+        "letters, and goes on for as many lines as a short",
+        "program has, though it has no sign that one would",
+        "find in a program, and no line that ends early as", "those of a program do"},
+       "P:6"},
       {"a conversation",
        {"Anna: Shall we go out for a walk today, or do you", "think that it is going to rain?",
         "Ben: Let me finish this first, and then we can see."},

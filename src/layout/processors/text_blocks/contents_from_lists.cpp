@@ -25,14 +25,24 @@ bool IsLargeOnPage(const CJXQDFLR_TextBlockProcessorState& block) {
            page.Height() * 0.5f > block.block_rect.Height());
 }
 
+// So that the next page may go on with them.
+void NotePageWithContents(const CJXQDFLR_TextBlockProcessorState& block) {
+  if (JXQDFLR_CrossPageRecord* page = RecordOfPage(*block.context, block.context->GetPageIndex())) {
+    page->has_contents = true;
+  }
+}
+
 }  // namespace
 
 void ConvertListToContents(const CJXQDFLR_TextBlockProcessorState& block) {
   constexpr int kMostOtherLines = 2;
   if (!block.block_contents_mark || !IsLargeOnPage(block)) return;
   const StructureSpan children = Children(*block.element);
-  const auto list =
-      std::ranges::find_if(children, [](const auto* child) { return child->Is(StructureType::kList); });
+  const auto find = [&](StructureType type) {
+    return std::ranges::find_if(children, [type](const auto* child) { return child->Is(type); });
+  };
+  if (find(StructureType::kContents) != children.end()) NotePageWithContents(block);
+  const auto list = find(StructureType::kList);
   if (list == children.end()) return;
 
   for (const CJXQDFLR_StructureElement* item : CollectChildrenOfKind(**list, StructureType::kListItem)) {
@@ -42,9 +52,7 @@ void ConvertListToContents(const CJXQDFLR_TextBlockProcessorState& block) {
   if (block.StateGetItemCount() - lines_in_list > kMostOtherLines) return;
 
   MakeContentsOf(**list);
-  if (JXQDFLR_CrossPageRecord* page = RecordOfPage(*block.context, block.context->GetPageIndex())) {
-    page->has_contents = true;
-  }
+  NotePageWithContents(block);
 }
 
 }  // namespace layout

@@ -52,13 +52,19 @@ bool AreLiteCharts(const SplitGroup& parts) {
   return HasColour(*(first.size() == 1 ? first : second).front());
 }
 
-// Whether a detection of an axis chart stands for this one, not for much more.
-bool IsDetectedChart(const ElementList& group, const DetectedBoxes& found) {
+// Whether a detection of an axis chart stands for this one, alone or with others, and not for much more.
+bool IsDetectedChart(const ElementList& group, const Groups& groups, const DetectedBoxes& found) {
   constexpr float kMostlyInside = 0.6f, kLeastShare = 0.35f;
-  const CJXQDFLR_Rect box = BoxOf(group);
   return std::ranges::any_of(found, [&](const CJXQDFLR_DetectedBox& each) {
-    return each.label == CJXQDFLR_DetectedBox::kAxisChart && each.rect.NearlyContains(box, kMostlyInside) &&
-           kLeastShare * each.rect.Area() < box.Area();
+    const auto holds = [&](const ElementList& chart) {
+      return each.rect.NearlyContains(BoxOf(chart), kMostlyInside);
+    };
+    if (each.label != CJXQDFLR_DetectedBox::kAxisChart || !holds(group)) return false;
+    CJXQDFLR_Rect all;
+    for (const ElementList& chart : groups) {
+      if (holds(chart)) all.Union(BoxOf(chart));
+    }
+    return kLeastShare * each.rect.Area() < all.Area();
   });
 }
 
@@ -67,8 +73,9 @@ bool RestoreAxisCharts(Groups& groups, ElementList& left_over, const DetectedBox
   const GapLimits limits = is_lite ? GapLimits{0.05f, kAnyGap, 0.08f} : GapLimits{0.05f, 0.5f, 0.12f};
   groups = SplitAtGaps(std::move(groups), limits, is_lite ? AreLiteCharts : AreCharts, left_over);
   const bool was_cut = groups.size() > 1;
+  const Groups all = groups;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
-    return (is_lite || IsDetectedChart(group, found)) && IsAxisChartGroup(group);
+    return (is_lite || IsDetectedChart(group, all, found)) && IsAxisChartGroup(group);
   });
   return was_cut && !is_lite;
 }

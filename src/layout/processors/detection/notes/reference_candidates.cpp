@@ -61,6 +61,35 @@ CJXQDFLR_Rect BoxOfHeading(const SpanText& text, CJXQDFLR_IntRange place) {
   return {first.left, last.right, bottom - kBelow, top + kAbove};
 }
 
+// Whether nothing stands beside the word in its column but a number before it, or a few words behind it as in
+// "References and notes". Running text may say "for reference only", or "preferences".
+bool IsHeading(const SpanText& text, CJXQDFLR_IntRange place) {
+  constexpr float kSameRow = 4, kColumnGap = 20;
+  constexpr size_t kLongestNumber = 5, kLongestRest = 16;
+  if (text.text[place.begin] == u'r') return false;
+  const auto are_together = [&](int a, int b) {
+    const CJXQDFLR_ContentElement *first = text.origins[a].element, *second = text.origins[b].element;
+    if (first == second) return true;
+    const CJXQDFLR_Rect left = BoxOf(*first), right = BoxOf(*second);
+    return std::abs(left.Vertical().Center() - right.Vertical().Center()) < kSameRow &&
+           right.left - left.right < kColumnGap && right.left > left.left;
+  };
+  std::u16string before, behind;
+  const auto add = [&](std::u16string& row, int i) {
+    if (text.text[i] != u' ') row += text.text[i];
+  };
+  for (int i = place.begin; i > 0 && are_together(i - 1, i); --i) add(before, i - 1);
+  for (int i = place.end; i < std::ssize(text.origins) && are_together(i - 1, i); ++i) add(behind, i);
+  return before.size() <= kLongestNumber && behind.size() <= kLongestRest &&
+         std::ranges::none_of(before, [](char16_t c) { return c >= u'a' && c <= u'z'; });
+}
+
+std::optional<CJXQDFLR_IntRange> FindHeading(const SpanText& text) {
+  std::optional<CJXQDFLR_IntRange> word = FindReferenceHeading(text.text, 0);
+  while (word && !IsHeading(text, *word)) word = FindReferenceHeading(text.text, word->end);
+  return word;
+}
+
 // Below it in its column, and in the next one.
 ElementList SelectByHeading(const ElementList& texts, const CJXQDFLR_Rect& heading,
                             const CJXQDFLR_Rect& content) {
@@ -163,7 +192,7 @@ ElementList CollectReferenceCandidates(AnalysedPage& page) {
   const CJXQDFLR_Rect& content = raster.region();
 
   const SpanText text(texts);
-  const std::optional<CJXQDFLR_IntRange> heading = FindReferenceHeading(text.text);
+  const std::optional<CJXQDFLR_IntRange> heading = FindHeading(text);
   if (heading) page.reference_heading = BoxOfHeading(text, *heading);
   ElementList found = SelectElementsByPatterns(texts, text, content.top);
   if (found.empty() && heading) found = SelectByHeading(texts, page.reference_heading, content);

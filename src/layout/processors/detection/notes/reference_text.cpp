@@ -9,8 +9,9 @@ namespace {
 
 constexpr char16_t LowerCase(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
 
-std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, std::u16string_view word) {
-  const auto found = std::ranges::search(text, word, {}, LowerCase);
+std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, int from, std::u16string_view word) {
+  const auto found =
+      std::ranges::search(text.begin() + from, text.end(), word.begin(), word.end(), {}, LowerCase);
   if (found.empty()) return std::nullopt;
   const int begin = static_cast<int>(found.begin() - text.begin());
   return CJXQDFLR_IntRange{begin, begin + static_cast<int>(word.size())};
@@ -18,12 +19,12 @@ std::optional<CJXQDFLR_IntRange> FindWord(std::u16string_view text, std::u16stri
 
 }  // namespace
 
-std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text) {
-  std::optional<CJXQDFLR_IntRange> western = FindWord(text, u"reference");
+std::optional<CJXQDFLR_IntRange> FindReferenceHeading(std::u16string_view text, int from) {
+  std::optional<CJXQDFLR_IntRange> western = FindWord(text, from, u"reference");
   if (western && western->end < static_cast<int>(text.size()) && LowerCase(text[western->end]) == u's') {
     ++western->end;
   }
-  const std::optional<CJXQDFLR_IntRange> chinese = FindWord(text, u"参考文献");
+  const std::optional<CJXQDFLR_IntRange> chinese = FindWord(text, from, u"参考文献");
   return western && (!chinese || western->begin < chinese->begin) ? western : chinese;
 }
 

@@ -47,12 +47,14 @@ std::vector<CJXQDFLR_Rect> SelectSeparatorRects(std::span<const CJXQDFLR_Rect> r
   return selected;
 }
 
-// The element draws the stroke, or part of it, or stands just above or below it.
+// The element draws the stroke, or part of it, or stands just above or below it. The small asterisk of a note
+// does so too: with it the line would be too high.
 bool BelongsToStroke(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& stroke, float cell) {
   constexpr float kMost = 0.7f, kReach = 2.75f;
   if (stroke.NearlyContains(box, kMost) || box.NearlyContains(stroke, kMost)) return true;
   const float gap = std::max(box.bottom - stroke.top, stroke.bottom - box.top);
-  return gap > 0 && gap < kReach * cell && CoverEachOther(box.Horizontal(), stroke.Horizontal(), kMost);
+  return gap > 0 && gap < kReach * cell && box.United(stroke).Height() <= kClose &&
+         CoverEachOther(box.Horizontal(), stroke.Horizontal(), kMost);
 }
 
 bool TouchesVerticalRule(const CJXQDFLR_Rect& box, std::span<const CJXQDFLR_Rect> rules) {

@@ -23,7 +23,7 @@ struct Analysis {
 
 constexpr Analysis kAnalyses[] = {
     {CandidateKind::kStamps, CollectStampCandidates, 2300, 1350, false, true},
-    {CandidateKind::kFormulas, CollectFormulaCandidates, 4375, 3000, true, true},
+    {CandidateKind::kFormulas, CollectFormulaCandidates, 8000, 3000, true, true},
     {CandidateKind::kCharts, CollectChartCandidates, 1650, 1650, true, true},
     {CandidateKind::kBarCodes, CollectBarCodeCandidates, kNoCap, 0, true, true},
     {CandidateKind::kFootnotes, CollectFootnoteCandidates, 2700, 0, false, false},

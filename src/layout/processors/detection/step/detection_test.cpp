@@ -86,16 +86,17 @@ TEST(Detection, FiguresLeaveTheText) {
   }
 }
 
-void DrawBarChart(TestPage& page) {
-  page.Line({150, 400}, {150, 550});
-  page.Line({150, 400}, {350, 400});
+void DrawBarChartAt(TestPage& page, float y) {
   for (int i = 0; i < 5; ++i) {
     const float x = 165.0f + 38 * i;
-    page.Box({x, x + 20, 400, 430.0f + 22 * i}, {.fill = 0x3366CC});
-    page.Text(std::string(1, static_cast<char>('A' + i)), {.x = x + 7, .y = 390, .size = 7});
-    page.Text(std::to_string(10 * i), {.x = 136, .y = 400.0f + 30 * i, .size = 7});
+    page.Box({x, x + 20, y, y + 30.0f + 22 * i}, {.fill = 0x3366CC});
+    page.Text(std::string(1, static_cast<char>('A' + i)), {.x = x + 7, .y = y - 10, .size = 7});
+    page.Text(std::to_string(10 * i), {.x = 136, .y = y + 30.0f * i, .size = 7});
   }
+  page.Line({150, y}, {150, y + 150});
+  page.Line({150, y}, {350, y});
 }
+void DrawBarChart(TestPage& page) { DrawBarChartAt(page, 400); }
 
 void DrawFlowChart(TestPage& page) {
   for (int i = 0; i < 4; ++i) {
@@ -133,6 +134,22 @@ TEST(Detection, EachKindTakesItsContent) {
        },
        {{196, 260, 440, 468}, 0.9f, Box::kFormula},
        "Page(Sect(Figure foml 4, Div 8))"},
+      {"two charts in one box, each with its own labels",
+       [](TestPage& page) {
+         DrawBarChartAt(page, 400);
+         DrawBarChartAt(page, 150);
+       },
+       {{130, 385, 135, 552}, 0.9f, Box::kAxisChart},
+       "Page(Sect(Figure axct 17, Figure axct 17, Div 8))"},
+      {"notes whose mark is a small asterisk",
+       [](TestPage& page) {
+         page.Line({60, 120}, {160, 120}, 0.5f);
+         page.Text("*", {.x = 62, .y = 115, .size = 3});
+         page.Text("The first note, in small type", {.x = 66, .y = 108, .size = 8});
+         page.Text("and how it goes on", {.x = 60, .y = 98, .size = 8});
+       },
+       {{55, 240, 92, 118}, 0.9f, Box::kFootnote},
+       "Page(Sect(Decoration ftnt 3, Div 9))"},
       {"notes below a short rule",
        [](TestPage& page) {
          page.Line({60, 120}, {160, 120}, 0.5f);
@@ -150,6 +167,27 @@ TEST(Detection, EachKindTakesItsContent) {
        },
        {{55, 400, 450, 570}, 0.9f, Box::kReferences},
        "Page(Sect(Decoration bibl 9, Div 8))"},
+      {"references below text that names them",
+       [](TestPage& page) {
+         for (int i = 0; i < 4; ++i)
+           page.Text("This text is for reference only, as one says", {.x = 60, .y = 650.0f - 12 * i});
+         page.Text("7 References", {.x = 60, .y = 560});
+         for (int i = 0; i < 8; ++i)
+           page.Text("[" + std::to_string(i + 1) + "] A. Author: The title of a long paper, 2001",
+                     {.x = 60, .y = 545.0f - 12 * i});
+       },
+       {{55, 400, 450, 555}, 0.9f, Box::kReferences},
+       "Page(Sect(Decoration bibl 9, Div 12))"},
+      {"a high chart close above text of its size",
+       [](TestPage& page) {
+         DrawFlowChart(page);
+         page.Box({120, 180, 100, 140}, {.fill = std::nullopt, .stroke = 0});
+         page.Line({150, 140}, {150, 400});
+         for (int i = 0; i < 3; ++i)
+           page.Text("Text of the size of the words in the boxes", {.x = 120, .y = 89.5f - 9 * i, .size = 8});
+       },
+       {{118, 272, 98, 512}, 0.9f, Box::kFlowChart},
+       "Page(Sect(Figure flwt 13, Div 11))"},
       {"a red stamp over a signature",
        [](TestPage& page) {
          page.Text("Jane Doe", {.x = 210, .y = 445});
@@ -187,6 +225,8 @@ TEST(Detection, BoxesComeBackFromThePicture) {
       const CJXQDFLR_Rect back = picture->ToPage(picture->ToPicture(box));
       for (const Side side : base::kSides) EXPECT_NEAR(back.Edge(side), box.Edge(side), 1.01f);
     }
+    // One that ends in the blank below the text does not reach the figures.
+    EXPECT_GT(picture->ToPage(picture->ToPicture({60, 200, 600, 785})).bottom, 430);
   }
 }
 

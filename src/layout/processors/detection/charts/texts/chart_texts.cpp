@@ -1,6 +1,7 @@
 #include "layout/processors/detection/charts/texts/chart_texts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "layout/processors/detection/analyzer_raster.h"
@@ -148,15 +149,32 @@ ElementList CollectFramedLegend(const ElementList& chart, LooseContent& content)
 
 // ---- All charts of one kind
 
+float DistanceBetween(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+  return std::hypot(std::max({a.left - b.right, b.left - a.right, 0.0f}),
+                    std::max({a.bottom - b.top, b.bottom - a.top, 0.0f}));
+}
+
 void CollectLabelsOfCharts(Groups& groups, const ChartTextRule& rule, Edition edition,
                            CJXQDFLR_ChartTextCollector& collector, LooseContent& content) {
   MeasureBodySize(groups, content.texts, collector);
   std::vector<float> sizes;
-  for (const ElementList& group : groups) sizes.push_back(LabelSizeOf(group, rule, collector));
+  std::vector<CJXQDFLR_Rect> charts;
+  for (const ElementList& group : groups) {
+    sizes.push_back(LabelSizeOf(group, rule, collector));
+    charts.push_back(BoxOf(group));
+  }
   for (size_t i = 0; i < groups.size(); ++i) {
     ElementList& group = groups[i];
     if (group.size() < 2) continue;
+    // The axis of the next chart stands beside this one.
+    const ElementList of_others = TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& text) {
+      const CJXQDFLR_Rect own = GetElementBox(text);
+      const float distance = DistanceBetween(own, charts[i]);
+      return std::ranges::any_of(charts,
+                                 [&](const auto& chart) { return DistanceBetween(own, chart) < distance; });
+    });
     collector.CollectLabels(group, sizes[i], content);
+    AppendElements(content.texts, of_others);
     const CJXQDFLR_Rect box = BoxOf(group);
     const bool takes_nearly = rule.has_legend && edition == Edition::Full;
     AppendElements(group, TakeElements(content.paths, [&](const CJXQDFLR_ContentElement& path) {

@@ -36,7 +36,7 @@ void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const Detecte
 }
 
 void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, Edition edition) {
-  constexpr float kSameSize = 0.1f, kReach = 0.01f, kReachUp = 0.005f;
+  constexpr float kSameSize = 0.1f, kReach = 0.01f;
   for (DetectedRegion* region : regions) {
     const CJXQDFLR_Rect box = BoxOf(region->elements);
     AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
@@ -52,17 +52,13 @@ void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& co
       return size &&
              std::ranges::any_of(distinct, [&](float each) { return std::abs(each - *size) < kSameSize; });
     };
-    size_t before;
-    do {
-      before = region->elements.size();
-      AppendElements(region->elements,
-                     TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
-                       CJXQDFLR_Rect area = BoxOf(region->elements);
-                       area = {area.left - kReach * area.Width(), area.right + kReach * area.Width(),
-                               area.bottom - kReach * area.Height(), area.top + kReachUp * area.Height()};
-                       return has_size(element) && area.Meets(GetElementBox(element));
-                     }));
-    } while (region->elements.size() > before);
+    // The area does not grow with what it takes: line by line, it would take the text below the chart.
+    const CJXQDFLR_Rect chart = BoxOf(region->elements);
+    const float x = std::min(kReach * chart.Width(), kClose), y = std::min(kReach * chart.Height(), kClose);
+    const CJXQDFLR_Rect area{chart.left - x, chart.right + x, chart.bottom - y, chart.top + y / 2};
+    AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
+                     return has_size(element) && area.Meets(GetElementBox(element));
+                   }));
   }
 }
 
