@@ -36,7 +36,7 @@ void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const Detecte
 }
 
 void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, Edition edition) {
-  constexpr float kSameSize = 0.1f, kReach = 0.01f;
+  constexpr float kSameSize = 0.1f, kReach = 0.01f, kFurthest = 2.5f;
   for (DetectedRegion* region : regions) {
     const CJXQDFLR_Rect box = BoxOf(region->elements);
     AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
@@ -54,7 +54,8 @@ void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& co
     };
     // The area does not grow with what it takes: line by line, it would take the text below the chart.
     const CJXQDFLR_Rect chart = BoxOf(region->elements);
-    const float x = std::min(kReach * chart.Width(), kClose), y = std::min(kReach * chart.Height(), kClose);
+    const float x = std::min(kReach * chart.Width(), kFurthest),
+                y = std::min(kReach * chart.Height(), kFurthest);
     const CJXQDFLR_Rect area{chart.left - x, chart.right + x, chart.bottom - y, chart.top + y / 2};
     AppendElements(region->elements, TakeElements(content.texts, [&](const CJXQDFLR_ContentElement& element) {
                      return has_size(element) && area.Meets(GetElementBox(element));
