@@ -33,7 +33,7 @@ std::unique_ptr<CJXQPDF_FormObject> CreateAnnotAppearanceFormObject(const CJXQPD
   const CJXQPDF_Dictionary& entries = *appearance.GetDict();
   auto object = std::make_unique<CJXQPDF_FormObject>();
   object->form = appearance.Clone();
-  object->bbox = AnnotGetRectFromDict(annot);
+  object->bbox = AnnotGetShownRect(annot);
   object->matrix.MatchRect(object->bbox,
                            entries.GetMatrixFor("Matrix").TransformRect(entries.GetRectFor("BBox")));
   return object;

@@ -12,6 +12,7 @@
 #include "layout/input/parsing_processor.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 
@@ -74,7 +75,11 @@ void CJXQDFLR_ParsingProcessor::ReadOutlineAndLabels() {
 StageResult CJXQDFLR_ParsingProcessor::CollectAnnotations() {
   if (!ReadsAnnotations()) return kDone;
   std::shared_ptr<CJXQPDF_AnnotList>& list = state_->page_link->annot_list;
-  if (!list) list = std::make_shared<CJXQPDF_AnnotList>(context().page);
+  if (!list) {
+    list = std::make_shared<CJXQPDF_AnnotList>(context().page);
+    // Marked words count as such even where the file leaves the look to the viewer.
+    pdf::StandardAppearances().ShowMissingTextMarkup(*list);
+  }
 
   size_t& next = state_->cursor.item;
   for (int i = 0; i < kAnnotationsBetweenPauses; ++i) {
@@ -85,7 +90,7 @@ StageResult CJXQDFLR_ParsingProcessor::CollectAnnotations() {
 }
 
 void CJXQDFLR_ParsingProcessor::LinkAnnotation(CJXQPDF_Annot& annot) {
-  const CJXQ_FloatRect rect = AnnotGetRectFromDict(annot);
+  const CJXQ_FloatRect rect = AnnotGetShownRect(annot);
   const CJXQ_FloatRect& clip = context().options.clip;
   if (!clip.IsEmpty() && state_->page_link->GetMatrix().TransformRect(rect).Intersected(clip).IsEmpty())
     return;

@@ -170,6 +170,15 @@ TEST(ParsingProcessor, ReadsAppearancesThatAreContent) {
   }
 }
 
+TEST(ParsingProcessor, ReadsMarkupWhoseLookIsLeftToTheViewer) {
+  for (const char* subtype : {"Highlight", "Underline", "StrikeOut"}) {
+    ParsedPage page("", "/Annots[<</Rect[100 100 200 150]/C[1 1 0]/F 4/Subtype/" + std::string(subtype) +
+                            "/QuadPoints[100 150 200 150 100 100 200 100]>>]");
+    page.Run();
+    EXPECT_EQ(page.Census()[0], 'p') << subtype;
+  }
+}
+
 struct Impatient : IJXQDFLR_CallBack {
   bool NeedToPauseNow() override { return true; }
   void Report(int turns) override { reports.push_back(turns); }

@@ -97,11 +97,12 @@ void SetDecorationColour(Element& underline) {
   if (!ColoursDiffer(least, greatest)) underline.SetAttr(attr::kColor, least);
 }
 
-// Nothing for a row that is text all the same.
+// Nothing for a row that is text all the same, such as a full stop or an ellipsis.
 std::optional<LeaderClass> ClassOfRow(ElementSpan row) {
-  constexpr int kFewTildes = 7;
+  constexpr int kFewTildes = 7, kFewDots = 3;
   const LeaderCounts counts = CountLeaderChars(row);
   const std::optional<LeaderClass> single = counts.Single();
+  if (single == LeaderClass::kDots && counts[LeaderClass::kDots] <= kFewDots) return std::nullopt;
   return single == LeaderClass::kTildes && counts[LeaderClass::kTildes] < kFewTildes ? std::nullopt : single;
 }
 

@@ -79,6 +79,8 @@ TEST(DecorationOrganizer, MarksLieOnTheirWords) {
        "0.5 w 33 47 m 53 47 l S 33 59 m 53 59 l S 33 47 m 33 59 l S 53 47 m 53 59 l S",
        "sold(TWO) ONE|TWO|THREE"},
       {"dots that lead on", "", "1 w [1 2] 0 d 95 50 m 150 50 l S", "ONE TWO THREE|#"},
+      {"a dash beside it", "", "0.6 w 95 53.5 m 101 53.5 l S", "ONE TWO THREE|#"},
+      {"a blank drawn a little high", "", "0.6 w 95 52.5 m 150 52.5 l S", "udli() ONE TWO THREE"},
       {"a stroke in a gap", "", "0.6 w 29 48 m 33 48 l S", "ONE|#|TWO THREE"},
   };
   for (const auto& c : cases) {

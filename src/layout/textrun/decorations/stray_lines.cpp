@@ -22,28 +22,19 @@ bool MeetsRun(const Element& stroke, const std::vector<CJXQDFLR_FloatRange>& run
   });
 }
 
-std::optional<Argb> ColourOfStroke(const ElementList& content) {
-  const CJXQDFLR_PathElement* path = content.size() == 1 ? AsPathElement(content[0]) : nullptr;
-  if (path && path->GetPartCounts().curved == 0 && path->GetPartCounts().straight > 0) {
-    const bool has_area = path->GetPartCounts().shapes > 0;
-    if (has_area && path->IsFilledPath()) return GetPathFillColor(*path->link());
-    if (!has_area && path->IsStrokedPath()) return GetPathStrokeColor(*path->link());
-  }
-  return GetElementsColour(content, /*test_edges=*/true);
-}
-
-// A thick stroke in a strong colour stands out as a drawing of its own.
-bool IsThickAndColoured(const Element& stroke) {
-  constexpr float kThick = 0.75f;
-  if (!(BoxOf(stroke).ShortSide() >= kThick)) return false;
-  const std::optional<Argb> colour = ColourOfStroke(GetContentElementsDeep(stroke));
-  if (!colour || *colour >> 24 != 0xFF) return false;
-  const Argb mean = ((*colour >> 16 & 0xFF) + (*colour >> 8 & 0xFF) + (*colour & 0xFF)) / 3;
-  return ColoursDiffer(0xFF000000 | mean << 16 | mean << 8 | mean, *colour);
+// A blank to fill in, drawn a little high: "City: ____".
+bool IsLowRule(const Element& stroke, DecoratedLine& line) {
+  constexpr float kLowerHalf = 0.5f, kLong = 1.5f;  // of the text's height
+  const CJXQDFLR_Rect box = BoxOf(stroke, line.frame);
+  const float height = line.Across(line.InkBox()).Length();
+  const float above_foot =
+      (line.frame.Edge(line.InkBox(), kFoot) - line.Across(box).Center()) * line.frame.Sign(kHead);
+  return above_foot < kLowerHalf * height && line.Along(box).Length() > kLong * height;
 }
 
 }  // namespace
 
+// What meets no text marks none, such as the dashes of a legend and tick marks.
 void ReleaseStrayLineCandidates(DecoratedLine& line) {
   if (line.candidates.empty() || line.children.empty()) return;
   std::vector<CJXQDFLR_FloatRange> runs;
@@ -55,8 +46,11 @@ void ReleaseStrayLineCandidates(DecoratedLine& line) {
   std::erase_if(line.candidates, [&](Element* candidate) {
     const bool is_overline = HasCode(*candidate, attr::kDecoration, Decoration::kOverline);
     if ((!is_overline && !HasCode(*candidate, attr::kDecoration, Decoration::kLineThrough)) ||
-        !BoxOf(*candidate, line.frame).HasArea() || MeetsRun(*candidate, runs, line) ||
-        (!is_overline && !IsThickAndColoured(*candidate))) {
+        !BoxOf(*candidate, line.frame).HasArea() || MeetsRun(*candidate, runs, line)) {
+      return false;
+    }
+    if (!is_overline && IsLowRule(*candidate, line)) {
+      candidate->SetAttr(attr::kDecoration, Decoration::kUnderline);
       return false;
     }
     candidate->RemoveAttr(attr::kDecoration);

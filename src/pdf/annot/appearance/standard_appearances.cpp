@@ -188,6 +188,18 @@ pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& st
 namespace pdf {
 
 void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
+  ShowMissing(list, [](const CJXQPDF_Annot&) { return true; });
+}
+
+void StandardAppearances::ShowMissingTextMarkup(CJXQPDF_AnnotList& list) {
+  ShowMissing(list, [](const CJXQPDF_Annot& annot) {
+    const std::string_view subtype = annot.GetDict().GetConstStringFor("Subtype");
+    return subtype == "Highlight" || subtype == "Underline" || subtype == "Squiggly" ||
+           subtype == "StrikeOut";
+  });
+}
+
+void StandardAppearances::ShowMissing(CJXQPDF_AnnotList& list, bool (*is_wanted)(const CJXQPDF_Annot&)) {
   const std::scoped_lock lock(list.GetMutex());
   if (!list.GetDocument()) return;
   const bool renews_fields = CJXQPDF_InterForm(*list.GetDocument()).InterFormNeedsAppearances();
@@ -196,7 +208,7 @@ void StandardAppearances::ShowMissingAppearances(CJXQPDF_AnnotList& list) {
   for (const AnnotPtr& annot : list.GetAnnots()) {
     const std::scoped_lock annot_lock(annot->GetMutex());
     std::optional<UnstoredAppearance>& unstored = annot->appearances.unstored;
-    if (unstored) continue;
+    if (unstored || !is_wanted(*annot)) continue;
     unstored.emplace();
     if (!AnnotHasNormalAppearance(*annot)) {
       unstored = BuildUnstored(*annot, stamps);

@@ -8,8 +8,13 @@ namespace pdf {
 class StandardAppearances : public AppearanceMaker {
  public:
   void ShowMissingAppearances(CJXQPDF_AnnotList& list) override;
+  // Only of what marks text: highlights, underlines and strokes through it.
+  void ShowMissingTextMarkup(CJXQPDF_AnnotList& list);
   // Free text is left to its editor: the result only tells whether it has an appearance.
   bool GenerateAppearance(CJXQPDF_Annot& annot) override;
+
+ private:
+  void ShowMissing(CJXQPDF_AnnotList& list, bool (*is_wanted)(const CJXQPDF_Annot&));
 };
 
 }  // namespace pdf
