@@ -3,6 +3,7 @@
 #include "base/ascii.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
+#include "layout/elements/page_object_readers.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/characters.h"
@@ -44,6 +45,14 @@ LineTraits TraitsOfCharacter(char32_t c) {
   return traits;
 }
 
+// "Hello" painted from the "o" on, as some programs do that also write Hebrew.
+bool IsPaintedLeftwards(const CJXQDFLR_TextElement& text) {
+  if (text.GetCharCount() < 2 || GetTextElementDirectionCode(*text.link()) != PageDirection::kLeft)
+    return false;
+  const int first = text.GetCharIntRange().begin, last = text.GetLastCharIndex();
+  return text.GetCharBBox(last).right <= text.GetCharBBox(first).left;
+}
+
 }  // namespace
 
 bool MayBeMisread(const CJXQDFLR_TextElement& text, int index) {
@@ -58,6 +67,7 @@ LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
   if (line.GetOrientation().GetWritingDirection() == WritingDirection::kRightToLeft) traits |= kRightToLeft;
   const CJXQDFLR_FontUtils& fonts = FontUtilsOf(line.GetRecognizeContext());
   const bool reads_pictures = fonts.glyph_imager || fonts.unicode_provider;
+  const bool is_upright = line.GetOrientation().GetRotation() == BlockRotation::kUpright;
   int elements = 0;
   char32_t before_last = 0, last = 0;
   ForEachContentElement(line, [&](CJXQDFLR_ContentElement& element) {
@@ -68,6 +78,7 @@ LineTraits TraitsOf(const CJXQDFLR_StructureElement& line) {
       traits |= kGraphics;
       return;
     }
+    if (is_upright && IsPaintedLeftwards(*text)) traits |= kPaintedBackwards;
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
       const char32_t c = text->GetCharCodePoint(i);

@@ -23,9 +23,10 @@ enum LineTraits : uint16_t {
   kOperators = 1 << 9,         // of formulas
   kDotsInWords = 1 << 10,      // as in addresses
   kHyphenAtEnd = 1 << 11,
-  kFormulas = 1 << 12,        // children that are formulas already
-  kRecognizedText = 1 << 13,  // characters read from a picture, which may have been misread
-  kAnyLine = 0xFFFF,          // in a row of the chain: also lines without any of these
+  kFormulas = 1 << 12,          // children that are formulas already
+  kRecognizedText = 1 << 13,    // characters read from a picture, which may have been misread
+  kPaintedBackwards = 1 << 14,  // letters painted against the direction of the line
+  kAnyLine = 0xFFFF,            // in a row of the chain: also lines without any of these
 };
 
 constexpr LineTraits operator|(LineTraits a, LineTraits b) {

@@ -232,6 +232,15 @@ TEST_P(TextSectionTest, GraphicsStandInTheRowOfTheirWordsOrBetweenRows) {
   }
 }
 
+TEST_P(TextSectionTest, BothRowsOfALongFractionJoinItsLine) {
+  TestPage page(400, 400, GetParam());
+  page.Text("f(y) =", {.x = 20, .y = 300, .size = 12, .font = "Helvetica"});
+  page.Text("a+b+c+d+e+f+g+h", {.x = 60, .y = 305.6f, .size = 9, .font = "Helvetica"});
+  page.Text("k+l+m+n+o+p+q", {.x = 62, .y = 294, .size = 9, .font = "Helvetica"});
+  page.Box({58, 140, 303, 303.5f});
+  EXPECT_THAT(TakeSection(page).rows, SizeIs(1));
+}
+
 // Limits of a sum come into its line, but not what only lies below it.
 TEST_P(TextSectionTest, ARuleFarBelowASumStaysApart) {
   TestPage page(400, 400, GetParam());

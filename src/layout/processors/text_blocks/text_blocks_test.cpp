@@ -106,6 +106,13 @@ TEST_P(TextBlocksTest, EveryWayThroughTheLinesGivesTheSameRuns) {
   EXPECT_EQ(Describe(section), runs);
 }
 
+TEST_P(TextBlocksTest, WordsPaintedFromTheRightAreReadFromTheLeft) {
+  test::TestPage page(400, 200, GetParam());
+  page.AddFont("F", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  page.Draw("BT /F 10 Tf 80 100 Td [(s) 1200 (t) 1200 (r) 1200 (a) 1200 (p)] TJ ET");
+  EXPECT_EQ(TextOf(*page.Recognize().root).UTF8Encode(), "parts");
+}
+
 // A record for each range of lines that has a score.
 class FakeRecord final : public CJXQDFLR_TBPRecord {
  public:

@@ -41,7 +41,7 @@ constexpr CJXQDFLR_TextRunOrganizer kOrganizers[] = {
     {"PreprocessingFormulaOrganizer", CJXQDFLR_TextRun_PreprocessingFormulaOrganizer::Process, kFormulas,
      Organizes::kAnyGroup},
     {"ShapeTextOrganizer", CJXQDFLR_TextRun_ShapeTextOrganizer::Process, kClusterScripts},
-    {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian},
+    {"BidiOrganizer", CJXQDFLR_TextRun_BidiOrganizer::Process, kRightToLeft | kMongolian | kPaintedBackwards},
     {"RepositionOrganizer", CJXQDFLR_TextRun_RepositionOrganizer::Process, kAnyLine, Organizes::kAnyGroup},
     {"EmOrganizer", CJXQDFLR_TextRun_EmOrganizer::Process, kSeveralParts},
     {"OverlapOrganizer", CJXQDFLR_TextRun_OverlapOrganizer::Process, kSeveralParts | kDecorations},

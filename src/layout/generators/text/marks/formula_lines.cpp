@@ -25,13 +25,15 @@ bool IsFormulaText(char16_t c, Edition edition) {
 
 // ---- What other lines are gathered around
 
+// They are found before any lines merge: once the denominator has joined, the bar lies within its line's text
+// and would no longer look like that of a fraction.
 struct Anchors {
   explicit Anchors(const Line& line) {
     const auto bars = line.decorations().find(static_cast<int>(MarkKind::kUnderline));
     if (bars != line.decorations().end()) {
       for (const ElementList& bar : bars->second) {
         const CJXQDFLR_Rect box = line.frame().Turn(BoxOf(bar, line.frame()));
-        if (IsFractionBar(line.text_box(), box)) fraction_bars.push_back(box.Horizontal());
+        if (IsFractionBar(TextBeside(line, box), box)) fraction_bars.push_back(box.Horizontal());
       }
     }
     for (const CJXQDFLR_ContentElement* element : line.text()) {
@@ -40,6 +42,22 @@ struct Anchors {
       if (element->GetKind() == ElementKind::kFormula || element->GetKind() == ElementKind::kChemFormula)
         formulas.push_back(box);
     }
+  }
+
+  void Add(const Anchors& other) {
+    fraction_bars.insert(fraction_bars.end(), other.fraction_bars.begin(), other.fraction_bars.end());
+    sum_signs.insert(sum_signs.end(), other.sum_signs.begin(), other.sum_signs.end());
+    formulas.insert(formulas.end(), other.formulas.begin(), other.formulas.end());
+  }
+
+  // What stands level with a bar; all text if there is none. A numerator may be in the line already.
+  static CJXQDFLR_Rect TextBeside(const Line& line, const CJXQDFLR_Rect& bar) {
+    CJXQDFLR_Rect beside;
+    for (const CJXQDFLR_ContentElement* element : line.text()) {
+      const CJXQDFLR_Rect box = TurnedBoxOf(*element, line.frame());
+      if (box.Vertical().ContainsValue(bar.Vertical().Center())) beside.Union(box);
+    }
+    return beside.IsNull() ? line.text_box() : beside;
   }
 
   // It stands at the middle of the line's height, beside its text.
@@ -64,13 +82,10 @@ bool AllBelong(const Line& line, const std::vector<CJXQDFLR_FloatRange>& anchors
 }
 
 bool AcceptsAtBars(const Line& line, const std::vector<CJXQDFLR_FloatRange>& bars, const Line& other) {
-  constexpr Editions kComparesHeights = kFullOnly;
   if (bars.empty()) return false;
   if (other.GetReadingRanges().IsEmpty()) return true;
   const CJXQDFLR_Rect &own = line.full_box(), &box = other.full_box();
-  const Edition edition = other.text().empty() ? Edition::Full : other.text()[0]->GetVersion();
-  const bool is_beside = kComparesHeights[edition] ? SameRow(own, box, 0.7f) : RectsNear(own, box);
-  return is_beside && box.Height() <= own.Height() &&
+  return RectsNear(own, box) && box.Height() <= own.Height() &&
          AllBelong(other, bars, [](const CJXQDFLR_FloatRange& bar, const CJXQDFLR_FloatRange& stretch) {
            return stretch.United(bar).Length() <= 1.5f * bar.Length() &&
                   0.8f * stretch.Length() <= stretch.Intersection(bar).Length();
@@ -91,8 +106,7 @@ bool AcceptsAtSums(const Line& line, const std::vector<CJXQDFLR_FloatRange>& sig
          });
 }
 
-bool AnyAccepts(const Line& line, const Line& other) {
-  const Anchors anchors(line);
+bool AnyAccepts(const Line& line, const Anchors& anchors, const Line& other) {
   return AcceptsAtBars(line, anchors.fraction_bars, other) || AcceptsAtSums(line, anchors.sum_signs, other) ||
          std::ranges::any_of(anchors.formulas, [&](const CJXQDFLR_Rect& formula) {
            return SameRow(formula, other.text_box(), 1);
@@ -106,31 +120,48 @@ bool IsSubscriptLine(const Line& line, const Line& other) {
          SameRow(box, lower, 0.7f) && box.left < lower.left;
 }
 
-// Asks each line about the next one. A line that has taken one in is not asked about a further one.
-void MergeForwards(std::vector<Line>& lines, bool (*accepts)(const Line&, const Line&)) {
-  for (size_t i = 0; i + 1 < lines.size(); ++i) {
-    if (!accepts(lines[i], lines[i + 1])) continue;
-    MergeLineInto(lines[i], lines[i + 1]);
-    lines[i].is_large_initial = false;  // it has its text now, and waits for no further line
-    lines.erase(lines.begin() + static_cast<ptrdiff_t>(i) + 1);
-  }
-}
+class FormulaLines {
+ public:
+  explicit FormulaLines(std::vector<Line>& lines) : lines_(lines), anchors_(lines.begin(), lines.end()) {}
 
-void MergeBackwards(std::vector<Line>& lines) {
-  for (size_t i = lines.size(); i-- > 1;) {
-    if (!AnyAccepts(lines[i], lines[i - 1])) continue;
-    MergeLineInto(lines[i], lines[i - 1]);
-    lines.erase(lines.begin() + static_cast<ptrdiff_t>(i) - 1);
-    if (--i == 0) break;
+  // Asks each line about the next one. A line that has taken one in is not asked about a further one.
+  template <class Test>
+  void MergeForwards(Test accepts) {
+    for (size_t i = 0; i + 1 < lines_.size(); ++i) {
+      if (!accepts(lines_[i], anchors_[i], lines_[i + 1])) continue;
+      Merge(i, i + 1);
+      lines_[i].is_large_initial = false;  // it has its text now, and waits for no further line
+    }
   }
-}
+
+  void MergeBackwards() {
+    for (size_t i = lines_.size(); i-- > 1;) {
+      if (!AnyAccepts(lines_[i], anchors_[i], lines_[i - 1])) continue;
+      Merge(i, i - 1);
+      if (--i == 0) break;
+    }
+  }
+
+ private:
+  void Merge(size_t into, size_t other) {
+    MergeLineInto(lines_[into], lines_[other]);
+    anchors_[into].Add(anchors_[other]);
+    lines_.erase(lines_.begin() + static_cast<ptrdiff_t>(other));
+    anchors_.erase(anchors_.begin() + static_cast<ptrdiff_t>(other));
+  }
+
+  std::vector<Line>& lines_;
+  std::vector<Anchors> anchors_;
+};
 
 }  // namespace
 
 void RunFormulaPass(CJXQDFLR_TextSection& section) {
-  MergeForwards(section.lines, IsSubscriptLine);
-  MergeForwards(section.lines, AnyAccepts);
-  MergeBackwards(section.lines);
+  FormulaLines lines(section.lines);
+  lines.MergeForwards(
+      [](const Line& line, const Anchors&, const Line& other) { return IsSubscriptLine(line, other); });
+  lines.MergeForwards(AnyAccepts);
+  lines.MergeBackwards();
 }
 
 }  // namespace layout

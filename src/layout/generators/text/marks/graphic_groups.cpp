@@ -60,7 +60,7 @@ std::vector<Mark> CollectImageGroups(const MarkView& view, const CJXQDFLR_TextSe
   constexpr float kFull = 0.9f;
   const auto is_one_picture = [&](const ElementList& group) {
     if (group.size() < 2) return false;
-    const FigurePicture drawing(view.grid, group);
+    const FigurePicture drawing(view.FinerGrid(), group);
     const KeyBitmap picture = drawing.picture();
     if (std::min(picture.width(), picture.height()) < 2) return false;
     const ColourHistogram histogram = BuildColourHistogram(picture);

@@ -113,6 +113,24 @@ bool FitsLowBand(const Place& at) {
   return at.line.Vertical().Inflated(kBelow * height, -kTopPart * height).Contains(at.mark.Vertical());
 }
 
+// ---- Vertical lines
+
+// Japanese puts a line to the right of the words, between them and the column that is read before. It belongs
+// to the nearer of the two. No answer where it lies elsewhere.
+std::optional<bool> FitsVerticalLine(const Place& at) {
+  constexpr float kBeside = 0.5f;  // of the column's width
+  if (at.text.frame().LineAxis() == Axis::X) return std::nullopt;
+  const auto distance = [&](const CJXQDFLR_Rect& column) {
+    return -column.Vertical().Intersection(at.mark.Vertical()).Length();
+  };
+  const float own = distance(at.line);
+  if (own <= 0) return std::nullopt;
+  if (at.mark.bottom >= at.line.top) {
+    return own < kBeside * at.line.Height() && (!at.text_above || own < distance(at.above));
+  }
+  return at.text_below && distance(at.below) < own ? std::optional(false) : std::nullopt;
+}
+
 // ---- Overlines
 
 bool IsLoneCapitalC(const CJXQDFLR_ContentElement& element) {
@@ -156,6 +174,7 @@ bool MatchOverlineOnRadical(const Place& at, const CJXQDFLR_IntRangeSet& painted
 bool IsUnderline(const Place& at) {
   constexpr float kTopOfNext = 0.2f, kJustBelow = 0.25f, kBelow = 0.6f, kAbove = 0.2f;
   if (SameRow(at.line, at.mark, 1.0f)) return true;
+  if (const std::optional<bool> fits = FitsVerticalLine(at)) return *fits;
   const CJXQDFLR_FloatRange rows = at.line.Vertical(), rule = at.mark.Vertical();
   const float height = rows.Length();
   const bool is_next_close = at.text_below && !IsUnderlineAnnotation(at.what) &&
