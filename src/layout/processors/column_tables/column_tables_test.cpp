@@ -94,6 +94,7 @@ TEST(ColumnTables, LinesThatStandInRowsMakeOne) {
       {"painted row by row", {"adgjm", "behkn", "cfilo"}, 100, 60, "a|b|c\nd|e|f\ng|h|i\nj|k|l\nm|n|o\n=\n"},
       {"a cell of two lines", {"a dfhj", "bcegik"}, 60, 200, "a|bc\nd|e\nf|g\nh|i\nj|k\n=\n"},
       {"running text", {"abcdefgh", "ijklmnop"}, 240, 20, ""},
+      {"running text in three columns", {"ABCDEFGHIJKL", "MNOPQRSTUVWX", "abcdefghijkl"}, 140, 35, ""},
       {"few lines", {"ac", "bd"}, 240, 20, ""},
   };
   for (const Case& c : cases) {

@@ -192,6 +192,8 @@ std::optional<RowGrid> RecognizeRowGrid(CJXQDFLR_StructureElement& set, float li
 
   MergeContinuationRows(grid.rows, columns);
   MergeSparseRows(grid.rows, columns, grid.column_bounds);
+  // The lines of each column read on from the first to the last: that is running text.
+  if (grid.rows.size() < 2) return std::nullopt;
   const auto has_labels = [](const TableRow& row) {
     return !std::ranges::all_of(row.cells,
                                 [](const auto& cell) { return CellHasNoStackedLabels(cell.second); });
