@@ -107,7 +107,14 @@ void CJXQDFLR_DocHeadingProcessor::SelectHeadingCandidate() {
   if (state_->candidate >= 0) return;
   const std::optional<int> named = FindBlockOfOutline();
   const int index = named ? *named : FindBestBlock();
-  if (index >= 0 && !PrefixHasHeading(index)) state_->candidate = index;
+  if (index < 0 || PrefixHasHeading(index)) return;
+  // Bold text as large as the headings of the chapters, such as a caption, is no title above them.
+  const float size = state_->page->blocks[index].text.largest_size;
+  const bool has_rival = std::ranges::any_of(state_->page->blocks, [size](const HeadingBlock& block) {
+    constexpr float kClearlyLarger = 0.5f;
+    return block.element->Is(kHeading1) && block.text.largest_size + kClearlyLarger > size;
+  });
+  if (!has_rival) state_->candidate = index;
 }
 
 // Nothing when there is no bookmark or no likely block has its title.

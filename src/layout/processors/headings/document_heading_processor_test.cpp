@@ -74,10 +74,13 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
   const Block heading{"Heading", {.x = 50, .y = 660, .size = 12}, StructureType::kHeading};
   const Block first_level{"First", {.x = 50, .y = 300, .size = 12}, StructureType::kHeading1};
   const Block chapter{"1 Chapter", {.x = 50, .y = 300, .size = 12}, StructureType::kHeading1};
+  const Block large_chapter{"1 Chapter", {.x = 50, .y = 700, .size = 20}, StructureType::kHeading1};
 
   PauseAtEveryQuestion pause;
   EXPECT_EQ(HeadingsOf({title, text, more, last}), "H1 A Title. ");
   EXPECT_EQ(HeadingsOf({title, text, more, chapter}), "H1 A Title. H1 1 Chapter. ");
+  EXPECT_EQ(HeadingsOf({large_chapter, title, text, more, last}), "H1 1 Chapter. ")
+      << "no larger than a chapter";
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 0, &pause), "H1 A Title. ");
   EXPECT_EQ(HeadingsOf({title, text, more, last}, u"", 1), "") << "on the second page";
   EXPECT_EQ(HeadingsOf({text, more, last}), "") << "no larger text";
