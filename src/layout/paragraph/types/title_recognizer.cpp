@@ -121,6 +121,11 @@ RecordRef CJXQDFLR_TBPTitleRecognizer::CreateRecord(CJXQDFLR_IntRange lines) {
   if (!lines.HasLength()) return nullptr;
   facts_.Measure(lines);
   const int level = GetRangeOutlineLevel(block_, lines);
+  // A printed list of figures names their captions.
+  const auto is_listed_caption = [](const Line& line) {
+    return line.hasCaptionNumber && line.element->marks.outline_flag != 0;
+  };
+  if (level > 0 && facts_.Any(is_listed_caption)) return nullptr;
   gives_up_ = lines.Length() >= 2 && block_.NoOutlineLines({lines.begin, block_.segment_lines.end});
   if (level <= 0 && !(IsTitleLines(facts_) && IsNumbered(facts_))) return nullptr;
 

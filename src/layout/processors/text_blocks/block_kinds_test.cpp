@@ -201,6 +201,20 @@ TEST(BlockKinds, NumberedHeadingsThatLookAlikeHaveOneLevel) {
   }
 }
 
+TEST(BlockKinds, CaptionsInAListOfFiguresAreNoHeadings) {
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  memory.outline->entries.emplace_back();
+  memory.outline->is_frozen = true;
+  for (const std::string_view text : {"Figure 1. A wheel", "The wheel"}) {
+    TestBlock block;
+    block.Type({text});
+    block->context->options.memory = &memory;
+    block->lines.front()->element->SetOutlineLevel(1);
+    block->lines.front()->element->marks.outline_flag = 1;
+    EXPECT_EQ(KindsOf(block), text[0] == 'F' ? "P:1" : "H1:1");
+  }
+}
+
 TEST(BlockKinds, TellsOtherTextFromParagraphs) {
   const struct {
     const char* what;
