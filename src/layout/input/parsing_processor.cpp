@@ -10,6 +10,7 @@
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/input/text_direction_vote.h"
+#include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/page.h"
@@ -22,8 +23,15 @@ namespace {
 
 constexpr int kObjectsBetweenPauses = 100;
 
-bool IsInShownLayer(CJXQPDF_PageObject& object, IJXQPDF_OCContext& layers) {
+// An object may stand in a layer by its marked content; forms and images may also name one themselves.
+bool IsInShownLayer(CJXQPDF_PageObject& object, IJXQPDF_OCContext* layers_or_null) {
+  if (!layers_or_null) return true;
+  IJXQPDF_OCContext& layers = *layers_or_null;
   if (!layers.IsObjectVisible(&object)) return false;
+  if (const CJXQPDF_FormObject* form = object.AsForm()) {
+    const CJXQPDF_Dictionary* dictionary = form->form ? form->form->GetDict() : nullptr;
+    return !dictionary || layers.IsGroupVisible(dictionary->GetDictFor("OC"));
+  }
   const CJXQPDF_ImageObject* image = object.AsImage();
   return !image || (image->image && layers.IsGroupVisible(image->image->optional_content()));
 }
@@ -92,16 +100,16 @@ StageResult CJXQDFLR_ParsingProcessor::CollectPageObjects() {
     state_->page_link = CreatePageElement(context());
     state_->walker.PushList(state_->page_link);
   }
-  IJXQPDF_OCContext* const layers = context().options.optional_content;
   for (int i = 0; i < kObjectsBetweenPauses; ++i) {
     CJXQPDF_PageObject* const object = state_->walker.Next();
     if (!object) return kDone;
-    if (!layers || IsInShownLayer(*object, *layers)) LinkObject(*object);
+    LinkObject(*object);
   }
   return kMore;
 }
 
 void CJXQDFLR_ParsingProcessor::LinkObject(CJXQPDF_PageObject& object) {
+  if (!IsInShownLayer(object, context().options.optional_content)) return;
   const LinkRef& owner = state_->walker.owner();
   if (object.IsText() && !object.AsText()->GetFont()) return;
   if (!ShowsWithinClip(object, *owner)) return;

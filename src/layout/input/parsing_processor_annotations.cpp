@@ -90,6 +90,11 @@ StageResult CJXQDFLR_ParsingProcessor::CollectAnnotations() {
 }
 
 void CJXQDFLR_ParsingProcessor::LinkAnnotation(CJXQPDF_Annot& annot) {
+  IJXQPDF_OCContext* const layers = context().options.optional_content;
+  const auto is_hidden = [layers](const CJXQPDF_Dictionary* dictionary) {
+    return layers && dictionary && !layers->IsGroupVisible(dictionary->GetDictFor("OC"));
+  };
+  if (is_hidden(&annot.GetDict())) return;
   const CJXQ_FloatRect rect = AnnotGetShownRect(annot);
   const CJXQ_FloatRect& clip = context().options.clip;
   if (!clip.IsEmpty() && state_->page_link->GetMatrix().TransformRect(rect).Intersected(clip).IsEmpty())
@@ -97,6 +102,7 @@ void CJXQDFLR_ParsingProcessor::LinkAnnotation(CJXQPDF_Annot& annot) {
 
   // Nobody else knows our list, so its annotations keep their forms.
   const CJXQPDF_Form* appearance = AnnotGetAppearanceForm(annot, context().page).get();
+  if (appearance && is_hidden(appearance->GetDict())) return;
   const CJXQDFLR_PageObjectElement_Annot::Source source{&annot, &annot.GetDict(), rect, appearance};
   if (!appearance || !IsAppearanceContent(annot, *appearance)) {
     const int index = static_cast<int>(context().object_links.size());

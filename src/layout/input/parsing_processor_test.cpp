@@ -71,7 +71,7 @@ class ParsedPage : public RecognitionObserver {
     const std::string form = "/Subtype/Form/BBox[0 0 50 50]/Resources 3 0 R";
     pdf.Add(
         "<</Font<</M<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/Properties<</Off 4 0 R>>"
-        "/XObject<</Box 5 0 R/Word 6 0 R/Both 7 0 R/Group 8 0 R>>"
+        "/XObject<</Box 5 0 R/Word 6 0 R/Both 7 0 R/Group 8 0 R/Hidden 12 0 R>>"
         "/ExtGState<</Half<</ca 0.5>>/Multiply<</BM/Multiply>>>>>>");
     pdf.Add("<</Type/OCG/Name(off)>>");
     pdf.AddStream(form, "0 0 20 20 re f");
@@ -79,7 +79,8 @@ class ParsedPage : public RecognitionObserver {
     pdf.AddStream(form, "/Box Do /Word Do");
     pdf.AddStream(form + "/Group<</S/Transparency>>", "/Half gs 0 0 20 20 re f");
     pdf.AddPage(content, "/Resources 3 0 R" + entries);
-    pdf.Add("<</Subtype/Popup/Rect[0 0 9 9]/Open true>>");  // object 11
+    pdf.Add("<</Subtype/Popup/Rect[0 0 9 9]/Open true>>");     // object 11
+    pdf.AddStream(form + "/OC 4 0 R", Text(kLevel, 5, 5, 3));  // object 12
     pdf.AddToCatalog("/OCProperties<</OCGs[4 0 R]/D<</OFF[4 0 R]>>>>/PageLabels<</Nums[0<</S/r>>]>>");
     return pdf.Build();
   }
@@ -110,6 +111,18 @@ TEST(ParsingProcessor, LinksWhatIsShownInPaintingOrder) {
   page.options.clip = {.left = 100, .right = 200, .bottom = 135, .top = 200};
   page.Run();
   EXPECT_EQ(page.Census(), "p..");
+}
+
+// Forms and annotations may name a layer themselves.
+TEST(ParsingProcessor, LeavesOutHiddenForms) {
+  const std::string stamp = "<</Rect[100 100 200 150]/Subtype/Stamp/AP<</N ";
+  ParsedPage page("/Hidden Do /Box Do", "/Annots[" + stamp + "6 0 R>>/OC 4 0 R>>" + stamp + "12 0 R>>>>]");
+  page.Run();
+  EXPECT_EQ(page.Census(), "t.p.t..t..");
+  CJXQPDF_OCContext layers(page.document());
+  page.options.optional_content = &layers;
+  page.Run();
+  EXPECT_EQ(page.Census(), "p.");
 }
 
 TEST(TextDirectionVote, TurnsThePageOnlyForAClearMajority) {
