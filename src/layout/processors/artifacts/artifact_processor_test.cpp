@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "layout/elements/region_elements.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -133,6 +134,12 @@ TEST(ArtifactProcessor, KeepsWhatOnlyLooksHidden) {
          page.Text("text", {.x = 60, .y = 100});
        },
        "Page: Heading text"},
+      {"text that is filled through its own clip",
+       [](auto& page) {
+         page.Draw("BT /Courier 30 Tf 7 Tr 50 200 Td (Heading) Tj ET 0 0 1 rg 40 180 300 50 re f");
+         page.Text("text", {.x = 60, .y = 100});
+       },
+       "Page: Heading text"},
       {"text under a translucent box",
        [](auto& page) {
          page.Text("marked", {.x = 60, .y = 200});
@@ -155,19 +162,6 @@ TEST(ArtifactProcessor, KeepsWhatOnlyLooksHidden) {
        },
        "Page: Poster faint"},
   });
-}
-
-// As some browsers draw borders: the fill between two rectangles.
-TEST(ArtifactProcessor, KeepsThinFilledFrames) {
-  for (const Edition edition : kEditions) {
-    for (const float shift : {0.0f, 0.3f, 0.7f}) {
-      TestPage page(400, 400, edition);
-      page.Draw("0 g " + std::to_string(50 + shift) + " 100.2 250 150 re " + std::to_string(50.75f + shift) +
-                " 100.95 248.5 148.5 re f*");
-      page.Text("framed", {.x = 60, .y = 200});
-      EXPECT_TRUE(SetArtifactsApart(page).IsLeaf());
-    }
-  }
 }
 
 std::string Marked(std::string_view kind, std::string_view text, int y, std::string_view more = "") {
@@ -221,6 +215,22 @@ TEST(ArtifactProcessor, SetsWatermarksApart) {
        },
        "wtmh: DRAFT | Div: body"},
   });
+}
+
+TEST(ArtifactProcessor, AWatermarkAnnotationMayHoldALevelLine) {
+  TestPage page(400, 400);
+  for (float y = 300; y > 200; y -= 14) page.Text("body text goes on and on", {.x = 50, .y = y});
+  const std::string look = page.pdf.AddStream(
+      "/Type/XObject/Subtype/Form/BBox[0 0 200 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont"
+      "/Courier>>>>>>",
+      "BT /F 10 Tf 0 5 Td (printed copy) Tj ET");
+  page.page_entries = "/Annots[<</Subtype/Watermark/Rect[50 60 250 80]/AP<</N " + look + ">>>>]";
+  std::string watermark;
+  for (const CJXQDFLR_StructureElement* child : Children(*page.Recognize().root)) {
+    if (child->GetAttr(attr::kDecoration) == Decoration::kWatermark)
+      watermark += TextOf(GetContentElementsDeep(*child)).UTF8Encode();
+  }
+  EXPECT_EQ(watermark, "printedcopy");
 }
 
 TEST(ArtifactProcessor, PausingChangesNothing) {

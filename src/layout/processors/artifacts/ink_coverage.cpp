@@ -170,6 +170,8 @@ void InkCoverage::DropTransparent() {
     if (item.is_gone || item.colour == 0 || AlphaIn(item.colour) >= kTransparent) continue;
     const CJXQDFLR_ContentElement& element = *item.element;
     if (IsAnnotationToKeep(element, item)) continue;
+    // It would not have come so far if nothing were painted through it.
+    if (element.IsText() && RenderModeOf(*element.link()) == pdf::TextRenderMode::Clip) continue;
     if (IsLeaderText(element, item.box) && IsPaintedText(element)) continue;
     if (IsWhiteInkOnly(i)) Drop(i);
   }

@@ -6,6 +6,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/text_element.h"
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/page_object.h"
 
@@ -42,11 +43,16 @@ bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark ma
 
 ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark mark) {
   ElementGroups annotations, forms, objects;
+  std::unordered_map<const CJXQPDF_Annot*, size_t> group_of_annotation;  // of those with several elements
   std::unordered_map<const CJXQDFLR_PageObjectElement*, size_t> group_of;
   ElementList rest;
   for (CJXQDFLR_ContentElement* element : elements) {
-    if (mark == ArtifactMark::kWatermark && GetAnnotSubtypeString(*element) == "Watermark") {
-      annotations.push_back({element});
+    // An appearance of nothing but text is read like the page's own content.
+    const CJXQPDF_Annot* annotation = element->link() ? element->link()->GetOwningAnnot() : nullptr;
+    if (mark == ArtifactMark::kWatermark && annotation && AnnotGetSubtype(*annotation) == "Watermark") {
+      const auto [known, is_new] = group_of_annotation.try_emplace(annotation, annotations.size());
+      if (is_new) annotations.emplace_back();
+      annotations[known->second].push_back(element);
     } else if (const CJXQDFLR_PageObjectElement* form = FindMarkedForm(*element, mark)) {
       const auto [known, is_new] = group_of.try_emplace(form, forms.size());
       if (is_new) forms.emplace_back();

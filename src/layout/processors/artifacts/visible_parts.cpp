@@ -33,6 +33,22 @@ VisiblePartFinder::VisiblePartFinder(CJXQDFLR_RecognizeContext& context, Element
       splits_paths_(splits_paths) {
   constexpr Editions kLeavesCrowdedPages = kLiteOnly;
   is_crowded_ = kLeavesCrowdedPages[edition_] && IsCrowded(content, page_, size_);
+  for (CJXQDFLR_ContentElement* element : content) {
+    const CJXQPDF_PageObject* object = element->GetPageObject();
+    if (object && object->clip_path && !object->clip_path->text_groups.empty())
+      painted_through_text_.push_back(element);
+  }
+}
+
+// Text that only clips is seen by what is painted through it afterwards, such as a gradient.
+bool VisiblePartFinder::IsPaintedThrough(const CJXQDFLR_TextElement& text) const {
+  constexpr float kMostOfText = 0.5f;
+  if (painted_through_text_.empty() || RenderModeOf(*text.link()) != pdf::TextRenderMode::Clip) return false;
+  const CJXQDFLR_Rect box = BoxOf(text);
+  return std::ranges::any_of(painted_through_text_, [&](const CJXQDFLR_ContentElement* element) {
+    return element->GetPageObjectIndex() > text.GetPageObjectIndex() &&
+           element->GetClippedBBox().Intersection(box).Area() > kMostOfText * box.Area();
+  });
 }
 
 // The element's box, cut by its clip, by the forms around it and by the page.
@@ -166,7 +182,7 @@ void VisiblePartFinder::Add(CJXQDFLR_ContentElement& element) {
     is_sliver = ShowsOnlySliver(box, clipped);
     if (clipped.HasArea() && !clipped.Contains(box)) CutAtClip(*text, clipped);
   }
-  if (ElementLeavesVisibleInk(element)) {
+  if (ElementLeavesVisibleInk(element) || (text && IsPaintedThrough(*text))) {
     text ? AddWords(*text, is_sliver) : found_.visible.push_back(&element);
     return;
   }

@@ -34,6 +34,7 @@ class VisiblePartFinder {
   bool ShowsOnlySliver(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& clipped) const;
   void CutAtClip(CJXQDFLR_TextElement& text, const CJXQDFLR_Rect& clipped);
   void AddWords(CJXQDFLR_TextElement& text, bool is_sliver);
+  bool IsPaintedThrough(const CJXQDFLR_TextElement& text) const;
   void SetAside(CJXQDFLR_ContentElement& element) { found_.aside.push_back(&element); }
 
   const CJXQDFLR_RecognizeContext& context_;
@@ -42,6 +43,7 @@ class VisiblePartFinder {
   const float size_;
   const bool splits_paths_;
   bool is_crowded_ = false;
+  ElementList painted_through_text_;  // whose clips are texts
   SeenAndUnseen found_;
 };
 
