@@ -79,7 +79,8 @@ bool IsIndicSignBelow(char32_t c) {
          GetUnicodeCharFlags(c) == base::CharClass::NonSpacingMark;
 }
 
-CJXQDFLR_Rect IndicBox(const TextFacts& facts) {
+// For what hangs below its line: signs of Indic scripts, and blanks to write on, as in "Name ____ Date ____".
+CJXQDFLR_Rect HangingBox(const TextFacts& facts) {
   CJXQDFLR_Rect box = facts.Box();
   if (facts.IsHorizontal() && facts.IsLow(box, 2)) box.top += facts.MissingHeight(box);
   return box;
@@ -115,7 +116,8 @@ struct WholeText {
 constexpr WholeText kWholeTexts[] = {
     {IsThai, ThaiBox},
     {IsMyanmar, MyanmarBox, kFullOnly},
-    {HasOnlyIndicSignsBelow, IndicBox},
+    {HasOnlyIndicSignsBelow, HangingBox},
+    {IsBlankToWriteOn, HangingBox},
     {IsOpeningQuote, QuoteBox},
     {LiesOnItsSide, PlainBox},
     {IsOneWesternChar, PlainBox, kFullOnly, /*follows_block=*/true},

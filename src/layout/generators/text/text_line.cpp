@@ -58,7 +58,12 @@ void CJXQDFLR_TextLine::AddElement(CJXQDFLR_ContentElement& element) {
     other_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
   }
   full_box_.Union(box);
-  row_box_.Add(box);
+  // "Name ____": the blank hangs below the words, and belongs to their row.
+  const CJXQDFLR_TextElement* text = AsTextElement(&element);
+  const float size = text && IsBlankToWriteOn(*text) ? GetElementFontSize(element).value_or(0) : 0;
+  row_box_.Add(size > 0
+                   ? CJXQDFLR_Rect{box.left, box.right, box.bottom, std::max(box.top, box.bottom + size / 2)}
+                   : box);
   content_indices_.InsertRange(CJXQDFLR_IntRange::At(element.GetPageObjectIndex()));
 }
 

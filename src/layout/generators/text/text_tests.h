@@ -35,6 +35,11 @@ bool AllUnicodeUnitsPass(const CJXQDFLR_TextElement& text, Test test) {
   return true;
 }
 
+// "____"
+inline bool IsBlankToWriteOn(const CJXQDFLR_TextElement& text) {
+  return AllMappedCharsPass(text, [](char32_t c) { return c == '_'; });
+}
+
 // Text, a formula, or graphics in which text has been recognised.
 bool ShowsText(const CJXQDFLR_ContentElement& element);
 

@@ -1,5 +1,11 @@
+#include "layout/elements/ink/colour_distance.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/text_element.h"
+#include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/forms/form_field.h"
+#include "pdf/page/path_object.h"
 
 namespace layout {
 namespace {
@@ -24,6 +30,57 @@ std::vector<FieldCharacter> FindSquares(const Element& span) {
     }
   }
   return squares;
+}
+
+// ---- Squares that are drawn, as one path or as four strokes
+
+bool IsEdgeOf(const CJXQDFLR_Rect& square, const CJXQDFLR_ContentElement& element) {
+  constexpr float kAtEdge = 0.25f;  // of the side
+  const CJXQDFLR_Rect box = BoxOf(element);
+  const CJXQDFLR_Rect inside = square.Inflated(-kAtEdge * square.Width(), -kAtEdge * square.Height());
+  return box.IsRuleLike() && !box.Intersects(inside);
+}
+
+bool IsOutline(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_PathElement* path = AsPathElement(&element);
+  return path && path->IsStrokedPath() && path->GetPathObject().path.AsRect() &&
+         (!path->IsFilledPath() || !ColoursDiffer(GetPathFillColor(*path->link()).value_or(0), kWhite));
+}
+
+bool IsEmptySquare(const Element& element, float font_size) {
+  constexpr float kSmallest = 0.55f, kLargest = 2;  // times the font size
+  constexpr float kUneven = 0.2f;
+  const CJXQDFLR_Rect box = BoxOf(element);
+  if (!element.IsLeaf() || Content(element).empty() || !(box.ShortSide() >= kSmallest * font_size) ||
+      !(box.LongSide() <= kLargest * font_size) ||
+      box.LongSide() - box.ShortSide() > kUneven * box.LongSide()) {
+    return false;
+  }
+  const ElementSpan content = Content(element);
+  if (!std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsPath)) return false;
+  if (content.size() == 1) return IsOutline(*content[0]);
+  return content.size() >= 4 &&
+         std::ranges::all_of(content, [&](const auto* path) { return IsEdgeOf(box, *path); });
+}
+
+float FontSizeOf(const Element& line) {
+  float size = 0;
+  ForEachContentElement(line, [&](const CJXQDFLR_ContentElement& element) {
+    if (element.IsText()) size = std::max(size, GetElementFontSize(element).value_or(0));
+  });
+  return size;
+}
+
+void MarkSquaresIn(const Element& line) {
+  const auto is_candidate = [](const Element* child) {
+    return (child->Is(StructureType::kDecoration) || child->Is(StructureType::kFigure)) &&
+           !child->HasAttr(attr::kDecoration) && !child->HasAttr(attr::kFormType);
+  };
+  if (std::ranges::none_of(Children(line), is_candidate)) return;
+  const float size = FontSizeOf(line);
+  for (Element* child : Children(line)) {
+    if (is_candidate(child) && IsEmptySquare(*child, size)) MarkCheckBox(*child);
+  }
 }
 
 // The middle fifth of its height.
@@ -54,6 +111,7 @@ void MarkCheckBoxFramesIn(Element& parent, std::span<Element* const> lines) {
 
 void MarkCheckBoxGlyphs(Element& lines) {
   for (const Element* line : CollectLineElements(lines)) {
+    MarkSquaresIn(*line);
     const StructureSpan current = MainChildren(*line);
     for (Element* part : StructureList(current.begin(), current.end())) {
       if (part->HasAttr(attr::kFormType) || !part->IsLeaf()) continue;
@@ -68,6 +126,18 @@ void MarkCheckBoxGlyphs(Element& lines) {
         MarkCheckBox(*part);
       }
     }
+  }
+}
+
+void MarkCheckBoxFigures(const Element& root, const StructureList& lines) {
+  const StructureList figures = CollectChildrenOfKind(root, StructureType::kFigure);
+  for (Element* figure : figures) {
+    if (figure->HasAttr(attr::kFormType) || figure->HasAttr(attr::kDecoration)) continue;
+    const CJXQDFLR_Rect box = BoxOf(*figure);
+    const bool has_answer = std::ranges::any_of(lines, [&](const Element* line) {
+      return IsTickedFor(box, *line) && IsEmptySquare(*figure, FontSizeOf(*line));
+    });
+    if (has_answer) MarkCheckBox(*figure);
   }
 }
 

@@ -39,6 +39,8 @@ void MarkUnderlineTextBoxes(CJXQDFLR_StructureElement& lines);
 // After a colon, before the signs for year, month and day, and between brackets.
 void RecognizeLineFieldsIn(CJXQDFLR_StructureElement& lines);
 void MarkCheckBoxGlyphs(CJXQDFLR_StructureElement& lines);
+// Small squares that stand apart from the line behind them.
+void MarkCheckBoxFigures(const CJXQDFLR_StructureElement& root, const StructureList& lines);
 // Small frames beside the lines of a cell.
 void MarkCheckBoxFrames(CJXQDFLR_StructureElement& cell);
 

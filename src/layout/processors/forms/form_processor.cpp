@@ -45,7 +45,8 @@ Status CJXQDFLR_FormProcessor::Run(IJXQDFLR_CallBack* callback) {
                     },
                     [&] { in_cells_and_lines(MarkUnderlineTextBoxes); },
                     [&] { in_cells_and_lines(RecognizeLineFieldsIn); },
-                    [&] { in_cells_and_lines(MarkCheckBoxGlyphs); }, [&] { in_cells(MarkCheckBoxFrames); }},
+                    [&] { in_cells_and_lines(MarkCheckBoxGlyphs); }, [&] { in_cells(MarkCheckBoxFrames); },
+                    [&] { MarkCheckBoxFigures(*context().result_root, state_->lines); }},
                    callback);
 }
 

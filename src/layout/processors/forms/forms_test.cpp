@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/processors/forms/form_field.h"
 #include "testing/test_page.h"
@@ -10,14 +12,14 @@ namespace {
 using test::TestPage;
 
 // Such as "text 100 200 50 60, tick": in the order of the tree, with left, right, bottom and top.
-std::string FieldsOf(TestPage& page) {
+std::string FieldsOf(TestPage& page, bool with_places = true) {
   page.options.find_form_fields = true;
   std::string fields;
   const auto add = [&](auto& self, const CJXQDFLR_StructureElement& element) -> void {
     if (element.HasAttr(attr::kFormType)) {
       fields += fields.empty() ? "" : ", ";
       fields += IsField(element, FormType::kCheckBox) ? "tick" : "text";
-      if (const PerSide<float>* box = element.FindAttr(attr::kFormBBox)) {
+      if (const PerSide<float>* box = with_places ? element.FindAttr(attr::kFormBBox) : nullptr) {
         for (const float edge : {box->left, box->right, box->bottom, box->top})
           fields += ' ' + std::to_string(std::lround(edge));
       }
@@ -45,6 +47,47 @@ TEST(FormFields, InLines) {
     page.Ideographs(each.text, {.x = 50, .y = 500});
     SCOPED_TRACE(std::string(CJXQ_WideString(each.text).UTF8Encode()));
     EXPECT_EQ(FieldsOf(page), each.fields);
+  }
+}
+
+TEST(FormFields, BlanksAndSquaresBehindLabels) {
+  const struct {
+    const char* what;
+    std::function<void(TestPage&)> draw;
+    std::string_view fields;
+  } cases[] = {
+      {"typed lines",
+       [](TestPage& page) { page.Typewriter({"Name  ________  Town  __________"}, {.x = 50, .y = 500}); },
+       "text, text"},
+      {"dots in small type",
+       [](TestPage& page) {
+         page.Text("Name:", {.x = 50, .y = 500, .font = "Helvetica"});
+         page.Text("..............................", {.x = 90, .y = 500, .font = "Helvetica"});
+       },
+       "text"},
+      {"squares to tick",
+       [](TestPage& page) {
+         for (const float x : {50.f, 150.f}) {
+           page.Box({x, x + 9, 499, 508}, {.fill = std::nullopt, .stroke = 0, .line_width = 0.7f});
+           page.Text(x < 100 ? "yes" : "no", {.x = x + 14, .y = 500});
+         }
+       },
+       "tick, tick"},
+      {"a bullet and a cross",
+       [](TestPage& page) {
+         page.Box({50, 57, 499, 506});
+         page.Text("first", {.x = 64, .y = 500});
+         page.Line({150, 503}, {159, 503});
+         page.Line({154, 499}, {154, 508});
+         page.Text("next", {.x = 164, .y = 500});
+       },
+       ""},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    TestPage page(595, 842);
+    each.draw(page);
+    EXPECT_EQ(FieldsOf(page, /*with_places=*/false), each.fields);
   }
 }
 

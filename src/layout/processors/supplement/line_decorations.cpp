@@ -127,12 +127,17 @@ void SplitUnderlineLeaders(Element& span, LineEdit& line, std::optional<CJXQDFLR
                            StructureList& underlines) {
   constexpr float kMostHeight = 2;
   const ElementList content(Content(span).begin(), Content(span).end());
-  const auto is_leader = [&](const CJXQDFLR_ContentElement* element) {
+  const auto is_leader = [&](CJXQDFLR_ContentElement* element) {
     if (!element->IsText() || !HasOnlyLeaders(*element)) return false;
     const CJXQDFLR_Rect box = BoxOf(*element, Measure::kFontClipped);
     if (!(Across(box, line.element.GetOrientation().LineAxis()).Length() <= kMostHeight)) return false;
     if (!ink) ink = InkBoxOf(line.element);
-    return ClassifyRulePosition(box, *ink, line.element.GetOrientation()) == Decoration::kUnderline;
+    if (ClassifyRulePosition(box, *ink, line.element.GetOrientation()) == Decoration::kUnderline) return true;
+    // Dots stand on the line, so above the descenders of its words.
+    constexpr float kLowerPart = 0.4f;
+    const CJXQDFLR_FloatRange words = line.frame.Across(*ink);
+    return CountLeaderChars({&element, 1}).Single() == LeaderClass::kDots &&
+           line.frame.Across(box).Center() < words.lo + kLowerPart * words.Length();
   };
 
   std::vector<int> cuts;
@@ -177,7 +182,8 @@ void MakeSpan(Element& underline, LineEdit& line) {
 
 // Most of a row is drawn on, and it is none under a link.
 bool IsSoundRow(const Element& underline, const LineEdit& line) {
-  constexpr float kLeastDrawn = 0.4f;
+  constexpr float kLeastDrawn = 0.4f, kLeastDotted = 0.15f;  // some fonts have small dots in wide cells
+  const bool is_dotted = CountLeaderChars(Content(underline)).Single() == LeaderClass::kDots;
   CJXQDFLR_RangeList characters;
   for (const CJXQDFLR_ContentElement* element : Content(underline)) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
@@ -188,7 +194,8 @@ bool IsSoundRow(const Element& underline, const LineEdit& line) {
         characters.InsertRange(line.frame.Along(text->GetCharFontClippedBBox(i)));
     }
   }
-  if (characters.TotalLength() < kLeastDrawn * characters.Extent().Length()) return false;
+  if (characters.TotalLength() < (is_dotted ? kLeastDotted : kLeastDrawn) * characters.Extent().Length())
+    return false;
   const CJXQDFLR_Rect box = BoxOf(underline);
   return std::ranges::none_of(line.marks, [&](const Element* mark) {
     return mark->Is(StructureType::kAnnotation) && mark->IsLeaf() && !Content(*mark).empty() &&

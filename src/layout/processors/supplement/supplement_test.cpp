@@ -34,7 +34,8 @@ TEST(ReorganizeLineDecorations, RowsTypedBelowWordsBecomeUnderlines) {
       {"a small gap", {{"____", 10}, {"x", 37}, {"____", 39}, {"here", 120}}, "{________}x|here"},
       {"a word between them", {{"____", 10}, {"a", 37}, {"____", 45}, {"here", 120}}, "{____}{____}a|here"},
       {"an ellipsis", {{"so", 10}, {"...", 22}, {"more", 60}}, "so...|more"},
-      {"dots far apart", {{"Name", 10}, {"..........", 40}, {"here", 110}}, "Name|..........|here"},
+      {"dots in wide cells", {{"Name", 10}, {"..........", 40}, {"here", 110}}, "{..........}Name|here"},
+      {"dots far apart", {{"Name", 10}, {". . . . .", 40}, {"here", 110}}, "Name. . . . .|here"},
       {"dots and dashes", {{"Name", 10}, {"..__..__", 40}, {"here", 110}}, "Name..__..__|here"},
       {"letters among them", {{"Name", 10}, {"....x....", 40}, {"here", 110}}, "Name....x....|here"},
   };
