@@ -314,7 +314,7 @@ std::vector<layout::CJXQDFLR_DetectedBox> ReadDetections(const std::string& path
 
 int LiteMode(const Arguments& arguments) {
   const std::string mode = arguments.Value("--lite-mode").value_or("0");
-  if (mode.size() != 1 || mode[0] < '0' || mode[0] > '3') throw Failure("--lite-mode takes 0, 1, 2 or 3");
+  if (mode.size() != 1 || mode[0] < '0' || mode[0] > '4') throw Failure("--lite-mode takes 0, 1, 2, 3 or 4");
   return mode[0] - '0';
 }
 

@@ -23,7 +23,8 @@ TEST(LayoutVerb, PausingAtEveryQuestionGivesTheSameTreesInEveryPipeline) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("in.pdf"), pdf.Build());
 
-  for (const char* pipeline : {"", "--lite", "--lite --lite-mode 1", "--lite --lite-mode 2"}) {
+  for (const char* pipeline :
+       {"", "--lite", "--lite --lite-mode 1", "--lite --lite-mode 2", "--lite --lite-mode 4"}) {
     SCOPED_TRACE(pipeline);
     const std::string command =
         test::BuiltFile("pdfhost") + " layout " + folder.Path("in.pdf") + " 1-2 --characters " + pipeline;

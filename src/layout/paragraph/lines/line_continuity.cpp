@@ -70,6 +70,11 @@ bool CJXQDFLR_StatisticLine::IsSameColorAsPrevious() const {
   constexpr float kVisibleDifference = 3;
   const CJXQDFLR_StatisticLine* above = content_->Previous();
   if (!above) return true;
+  // The hidden text of a scan has no colour.
+  if (!above->colorLRange.IsValid() && !colorLRange.IsValid() &&
+      !IsMostlyActualText(*above, content_->frame(), kMostOfLine)) {
+    return true;
+  }
   if (content_->block().edition() == Edition::Full) {
     const LabPoint colour_above{above->colorLRange.lo, above->colorARange.lo, above->colorBRange.lo};
     const LabPoint colour{colorLRange.lo, colorARange.lo, colorBRange.lo};
