@@ -55,13 +55,32 @@ bool CJXQ_CRTFileStream::Open(const std::string& path, base::OpenMode mode) {
     return false;
   }
   size_ = status.st_size;
+  if (mode == base::OpenMode::Read) written_at_open_ = status.st_mtim;
   return true;
+}
+
+bool CJXQ_CRTFileStream::OpenNameless(const std::string& folder) {
+  if (descriptor_ >= 0 || !IsUsablePath(folder) || access("/proc/self/fd", X_OK) != 0) return false;
+  descriptor_ = open(folder.c_str(), O_TMPFILE | O_CLOEXEC | O_RDWR, 0666);
+  return descriptor_ >= 0;
+}
+
+bool CJXQ_CRTFileStream::GiveName(const std::string& path) const {
+  const std::string here = "/proc/self/fd/" + std::to_string(descriptor_);
+  return linkat(AT_FDCWD, here.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+}
+
+void CJXQ_CRTFileStream::TakeRightsOf(const struct stat& other) const {
+  [[maybe_unused]] const int is_refused = fchown(descriptor_, other.st_uid, other.st_gid);
+  fchmod(descriptor_, other.st_mode & ACCESSPERMS);  // after fchown, which clears some of them
 }
 
 void CJXQ_CRTFileStream::CloseKeepPosition() {
   if (descriptor_ >= 0) close(descriptor_);
   descriptor_ = -1;
   size_ = 0;
+  written_at_open_.reset();
+  has_failed_to_read_ = false;
 }
 
 bool CJXQ_CRTFileStream::SwitchPath(const std::string& path) {
@@ -77,6 +96,22 @@ bool CJXQ_CRTFileStream::Truncate(int64_t size) {
   return true;
 }
 
+bool CJXQ_CRTFileStream::IsIntact() const {
+  if (has_failed_to_read_) return false;
+  if (!written_at_open_) return true;
+  struct stat status {};
+  return fstat(descriptor_, &status) == 0 && status.st_size == size_ &&
+         status.st_mtim.tv_sec == written_at_open_->tv_sec &&
+         status.st_mtim.tv_nsec == written_at_open_->tv_nsec;
+}
+
+bool CJXQ_CRTFileStream::IsAt(const std::string& path) const {
+  struct stat here {
+  }, there{};
+  return fstat(descriptor_, &here) == 0 && stat(path.c_str(), &there) == 0 && here.st_dev == there.st_dev &&
+         here.st_ino == there.st_ino;
+}
+
 std::optional<base::FileTimes> CJXQ_CRTFileStream::GetFileTimes() const {
   struct statx status {};
   if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_BTIME | STATX_ATIME | STATX_MTIME, &status) != 0)
@@ -88,7 +123,9 @@ std::optional<base::FileTimes> CJXQ_CRTFileStream::GetFileTimes() const {
 }
 
 bool CJXQ_CRTFileStream::ReadSource(base::MutableByteSpan buffer, int64_t offset) const {
-  return TransferAll(pread, descriptor_, buffer, offset);
+  if (TransferAll(pread, descriptor_, buffer, offset)) return true;
+  has_failed_to_read_ = true;
+  return false;
 }
 
 bool CJXQ_CRTFileStream::WriteSource(base::ByteSpan bytes, int64_t offset) {
@@ -187,20 +224,27 @@ ReplacingFile::ReplacingFile(std::string path) : path_(FollowLinks(std::move(pat
     return;
   }
 
+  // Renaming asks only the folder for permission.
+  if (exists && access(path_.c_str(), W_OK) != 0) return;
+
   const std::string name = path_ + "." + MakeUuidString({.dashes = false}).substr(0, 12) + ".part";
-  if (!stream_.Open(name, OpenMode::Replace)) return;
+  const std::string folder = std::filesystem::path(path_).parent_path();
+  is_named_ = !stream_.OpenNameless(folder.empty() ? "." : folder) && stream_.Open(name, OpenMode::Replace);
+  is_open_ = is_named_ || stream_.IsOpen();
   temporary_path_ = name;
-  if (exists) chmod(name.c_str(), status.st_mode & ACCESSPERMS);  // a private file stays private
+  if (is_open_ && exists) stream_.TakeRightsOf(status);  // a private file stays private, and its owner's
 }
 
 ReplacingFile::~ReplacingFile() {
-  if (!temporary_path_.empty()) DeleteFilePath(temporary_path_);
+  if (is_named_) DeleteFilePath(temporary_path_);
 }
 
 bool ReplacingFile::Commit() {
+  if (!is_open_) return false;
+  is_named_ = is_named_ || stream_.GiveName(temporary_path_);
   stream_.CloseKeepPosition();
-  if (temporary_path_.empty() || std::rename(temporary_path_.c_str(), path_.c_str()) != 0) return false;
-  temporary_path_.clear();
+  if (!is_named_ || std::rename(temporary_path_.c_str(), path_.c_str()) != 0) return false;
+  is_open_ = is_named_ = false;
   return true;
 }
 

@@ -2,6 +2,10 @@
 
 // Files of the operating system. Paths are bytes, as the system takes them.
 
+#include <sys/stat.h>
+#include <time.h>
+
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <string>
@@ -39,6 +43,10 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
 
   // False when a file is open already, or with errno telling why this one cannot be.
   bool Open(const std::string& path, base::OpenMode mode);
+  // Makes a file in a folder that has no name there, and so is gone with its process. Not every system can.
+  bool OpenNameless(const std::string& folder);
+  bool GiveName(const std::string& path) const;
+  bool IsOpen() const { return descriptor_ >= 0; }
 
   // A document that lives long need not hold its file: it closes it, and later reads on in the
   // same file or a copy, at the same position and with the same window.
@@ -48,6 +56,12 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
 
   bool Flush() override;
   bool Truncate(int64_t size);
+  bool IsIntact() const override;
+  // Whether this path leads to the open file. Programs that save often put a new file in the place of the
+  // old.
+  bool IsAt(const std::string& path) const;
+  // Its owner and permissions become those of another one, as far as this process may decide that.
+  void TakeRightsOf(const struct stat& other) const;
   std::optional<base::FileTimes> GetFileTimes() const;
 
  private:
@@ -57,6 +71,8 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
 
   int descriptor_ = -1;
   int64_t size_ = 0;
+  std::optional<timespec> written_at_open_;  // of a file that is only read
+  mutable std::atomic<bool> has_failed_to_read_ = false;
 };
 
 // Null on failure, with errno telling why.
@@ -72,9 +88,9 @@ namespace base {
 // Nothing when the file cannot be read or has more than `max_size` bytes.
 std::optional<Bytes> ReadWholeFile(const std::string& path, int64_t max_size);
 
-// A file that appears whole or not at all: it is written under another name beside its path, and
-// takes the path's place with Commit. Without Commit nothing is left behind. A link stays, and its target is
-// replaced.
+// A file that appears whole or not at all: it is written without a name, or under another one beside its
+// path, and takes the path's place with Commit. Without Commit nothing is left behind. A link stays, and its
+// target is replaced.
 class ReplacingFile {
  public:
   explicit ReplacingFile(std::string path);
@@ -82,13 +98,18 @@ class ReplacingFile {
   ReplacingFile& operator=(const ReplacingFile&) = delete;
   ~ReplacingFile();
 
-  // Writes fail when the file could not be made. Flush before Commit what must survive a power cut.
+  // False if the file could not be made, or the one in its place is write-protected. Just after the
+  // constructor errno tells why. Writes fail then.
+  bool IsOpen() const { return is_open_; }
+  // Flush before Commit what must survive a power cut.
   IJXQ_FileWrite& Stream() { return stream_; }
   bool Commit();
 
  private:
   std::string path_;
   std::string temporary_path_;
+  bool is_open_ = false;
+  bool is_named_ = false;  // there is a file under the temporary path
   CJXQ_CRTFileStream stream_;
 };
 

@@ -29,6 +29,10 @@ class IJXQ_FileRead : public IJXQ_StreamRead {
 
   int64_t GetSize() const { return window_ ? window_->size : SourceSize(); }
 
+  // False once another program has changed the source since it was opened, or bytes of it could not be read:
+  // then what was read may not be what it held.
+  virtual bool IsIntact() const { return true; }
+
   // True only when the whole buffer was filled. Leaves the position alone, so several threads may
   // read at once.
   bool ReadBlockAt(base::MutableByteSpan buffer, int64_t offset) const;

@@ -1,5 +1,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <filesystem>
 
 #include "base/bit_stream.h"
 #include "base/file_stream.h"
@@ -53,6 +58,29 @@ TEST(FileStream, GoesOnInACopyOfItsFile) {
   EXPECT_EQ(ReadOn(*file, 1), "C");
 }
 
+TEST(FileStream, KnowsWhenItsFileIsNoLongerTheSame) {
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("a");
+  const auto age = [&] { std::filesystem::last_write_time(path, std::filesystem::file_time_type()); };
+  test::WriteFile(path, "abcd");
+  age();
+  const auto file = CreateFileStreamFromPath(path, OpenMode::Read);
+  EXPECT_TRUE(file->IsIntact());
+  test::WriteFile(path, "ABCD");
+  EXPECT_FALSE(file->IsIntact());
+
+  ASSERT_TRUE(file->SwitchPath(path));
+  EXPECT_TRUE(file->IsIntact());
+  std::filesystem::resize_file(path, 2);
+  EXPECT_EQ(ReadOn(*file, 4), "");
+  test::WriteFile(path, "ABCD");  // but some of it was missed
+  EXPECT_FALSE(file->IsIntact());
+
+  EXPECT_TRUE(file->IsAt(path));
+  WriteWholeFile(path, AsBytes("ABCD"));
+  EXPECT_FALSE(file->IsAt(path));
+}
+
 TEST(FileStream, OpensRegularFilesOnly) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("a"), "abcd");
@@ -84,6 +112,44 @@ TEST(ReplacingFile, LeavesTheOldFileUntilCommitted) {
   EXPECT_EQ(test::ReadFile(path), "through two links");
   EXPECT_EQ(test::ReadFile(folder.Path("new")), "made");
   EXPECT_TRUE(std::filesystem::is_symlink(folder.Path("first")));
+}
+
+TEST(ReplacingFile, LeavesNothingBehindWhenItsProcessIsKilled) {
+  const test::ScratchFolder folder;
+  EXPECT_EXIT(
+      {
+        ReplacingFile file(folder.Path("out"));
+        const bool is_written = file.Stream().WriteText("part");
+        std::raise(is_written ? SIGKILL : SIGTERM);
+      },
+      testing::KilledBySignal(SIGKILL), "");
+  EXPECT_TRUE(std::filesystem::is_empty(folder.Path("")));
+}
+
+TEST(ReplacingFile, RespectsWriteProtectionOwnerAndMode) {
+  constexpr uid_t kSomebody = 65534;
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("out");
+  test::WriteFile(path, "old");
+  std::filesystem::permissions(folder.Path(""), std::filesystem::perms::all);
+  std::filesystem::permissions(path, std::filesystem::perms(0444));
+  EXPECT_EXIT(
+      {
+        if (getuid() == 0 && setuid(kSomebody) != 0) std::_Exit(2);
+        errno = 0;
+        const bool is_open = ReplacingFile(path).IsOpen();
+        std::_Exit(!is_open && errno == EACCES && !WriteWholeFile(path, AsBytes("new")) ? 0 : 1);
+      },
+      testing::ExitedWithCode(0), "");
+  EXPECT_EQ(test::ReadFile(path), "old");
+
+  const bool is_root = chown(path.c_str(), kSomebody, kSomebody) == 0;
+  ASSERT_EQ(chmod(path.c_str(), 0640), 0);
+  ASSERT_TRUE(WriteWholeFile(path, AsBytes("new")));
+  struct stat status {};
+  ASSERT_EQ(stat(path.c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0640);
+  EXPECT_EQ(status.st_uid, is_root ? kSomebody : getuid());
 }
 
 TEST(Paths, ComeBackAsTheyWent) {

@@ -1,7 +1,11 @@
 #include "host/file_writer.h"
 
+#include <algorithm>
+#include <cerrno>
 #include <cinttypes>
+#include <climits>
 #include <cstdio>
+#include <cstring>
 #include <map>
 #include <set>
 #include <vector>
@@ -36,6 +40,7 @@ class FileWriter {
     Flush();
     return !failed_;
   }
+  int GetError() const { return error_; }  // errno, if it tells why
 
  private:
   void WriteHeader() {
@@ -74,17 +79,20 @@ class FileWriter {
 
   void WriteLiveObject(const CJXQPDF_Object& object) {
     Discover(object);
-    const pdf::ObjectPtr copy = CopyToWrite(object);
+    if (!parser_ || !parser_->GetEncryptDict()) {
+      WriteObject(object.GetObjNum(), object);
+      return;
+    }
+    const pdf::ObjectPtr copy = CopyToEncrypt(object);
     if (!copy) {
       failed_ = true;
       return;
     }
-    if (parser_) parser_->EncryptForWriting(*copy, object.GetObjNum());
+    parser_->EncryptForWriting(*copy, object.GetObjNum());
     WriteObject(object.GetObjNum(), *copy);
   }
 
-  // A stream's copy has its true length, whatever has become of the entry.
-  static pdf::ObjectPtr CopyToWrite(const CJXQPDF_Object& object) {
+  static pdf::ObjectPtr CopyToEncrypt(const CJXQPDF_Object& object) {
     if (!object.IsStream()) return object.Clone();
     CJXQPDF_StreamReader reader;
     if (!reader.LoadAllData(object.AsStream(), {.raw = true})) return nullptr;
@@ -102,9 +110,26 @@ class FileWriter {
   void WriteObject(uint32_t number, const CJXQPDF_Object& object) {
     offsets_[number] = Position();
     text_ += std::to_string(number) + " 0 obj\n";
-    WritePdfObject(text_, &object, pdf::Reals::Exact);
+    if (const CJXQPDF_Stream* stream = object.AsStream()) {
+      WriteStream(*stream);
+    } else {
+      WritePdfObject(text_, &object, pdf::Reals::Exact);
+    }
     text_ += "\nendobj\n";
     if (text_.size() >= kFlushSize) Flush();
+  }
+
+  // An attachment can be larger than the memory, so its data go straight from one file to the other. The
+  // length is the true one, whatever has become of the entry.
+  void WriteStream(const CJXQPDF_Stream& stream) {
+    const std::unique_ptr<CJXQPDF_Dictionary> dictionary = stream.GetDict()->CloneDict();
+    dictionary->SetIntegerFor("Length", static_cast<int>(std::min<size_t>(stream.GetRawSize(), INT_MAX)));
+    WritePdfObject(text_, dictionary.get(), pdf::Reals::Exact);
+    text_ += "stream\r\n";
+    Flush();
+    Try([&] { return CJXQPDF_StreamReader::CopyRawData(stream, output_); });
+    flushed_ += static_cast<int64_t>(stream.GetRawSize());
+    text_ += "\r\nendstream";
   }
 
   void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
@@ -127,10 +152,17 @@ class FileWriter {
     text_ += "\nstartxref\n" + std::to_string(table_offset) + "\n%%EOF\n";
   }
 
+  void Try(const auto& transfer) {
+    if (failed_) return;
+    errno = 0;
+    failed_ = !transfer();
+    error_ = errno;
+  }
+
   int64_t Position() const { return flushed_ + std::ssize(text_); }
 
   void Flush() {
-    failed_ = failed_ || !output_.WriteText(text_);
+    Try([&] { return output_.WriteText(text_); });
     flushed_ += std::ssize(text_);
     text_.clear();
   }
@@ -145,18 +177,42 @@ class FileWriter {
   std::string text_;
   int64_t flushed_ = 0;
   bool failed_ = false;
+  int error_ = 0;
 };
+
+// After all has been read: what is missing then is missing in the new file too.
+SavingResult ExplainLoss(const CJXQPDF_Document& document) {
+  const IJXQPDF_DocParser* const parser = document.GetParser();
+  switch (parser ? parser->GetLoss() : pdf::ReadingLoss::None) {
+    case pdf::ReadingLoss::File:
+      return {"not written, since the opened file has changed meanwhile or can no longer be read"};
+    case pdf::ReadingLoss::Limits:
+      return {"not written, since parts of the document ask for too much work or memory"};
+    case pdf::ReadingLoss::None:
+      break;
+  }
+  return {};
+}
+
+SavingResult CannotBeWritten(int error) {
+  return {error == 0 ? "cannot be written" : std::string("cannot be written: ") + std::strerror(error)};
+}
 
 }  // namespace
 
-bool WriteDocument(CJXQPDF_Document& document, IJXQ_StreamWrite& output) {
+SavingResult WriteDocument(CJXQPDF_Document& document, IJXQ_StreamWrite& output) {
   const std::scoped_lock lock(document.GetMutex());
-  return FileWriter(document, output).Write();
+  FileWriter writer(document, output);
+  const bool is_written = writer.Write();
+  if (SavingResult loss = ExplainLoss(document); !loss) return loss;
+  return is_written ? SavingResult() : CannotBeWritten(writer.GetError());
 }
 
-bool SaveDocument(CJXQPDF_Document& document, const std::string& path) {
+SavingResult SaveDocument(CJXQPDF_Document& document, const std::string& path) {
   base::ReplacingFile file(path);
-  return WriteDocument(document, file.Stream()) && file.Stream().Flush() && file.Commit();
+  if (!file.IsOpen()) return CannotBeWritten(errno);
+  if (SavingResult written = WriteDocument(document, file.Stream()); !written) return written;
+  return file.Stream().Flush() && file.Commit() ? SavingResult() : CannotBeWritten(errno);
 }
 
 }  // namespace host

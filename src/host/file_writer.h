@@ -6,16 +6,22 @@
 
 #include <string>
 
-#include "pdf/core/objects/fwd.h"
+#include "pdf/core/objects/doc_parser.h"
 
 class IJXQ_StreamWrite;
 
 namespace host {
 
-// False when the output refuses bytes or a stream's data can no longer be read.
-[[nodiscard]] bool WriteDocument(CJXQPDF_Document& document, IJXQ_StreamWrite& output);
+// True if all was written. Else `why_not` goes on behind the file's name: "cannot be written: ...".
+struct [[nodiscard]] SavingResult {
+  std::string why_not = {};
+  explicit operator bool() const { return why_not.empty(); }
+};
+
+// Fails when the output refuses bytes, and when the document's own file has not given all that it holds.
+SavingResult WriteDocument(CJXQPDF_Document& document, IJXQ_StreamWrite& output);
 
 // The file appears whole or not at all. It may be the one that the document was opened from.
-[[nodiscard]] bool SaveDocument(CJXQPDF_Document& document, const std::string& path);
+SavingResult SaveDocument(CJXQPDF_Document& document, const std::string& path);
 
 }  // namespace host

@@ -2,9 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <functional>
+
 #include "base/file_stream.h"
 #include "base/memory_stream.h"
 #include "pdf/core/file/file_parser.h"
+#include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
@@ -53,6 +57,47 @@ TEST(FileWriter, LeavesNoFileWhenAStreamCannotBeRead) {
 
   EXPECT_FALSE(host::SaveDocument(*document, folder.Path("out.pdf")));
   EXPECT_TRUE(std::filesystem::is_empty(folder.Path("")));
+}
+
+TEST(FileWriter, RefusesWhatItsSourceNoLongerGives) {
+  const test::ScratchFolder folder;
+  const std::string path = folder.Path("file.pdf"), out = folder.Path("out.pdf");
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"shortened", [&] { std::filesystem::resize_file(path, 300); }},
+      {"overwritten", [&] { test::WriteFile(path, std::string(SampleFile().size(), 'x')); }},
+  };
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    test::WriteFile(path, SampleFile());
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type());
+    CJXQPDF_Parser parser;
+    ASSERT_EQ(parser.StartParse(CreateFileReadFromPath(path)), pdf::ParseStatus::Success);
+    change();
+    EXPECT_THAT(host::SaveDocument(*parser.GetDocument(), out).why_not, HasSubstr("has changed"));
+    EXPECT_FALSE(std::filesystem::exists(out));
+  }
+}
+
+// So many objects come from so few bytes that the reader refuses the last ones.
+TEST(FileWriter, RefusesToLeaveOutObjectsBeyondTheLimits) {
+  constexpr int kObjects = 9, kObjectSize = 4 << 20;
+  std::string numbers, objects;
+  for (int i = 0; i < kObjects; ++i) {
+    numbers += std::to_string(10 + i) + " " + std::to_string(objects.size()) + " ";
+    objects += "(" + std::string(kObjectSize, 'x') + ")\n";
+  }
+  const base::Bytes packed = FlateEncode(base::AsBytes(numbers + objects));
+  std::string file = "%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R/Far[";
+  for (int i = 0; i < kObjects; ++i) file += std::to_string(10 + i) + " 0 R ";
+  file +=
+      "]>>endobj\n2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n3 0 obj<</Type/Page/Parent 2 0 "
+      "R>>endobj\n";
+  file += "4 0 obj<</Type/ObjStm/Filter/FlateDecode/N " + std::to_string(kObjects) + "/First " +
+          std::to_string(numbers.size()) + "/Length " + std::to_string(packed.size()) + ">>stream\n";
+  file += std::string(base::AsText(packed)) + "\nendstream endobj\ntrailer<</Root 1 0 R>>";
+  const test::TestDocument document(file);
+  CJXQ_MemoryStream output;
+  EXPECT_THAT(host::WriteDocument(*document, output).why_not, HasSubstr("too much work or memory"));
 }
 
 TEST(FileWriter, AnEncryptedFileIsReadAndStaysEncrypted) {

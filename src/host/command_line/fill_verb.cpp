@@ -120,7 +120,7 @@ void RunFill(const Arguments& arguments) {
       throw Failure("field \"" + name + "\": " + failure.what());
     }
   }
-  WriteOutput(arguments.Operands()[2], [&](const std::string& path) { return host.Save(path); });
+  SaveOutput(host, opened, arguments.Operands()[2]);
 }
 
 }  // namespace host

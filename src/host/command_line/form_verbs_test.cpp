@@ -144,6 +144,22 @@ TEST(FormVerbs, XfaFormsReactAndAreTheSameWhenOpenedAgain) {
   EXPECT_THAT(test::RunCommand(run + "fields filled.pdf").output, total("17"));
 }
 
+TEST(FormVerbs, PagesOfXfaFormsHaveNoContentToBeEdited) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), OrderForm());
+  for (const char* const event :
+       {R"({"do": "rewrite", "page": 1})", R"({"do": "find", "page": 1, "text": "x"})",
+        R"({"do": "change", "page": 1, "what": "path", "move": [1, 1]})",
+        "{\"do\": \"tool\", \"name\": \"text\"}\n{\"do\": \"click\", \"page\": 1, \"at\": [9, 9]}",
+        "{\"do\": \"tool\", \"name\": \"line\"}\n{\"do\": \"click\", \"page\": 1, \"at\": [9, 9]}"}) {
+    test::WriteFile(folder.Path("events"), event);
+    const test::CommandResult played = test::RunCommand(
+        "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " play form.pdf events out.pdf 2>&1");
+    EXPECT_EQ(played.status, 1) << event;
+    EXPECT_THAT(played.output, HasSubstr("no content to be edited")) << event;
+  }
+}
+
 // A form of one small page, with what stands on each page, and what flows.
 std::string XfaForm(const std::string& on_page, const std::string& content) {
   test::PdfBuilder pdf;
@@ -389,6 +405,34 @@ std::string FormWithDocumentScript(const std::string& script) {
   pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>/Names<</JavaScript<</Names[(s)<</S/JavaScript/JS(" +
                    script + ")>>]>>>>");
   return pdf.Build();
+}
+
+// A library that is none stands in for one that is not there.
+TEST(FormVerbs, ItIsSaidWhenTheScriptEngineIsMissing) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("libnode.so.108"), "");
+  test::WriteFile(folder.Path("values"), R"({"name": "new"})");
+  const std::string fill = "cd " + folder.Path("") + " && LD_LIBRARY_PATH=. " + test::BuiltFile("pdfhost") +
+                           " fill form.pdf values out.pdf 2>&1";
+  test::WriteFile(folder.Path("form.pdf"), FormWithDocumentScript("getField\\('name'\\).value = 'first'"));
+  EXPECT_EQ(test::RunCommand(fill).output,
+            "pdfhost: The document's scripts can't run: libnode.so.108 is not installed.\n");
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  EXPECT_EQ(test::RunCommand(fill).output, "");
+}
+
+// The events come through a pipe, so the document is open by the time that they can be written.
+TEST(FormVerbs, WhatAnotherProgramHasSavedMeanwhileStays) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), Form());
+  test::WriteFile(folder.Path("new"), "saved by another program");
+  const test::CommandResult played = test::RunCommand(
+      "cd " + folder.Path("") + " && mkfifo events && (" + test::BuiltFile("pdfhost") +
+      " play form.pdf events form.pdf 2>&1 & exec 9>events; mv new form.pdf; exec 9>&-; wait $!)");
+  EXPECT_EQ(played.output,
+            "pdfhost: form.pdf: not written, since another program has replaced it meanwhile\n");
+  EXPECT_EQ(played.status, 1);
+  EXPECT_EQ(test::ReadFile(folder.Path("form.pdf")), "saved by another program");
 }
 
 TEST(FormVerbs, ScriptsRunAndEnd) {

@@ -1,3 +1,4 @@
+#include <csignal>
 #include <string_view>
 #include <vector>
 
@@ -6,6 +7,7 @@
 #include "host/own_host.h"
 
 int main(int argc, char** argv) {
+  std::signal(SIGXFSZ, SIG_IGN);  // a file that gets too large is an error like any other
   host::PrepareHeap();
   host::InstallOwnHost();
   const std::vector<std::string_view> words(argv + 1, argv + argc);

@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <map>
 
 #include "base/file_stream.h"
@@ -60,9 +61,10 @@ const char* Explain(ParseStatus status, const pdf::Credentials& credentials) {
 }  // namespace
 
 OpenedDocument::OpenedDocument(const std::string& path, const Arguments& arguments)
-    : path_(path), parser_(std::make_unique<CJXQPDF_Parser>()) {
-  const std::shared_ptr<IJXQ_FileRead> file = CreateFileReadFromPath(path);
-  if (!file) throw Failure(path + ": cannot be opened: " + std::strerror(errno));
+    : path_(path),
+      file_(CreateFileStreamFromPath(path, base::OpenMode::Read)),
+      parser_(std::make_unique<CJXQPDF_Parser>()) {
+  if (!file_) throw Failure(path + ": cannot be opened: " + std::strerror(errno));
 
   pdf::Credentials& credentials = parser_->GetCredentials();
   credentials.certificate.path = arguments.Value("--certificate").value_or("");
@@ -71,13 +73,13 @@ OpenedDocument::OpenedDocument(const std::string& path, const Arguments& argumen
   const std::optional<std::string> password_file = arguments.Value("--password-file");
   if (password_file) password = ReadPasswordFile(*password_file);
 
-  ParseStatus status = parser_->StartParse(file);
+  ParseStatus status = parser_->StartParse(file_);
   const bool password_may_help =
       status == (has_certificate ? ParseStatus::WrongCertificate : ParseStatus::WrongPassword);
   if (password_may_help && !password_file) {
     if (const std::optional<std::string> typed = AskForPasswordOf(path)) {
       password = *typed;
-      status = parser_->StartParse(file);
+      status = parser_->StartParse(file_);
     }
   }
   if (status != ParseStatus::Success) throw Failure(path + ": " + Explain(status, credentials));
@@ -116,6 +118,12 @@ PageRange OpenedDocument::Pages(std::string_view operand, int count) const {
 
 void OpenedDocument::FailIfLost(int index) const {
   if (!Document().GetPage(index)) throw Failure(path_ + ": page " + std::to_string(index + 1) + " is lost");
+}
+
+void OpenedDocument::FailIfReplaced(const std::string& output) const {
+  std::error_code missing;
+  if (std::filesystem::equivalent(path_, output, missing) && !file_->IsAt(path_))
+    throw Failure(output + ": not written, since another program has replaced it meanwhile");
 }
 
 void OpenedDocument::FailIfIncomplete(std::span<const int> incomplete_pages) const {

@@ -9,6 +9,7 @@
 #include "pdf/core/objects/fwd.h"
 
 class CJXQPDF_Parser;
+class CJXQ_CRTFileStream;
 
 namespace host {
 
@@ -36,6 +37,10 @@ class OpenedDocument {
   PageRange Pages(std::string_view operand, int page_count) const;
   void FailIfLost(int page_index) const;
 
+  // To be called before the document is saved as `output`: a Failure if that is its own path, where another
+  // program has put a new file since.
+  void FailIfReplaced(const std::string& output) const;
+
   // To be called when all is printed or written: a Failure if a limit on hostile files has left part of these
   // pages, counted from 0, out of it.
   void FailIfIncomplete(std::span<const int> incomplete_pages) const;
@@ -44,6 +49,7 @@ class OpenedDocument {
   int IndexOf(std::string_view number, std::string_view what, int page_count) const;
 
   std::string path_;
+  std::shared_ptr<CJXQ_CRTFileStream> file_;
   std::unique_ptr<CJXQPDF_Parser> parser_;
 };
 

@@ -8,6 +8,8 @@
 #include <memory>
 
 #include "host/command_line/arguments.h"
+#include "host/command_line/opened_document.h"
+#include "host/session/scripted_host.h"
 
 namespace host {
 namespace {
@@ -49,6 +51,15 @@ void WriteOutput(const std::string& path, const std::function<bool(const std::st
   const TemporaryFile file;
   if (!write(file.path())) throw Failure("the output cannot be written");
   CopyToStandardOutput(file.path());
+}
+
+void SaveOutput(ScriptedHost& host, const OpenedDocument& opened, const std::string& path) {
+  opened.FailIfReplaced(path);
+  WriteOutput(path, [&](const std::string& file) {
+    const SavingResult saved = host.Save(file);
+    if (!saved) throw Failure((path == "-" ? "the output" : path) + ": " + saved.why_not);
+    return true;
+  });
 }
 
 }  // namespace host

@@ -55,10 +55,6 @@ Value OneOf(EventReader& event, const char* name,
   throw Failure(std::string("\"") + name + "\" must be one of " + known);
 }
 
-void ExpectPermission(ScriptedHost& host) {
-  if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
-}
-
 Step ReadEdit(EventReader& event) {
   const bool points = event.Flag("points");
   return [=, off = event.Flag("off")](ScriptedHost& host) {
@@ -110,7 +106,8 @@ Step ReadChange(EventReader& event) {
   if (event.Has("picture")) edit.picture = event.Text("picture");
   edit.remove = event.Flag("delete");
   return [=](ScriptedHost& host) {
-    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+    ExpectPermission(host);
+    ExpectEditable(host, page);
     if (EditObjects(host, page, what, edit) == 0)
       throw Failure("page " + std::to_string(page + 1) + " has no \"" + what + "\" to be changed");
   };
@@ -119,6 +116,7 @@ Step ReadChange(EventReader& event) {
 Step ReadPicture(EventReader& event) {
   return [page = event.Page(), path = event.Text("file"), box = event.Box("box")](ScriptedHost& host) {
     ExpectPermission(host);
+    ExpectEditable(host, page);
     if (!AddPicture(host, page, path, box)) throw Failure(path + ": cannot be put on the page");
   };
 }
@@ -219,6 +217,7 @@ Step ReadFind(EventReader& event) {
   if (event.Has("replace")) request.replacement = event.WideText("replace");
   return [=](ScriptedHost& host) {
     if (request.replacement) ExpectPermission(host);
+    ExpectEditable(host, page);
     for (const std::vector<CJXQ_FloatRect>& boxes : host.FindText(page, request)) {
       std::string list;
       for (const CJXQ_FloatRect& box : boxes) list += (list.empty() ? "" : ", ") + JsonBox(box);
@@ -324,7 +323,8 @@ Step ReadTableCommand(EventReader& event) {
     throw Failure(std::string("\"") + known->name + "\" must be true");
   }
   return [=](ScriptedHost& host) {
-    if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+    ExpectPermission(host);
+    ExpectEditable(host, page);
     const std::optional<bool> done = EditTable(host, page, table, cells, record);
     if (!done)
       throw Failure("page " + std::to_string(page + 1) + " has no table " + std::to_string(table + 1));
@@ -335,6 +335,7 @@ Step ReadTableCommand(EventReader& event) {
 
 Step ReadTables(EventReader& event) {
   return [page = event.Page()](ScriptedHost& host) {
+    ExpectEditable(host, page);
     int number = 0;
     for (const auto& table : DescribeTables(host, page)) {
       ++number;
@@ -360,6 +361,14 @@ constexpr struct {
 };
 
 }  // namespace
+
+void ExpectPermission(ScriptedHost& host) {
+  if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+}
+
+void ExpectEditable(ScriptedHost& host, int page) {
+  if (const std::string reason = WhyUneditable(host, page); !reason.empty()) throw Failure(reason);
+}
 
 ReadStep FindPageEditEvent(std::string_view name) {
   const auto* const known =

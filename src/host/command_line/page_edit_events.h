@@ -9,4 +9,8 @@ namespace host {
 // For events that change what pages show; null for any other name.
 ReadStep FindPageEditEvent(std::string_view name);
 
+// Failures that say why what the pages show can't be changed: nobody may, or no tool can.
+void ExpectPermission(ScriptedHost& host);
+void ExpectEditable(ScriptedHost& host, int page);
+
 }  // namespace host

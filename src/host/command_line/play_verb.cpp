@@ -108,14 +108,20 @@ Step ReadClick(EventReader& event) {
   const pdf::EventFlags flags = event.KeyFlags();
   const int times = event.Number("times", 1);
   const auto button = event.Flag("right") ? ScriptedHost::Button::Right : ScriptedHost::Button::Left;
-  return [=](ScriptedHost& host) { host.Click(place.page, place.centre, flags, std::min(times, 2), button); };
+  return [=](ScriptedHost& host) {
+    if (IsEditingContent(host)) ExpectEditable(host, place.page);
+    host.Click(place.page, place.centre, flags, std::min(times, 2), button);
+  };
 }
 
 Step ReadDrag(EventReader& event) {
   const int page = event.Page();
   const CJXQ_PointF from = event.Point("from"), to = event.Point("to");
   const pdf::EventFlags flags = event.KeyFlags();
-  return [=](ScriptedHost& host) { host.Drag(page, from, to, flags); };
+  return [=](ScriptedHost& host) {
+    if (IsEditingContent(host)) ExpectEditable(host, page);
+    host.Drag(page, from, to, flags);
+  };
 }
 
 Step ReadWheel(EventReader& event) {
@@ -158,7 +164,7 @@ Step ReadTool(EventReader& event) {
   if (shape != std::end(kDrawingTools)) {
     const int tool = static_cast<int>(pdf::ShapeTool::Line) + static_cast<int>(shape - kDrawingTools);
     return [tool](ScriptedHost& host) {
-      if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+      ExpectPermission(host);
       host.ChooseDrawingTool(tool);
     };
   }
@@ -170,7 +176,10 @@ Step ReadTool(EventReader& event) {
 }
 
 Step ReadRewrite(EventReader& event) {
-  return [page = event.Page()](ScriptedHost& host) { host.RewriteText(page); };
+  return [page = event.Page()](ScriptedHost& host) {
+    ExpectEditable(host, page);
+    host.RewriteText(page);
+  };
 }
 
 Step ReadMenu(EventReader& event) {
@@ -310,7 +319,7 @@ struct StampLook {
 };
 
 void AddStamp(ScriptedHost& host, const std::string& kind, const StampLook& look, bool replace) {
-  if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+  ExpectPermission(host);
   Stamps& stamps = host.GetStamps();
   const auto add = [&](auto& editor, const auto& settings) {
     const bool is_done = replace ? editor.ReplacePageElements(settings) : editor.AddPageElements(settings);
@@ -344,7 +353,7 @@ Step ReadStamp(EventReader& event) {
     throw Failure("there is no kind \"" + kind + "\"");
   if (event.Flag("remove")) {
     return [kind](ScriptedHost& host) {
-      if (!MayEditContent(host)) throw Failure("the document does not permit changes of its content");
+      ExpectPermission(host);
       Stamps& stamps = host.GetStamps();
       if (kind == "watermark") stamps.watermarks.RemoveAllPageElements();
       if (kind == "background") stamps.backgrounds.RemoveAllPageElements();
@@ -445,7 +454,7 @@ void RunPlay(const Arguments& arguments) {
   AllowScripts(host);
   host.OpenDocument();
   for (const Step& step : ReadEvents(arguments.Operands()[1], host)) step(host);
-  WriteOutput(output, [&](const std::string& path) { return host.Save(path); });
+  SaveOutput(host, opened, output);
 }
 
 }  // namespace host

@@ -74,7 +74,9 @@ void AllowScripts(ScriptedHost& host) {
     if (std::getenv("PDFHOST_SCRIPT_ERRORS")) listener.on_error = PrintScriptMessage;
     listener.on_switched_off = PrintScriptMessage;
     listener.on_stuck = [] { std::raise(SIGKILL); };  // no file is half written then
-    return scripting::MakeFormScripts(environment, std::move(listener));
+    auto scripts = scripting::MakeFormScripts(environment, std::move(listener));
+    if (!scripts) PrintScriptMessage(u"The document's scripts can't run: libnode.so.108 is not installed.");
+    return scripts;
   };
   GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>(CreateScriptContext));
 }

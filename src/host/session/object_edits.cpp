@@ -7,6 +7,7 @@
 #include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
 #include "host/session/scripted_host.h"
+#include "pdf/form/page_objects/shape_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 
@@ -113,6 +114,23 @@ void SetContentEditing(ScriptedHost& host, bool on) {
 
 bool MayEditContent(ScriptedHost& host) {
   return FormFillEnvGetEditManager(host.GetEnvironment()).MayModify();
+}
+
+bool IsEditingContent(ScriptedHost& host) {
+  const CPDFSDK_FormFillDoc& document = host.GetEnvironment().EnvGetSDKDocument();
+  const pdf::EditMode mode = document.GetEditMode();
+  return (mode != pdf::EditMode::Annotations && mode != pdf::EditMode::Boxes) ||
+         pdf::ShapeOfTool(document.GetEditTool()) != pdf::ShapeTool::None;
+}
+
+std::string WhyUneditable(ScriptedHost& host, int page) {
+  if (host.HasFormPages()) return "an XFA form lays out the pages, so they have no content to be edited";
+  CJXQPDF_Page& content = *host.OpenPage(page).PageViewGetPDFPage();
+  content.ParseContent();
+  if (content.IsCompletelyParsed()) return {};
+  return "page " + std::to_string(page + 1) +
+         (content.HasLostContent() ? " asks for too much work or memory to be edited"
+                                   : " can't be edited, since part of it can't be read");
 }
 
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit) {

@@ -31,6 +31,7 @@
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_page.h"
+#include "pdf/writing/content_generator.h"
 #include "xfa/application/engine.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/render_context.h"
@@ -138,22 +139,33 @@ bool ScriptedHost::WriteEditedPages() {
     environment_->EnvGetSDKDocument().ForEachPageView(
         [manager](CPDFSDK_ViewPage& view) { manager->DeselectAllOnPage(&view); });
   }
-  return (!text_tool_ || text_tool_->WriteEditedPages()) && (!manager || manager->WriteEditedPages());
+  if ((text_tool_ && !text_tool_->WriteEditedPages()) || (manager && !manager->WriteEditedPages()))
+    return false;
+  // What was drawn is written at once, but nobody heard if that failed.
+  bool all_written = true;
+  environment_->EnvGetSDKDocument().ForEachPageView([&](CPDFSDK_ViewPage& view) {
+    CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+    if (!page || page->edited_kinds == 0) return;
+    const bool is_written = CJXQPDF_ContentGenerator(page).GenerateContent();
+    if (is_written) page->edited_kinds = 0;
+    all_written = all_written && is_written;
+  });
+  return all_written;
 }
 
-bool ScriptedHost::Save(const std::string& path) {
+SavingResult ScriptedHost::Save(const std::string& path) {
   Commit();
   const Event event(*this);
   IJXQ_Page* const shown = current_page_;
   environment_->EnvGetSDKDocument().EndEditing();
   current_page_ = shown;
-  if (!WriteEditedPages()) return false;
+  if (!WriteEditedPages()) return {"not written, since the changes of a page are too large"};
   FormFillRunDocumentAction(environment_, pdf::Trigger::SaveDocument);
   StoreForm();
   pdf::AddedFonts::Of(document_).Refresh();
-  if (!SaveDocument(document_, path)) return false;
-  FormFillRunDocumentAction(environment_, pdf::Trigger::DocumentSaved);
-  return true;
+  SavingResult saved = SaveDocument(document_, path);
+  if (saved) FormFillRunDocumentAction(environment_, pdf::Trigger::DocumentSaved);
+  return saved;
 }
 
 void ScriptedHost::Print() {

@@ -20,6 +20,7 @@
 #include <vector>
 
 #include "graphics/bitmap/bitmap.h"
+#include "host/file_writer.h"
 #include "host/session/undo_stack.h"
 #include "pdf/edit/text_format.h"
 #include "pdf/interaction/event_scope.h"
@@ -79,9 +80,8 @@ class ScriptedHost final : public pdf::FormHost {
   CPDFSDK_ViewPage& OpenPage(int index);
 
   // Saves the document as it now stands, open pages and all. What is being typed is committed first, and an
-  // XFA form gets the values that its user and its scripts have set since OpenDocument. False if nothing is
-  // written.
-  [[nodiscard]] bool Save(const std::string& path);
+  // XFA form gets the values that its user and its scripts have set since OpenDocument.
+  SavingResult Save(const std::string& path);
   // Runs what the document wants done when it is printed. Nobody prints it.
   void Print();
 

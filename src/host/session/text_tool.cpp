@@ -26,19 +26,23 @@ void TextTool::Choose() { environment_.EnvGetSDKDocument().SetEditMode(pdf::Edit
 
 CJXQPDF_PageSectionEditCtrl& TextTool::Controller() { return holder_->GetOrCreateCtrl(); }
 
-CJXQPDF_PageSectionEditCtrl& TextTool::OpenPage(CPDFSDK_ViewPage& page) {
+CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
+  CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  if (!pdf_page) return nullptr;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
-  if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return controller;
-  page.PageViewGetPDFPage()->ParseContent();
+  if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return &controller;
+  pdf_page->ParseContent();
+  if (!pdf_page->IsCompletelyParsed()) return nullptr;
   CPDFSDK_TextBoxMerge merge;
-  merge.Merge(page.PageViewGetPDFPage(), pdf::merge_mode::kBlocks);
+  merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
   SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
   controller.SetPageTextBoxes(&page, merge.GetBlocks());
-  return controller;
+  return &controller;
 }
 
 void TextTool::Rewrite(CPDFSDK_ViewPage& page) {
-  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  if (!OpenPage(page)) return;
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
   controller.ConvertPageTextBoxes(&page);
   std::vector<editors::SectionId> ids;
   for (const CJXQPDF_PageSectionEdit* section : controller.GetSections(&page)) {
@@ -55,7 +59,8 @@ void TextTool::Rewrite(CPDFSDK_ViewPage& page) {
 
 std::vector<TextTool::Boxes> TextTool::Find(CPDFSDK_ViewPage& page, std::u16string_view text, int options,
                                             const std::optional<std::u16string>& replacement) {
-  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  if (!OpenPage(page)) return {};
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
   controller.ConvertPageTextBoxes(&page);
   std::vector<Boxes> found;
   for (CJXQPDF_PageSectionEdit* const section : controller.GetSections(&page)) {
@@ -79,7 +84,8 @@ std::vector<TextTool::Boxes> TextTool::Find(CPDFSDK_ViewPage& page, std::u16stri
 }
 
 void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times) {
-  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  if (!OpenPage(page)) return;
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
   controller.OnMouseMove(&page, flags, at);
   for (int i = 1; i <= times; ++i) {
     i == 2 ? controller.OnLButtonDblClk(&page, flags, at) : controller.OnLButtonDown(&page, flags, at);
@@ -89,7 +95,8 @@ void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags fla
 
 void TextTool::Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags) {
   constexpr int kSteps = 8;
-  CJXQPDF_PageSectionEditCtrl& controller = OpenPage(page);
+  if (!OpenPage(page)) return;
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
   controller.OnLButtonDown(&page, flags, from);
   for (int i = 1; i <= kSteps; ++i) {
     controller.OnMouseMove(&page, flags, from + (to - from) * (static_cast<float>(i) / kSteps));
@@ -98,15 +105,15 @@ void TextTool::Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pd
 }
 
 void TextTool::Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) {
-  OpenPage(page).OnKeyDown(&page, key, flags, {});
+  if (OpenPage(page)) Controller().OnKeyDown(&page, key, flags, {});
 }
 
 void TextTool::Type(CPDFSDK_ViewPage& page, char32_t character) {
-  OpenPage(page).OnChar(&page, character, 0);
+  if (OpenPage(page)) Controller().OnChar(&page, character, 0);
 }
 
 void TextTool::Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret) {
-  OpenPage(page).OnTextInput(&page, text, /*composing=*/true, caret);
+  if (OpenPage(page)) Controller().OnTextInput(&page, text, /*composing=*/true, caret);
 }
 
 bool TextTool::SetFormat(const CJXQPDF_SectionTextFormat& format) {

@@ -13,6 +13,7 @@ class SectionEditCtrlHolder;
 
 namespace host {
 
+// Pages whose content an XFA form lays out, and those that were not read whole, have no text for it.
 class TextTool {
  public:
   explicit TextTool(CPDFDoc_Environment& environment);
@@ -41,8 +42,8 @@ class TextTool {
 
  private:
   CJXQPDF_PageSectionEditCtrl& Controller();
-  // Recognises the page's text, the first time.
-  CJXQPDF_PageSectionEditCtrl& OpenPage(CPDFSDK_ViewPage& page);
+  // Recognises the page's text, the first time. Null if the page has none that may be written back.
+  CJXQPDF_PageSectionEditCtrl* OpenPage(CPDFSDK_ViewPage& page);
 
   CPDFDoc_Environment& environment_;
   SectionEditCtrlHolder* holder_;  // the environment owns it

@@ -89,6 +89,7 @@ void CJXQPDF_Parser::ForgetObjects() {
   if (document_) document_->Unload();
   object_streams_.clear();
   object_stream_bytes_ = 0;
+  has_refused_objects_ = false;
   parse_allowance_ =
       base::limits::kObjectTextBytes + base::limits::kObjectTextPerFileByte * syntax_.GetSize();
 }
@@ -158,13 +159,17 @@ void CJXQPDF_Parser::EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) co
 
 pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) {
   const pdf::ObjectLocation location = table_.Find(number);
-  if (!location || parse_allowance_ <= 0) return nullptr;
+  if (!location) return nullptr;
+  has_refused_objects_ |= parse_allowance_ <= 0;
+  if (parse_allowance_ <= 0) return nullptr;
 
   pdf::ObjectPtr object;
   if (location.kind == pdf::ObjectLocation::Kind::InObjectStream) {
     const std::shared_ptr<const pdf::ObjectStream> stream = GetObjectStream(location.object_stream);
+    has_refused_objects_ |= parse_allowance_ <= 0 || (stream && !stream->IsDecoded());
     if (!stream || parse_allowance_ <= 0) return nullptr;
     object = stream->ParseObject(number, holder, parse_allowance_);
+    has_refused_objects_ |= parse_allowance_ <= 0;  // it was cut off
   } else if (location.offset > 0) {
     object = ParseIndirectObjectAt(holder, location.offset, number);
   }
@@ -215,6 +220,11 @@ std::shared_ptr<const pdf::ObjectStream> CJXQPDF_Parser::GetObjectStream(uint32_
   }
   object_stream_bytes_ += decoded->GetMemorySize();
   return object_streams_[number] = std::move(decoded);
+}
+
+pdf::ReadingLoss CJXQPDF_Parser::GetLoss() const {
+  if (!syntax_.IsFileIntact()) return pdf::ReadingLoss::File;
+  return has_refused_objects_ ? pdf::ReadingLoss::Limits : pdf::ReadingLoss::None;
 }
 
 void CJXQPDF_Parser::ReleaseObjectStream(uint32_t number) {

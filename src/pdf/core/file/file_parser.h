@@ -63,6 +63,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const override;
   pdf::ObjectPtr ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) override;
   void ReleaseObjectStream(uint32_t number) override;
+  pdf::ReadingLoss GetLoss() const override;
 
  private:
   pdf::ParseStatus ReadHeader(std::shared_ptr<IJXQ_FileRead> file);
@@ -96,6 +97,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   size_t object_stream_bytes_ = 0;
   // Bytes of object text that may yet be parsed: objects can overlap, or be blown up from a few bytes.
   int64_t parse_allowance_ = 0;
+  bool has_refused_objects_ = false;
 
   std::unique_ptr<CJXQPDF_Dictionary> encrypt_dictionary_;
   std::unique_ptr<CJXQPDF_SecurityHandler> security_handler_;

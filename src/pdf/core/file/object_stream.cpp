@@ -8,7 +8,10 @@
 
 namespace pdf {
 
-ObjectStream::ObjectStream(const CJXQPDF_Stream& stream) : data_(CJXQPDF_StreamReader(&stream).DetachData()) {
+ObjectStream::ObjectStream(const CJXQPDF_Stream& stream) {
+  CJXQPDF_StreamReader reader(&stream);
+  is_decoded_ = reader.GetStream() && !reader.HasFailedToDecode();
+  data_ = reader.DetachData();
   const int64_t count =
       std::min<int64_t>(stream.GetDict()->GetIntegerFor("N"), base::limits::kMaxObjectNumber);
   const int64_t first = stream.GetDict()->GetIntegerFor("First");

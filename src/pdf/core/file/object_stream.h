@@ -18,6 +18,8 @@ class ObjectStream {
 
   explicit ObjectStream(const CJXQPDF_Stream& stream);
 
+  // False if its data exceed a limit; then nothing is known of its objects.
+  bool IsDecoded() const { return is_decoded_; }
   const std::vector<Member>& GetMembers() const { return members_; }  // by number
   size_t GetMemorySize() const { return data_.size() + members_.size() * sizeof(Member); }
   // Reads at most `allowance` bytes, and takes them off it.
@@ -25,6 +27,7 @@ class ObjectStream {
 
  private:
   base::Bytes data_;
+  bool is_decoded_ = false;
   std::vector<Member> members_;
 };
 

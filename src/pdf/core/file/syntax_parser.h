@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/streams.h"
 #include "pdf/core/file/lexer.h"
 #include "pdf/core/objects/object.h"
 
@@ -32,6 +33,7 @@ class CJXQPDF_SyntaxParser {
   void InitParser(std::shared_ptr<IJXQ_FileRead> file, int64_t header_offset);
 
   int64_t GetSize() const { return size_; }
+  bool IsFileIntact() const { return !file_ || file_->IsIntact(); }
   int64_t GetPosition() const { return position_; }
   void SetPosition(int64_t position) { position_ = std::clamp<int64_t>(position, 0, size_); }
 

@@ -11,6 +11,13 @@ namespace pdf {
 
 inline constexpr uint32_t kAllPermissions = 0xFFFFFFFF;
 
+// Why a document may lack objects that its file holds.
+enum class ReadingLoss {
+  None,
+  File,    // it has changed since it was opened, or can no longer be read
+  Limits,  // objects were refused that ask for too much work or memory
+};
+
 }  // namespace pdf
 
 class IJXQPDF_DocParser {
@@ -32,6 +39,8 @@ class IJXQPDF_DocParser {
 
   // Encrypts a copy of an object as the file was, to be written under `number` and generation 0.
   virtual void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const = 0;
+
+  virtual pdf::ReadingLoss GetLoss() const = 0;
 
   // The caller of these two holds the document's lock.
   virtual std::unique_ptr<CJXQPDF_Object> ParseIndirectObject(CJXQPDF_IndirectObjects& holder,

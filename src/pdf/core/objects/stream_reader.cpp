@@ -1,5 +1,6 @@
 #include "pdf/core/objects/stream_reader.h"
 
+#include <algorithm>
 #include <new>
 
 #include "base/limits.h"
@@ -40,6 +41,7 @@ void CJXQPDF_StreamReader::Decode(const pdf::StreamLoadOptions& options) {
   std::optional<pdf::DecodedStream> decoded = DecodeStreamData(
       GetData(), *stream_->GetDict(), options.estimated_size, options.image_only, most_bytes);
   if (!decoded && options.dense) base::BudgetScope::NoteRefusal();
+  has_failed_to_decode_ = !decoded;
   if (!decoded) return;
   image_filter_ = std::move(decoded->image_filter);
   image_parameters_ = decoded->image_parameters;
@@ -51,4 +53,18 @@ void CJXQPDF_StreamReader::Decode(const pdf::StreamLoadOptions& options) {
 
 base::Bytes CJXQPDF_StreamReader::DetachData() {
   return borrowed_.empty() ? std::move(owned_) : base::ToBytes(borrowed_);
+}
+
+bool CJXQPDF_StreamReader::CopyRawData(const CJXQPDF_Stream& stream, IJXQ_StreamWrite& output) {
+  constexpr size_t kBlockSize = 1 << 20;
+  if (stream.IsMemoryBased()) return output.WriteBlock(stream.data_);
+  const CJXQPDF_Stream::FileRange& range = stream.range_;
+  base::Bytes block;
+  for (size_t done = 0; done < range.size; done += block.size()) {
+    block.resize(std::min(kBlockSize, range.size - done));
+    if (!range.file->ReadBlockAt(block, range.offset + static_cast<int64_t>(done)) ||
+        !output.WriteBlock(block))
+      return false;
+  }
+  return true;
 }

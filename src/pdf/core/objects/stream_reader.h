@@ -11,6 +11,8 @@
 #include "base/bytes.h"
 #include "pdf/core/objects/fwd.h"
 
+class IJXQ_StreamWrite;
+
 namespace pdf {
 
 struct StreamLoadOptions {
@@ -40,7 +42,12 @@ class CJXQPDF_StreamReader {
   size_t GetSize() const { return GetData().size(); }
   base::Bytes DetachData();
 
+  // Copies the stored data to `output`, however large they are. False if they cannot be read or written.
+  static bool CopyRawData(const CJXQPDF_Stream& stream, IJXQ_StreamWrite& output);
+
   const CJXQPDF_Stream* GetStream() const { return stream_; }
+  // Whether the data are still as they are stored, since a limit or senseless parameters forbid decoding.
+  bool HasFailedToDecode() const { return has_failed_to_decode_; }
   // The image filter that the data still need, or empty; and its parameters, or null.
   const std::string& GetImageFilter() const { return image_filter_; }
   const CJXQPDF_Dictionary* GetImageParameters() const { return image_parameters_; }
@@ -51,6 +58,7 @@ class CJXQPDF_StreamReader {
   const CJXQPDF_Stream* stream_ = nullptr;
   base::ByteSpan borrowed_;
   base::Bytes owned_;
+  bool has_failed_to_decode_ = false;
   std::string image_filter_;
   const CJXQPDF_Dictionary* image_parameters_ = nullptr;
 };

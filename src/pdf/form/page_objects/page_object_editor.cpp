@@ -14,6 +14,16 @@
 #include "pdf/writing/content_generator.h"
 
 namespace pdf {
+namespace {
+
+// Content written anew from a page that was not read whole would lose the rest.
+bool IsEditable(CPDFSDK_ViewPage& view) {
+  CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+  if (page) page->ParseContent();
+  return page && page->IsCompletelyParsed();
+}
+
+}  // namespace
 
 PageObjectEditor& PageObjectEditor::Of(CPDFDoc_Environment& environment) {
   if (!environment.GetPageEditor(PageEditorKind::PageObjects)) {
@@ -29,7 +39,7 @@ const CPDFSDK_PageObjectIterator::Objects& PageObjectEditor::GetObjects(CPDFSDK_
   if (objects.mode == static_cast<int>(mode)) return objects.listed;
   objects.mode = static_cast<int>(mode);
   objects.listed.clear();
-  if (CJXQPDF_Page* const page = view.PageViewGetPDFPage()) page->ParseContent();
+  if (!IsEditable(view)) return objects.listed;
   const auto list = [&](const std::vector<CJXQPDF_PageObject*>& found) {
     for (CJXQPDF_PageObject* const object : found) {
       std::shared_ptr<CPDFSDK_PageObject>& wrapper = objects.known[object];
@@ -96,6 +106,7 @@ bool PageObjectEditor::OnLButtonDown(CPDFSDK_ViewPage& view, EventFlags flags, C
   if (shape_) return shape_->OnLButtonDown(flags, point);
   if (ShapeOfTool(view.GetSDKDocument().GetEditTool()) != ShapeTool::None) {
     SetFocus(nullptr);
+    if (!IsEditable(view)) return false;
     return StartShape(view)->OnLButtonDown(flags, point);
   }
   CPDFSDK_PageObject* const object = FindAt(view, point);
