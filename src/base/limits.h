@@ -73,7 +73,6 @@ inline constexpr uint64_t kJbig2WorkPerPixel = 4;
 inline constexpr int kMaxInheritanceSteps = 999;  // from a page up the page tree
 inline constexpr size_t kMaxOpenForms = 30;       // forms inside forms
 inline constexpr int kMaxOperandNesting = 64;
-inline constexpr size_t kMaxOperandStringSize = 32'767;
 inline constexpr size_t kMaxOperandArrayElements = 1 << 20;  // of all arrays before one operator
 inline constexpr size_t kMaxSavedStates = 1 << 16;           // careless producers leave thousands of "q" open
 inline constexpr size_t kMaxOpenMarks = 256;

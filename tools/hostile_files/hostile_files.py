@@ -18,6 +18,14 @@ import zlib
 SECONDS, MEBIBYTES = 5, 1024
 GIVE_UP_SECONDS, GIVE_UP_BYTES = 12, 3 << 30
 VERBS = ('render {0} 1 1 {1}', 'text {0} 1', 'layout {0} 1', 'scan {0}')
+EVENTS = {  # each is played by itself, and the result saved
+    'rewrite': '{"do": "rewrite", "page": 1}',
+    'tables': '{"do": "tables", "page": 1}',
+    'change': '{"do": "change", "page": 1, "what": "path", "move": [5, 5]}',
+    'stamp': '{"do": "stamp", "kind": "header", "text": ".", "margin": 3}',
+    'click': '{"do": "click", "page": 1, "at": [99, 99]}',
+    'draw': '{"do": "draw", "page": 1, "to": "/dev/null"}',
+}
 
 FILL = b'0 0 612 792 re f '
 SLANT = b'0 0 m 612 9 l 600 792 l 9 780 l '
@@ -216,12 +224,17 @@ def run(command):
 
 def check(host, path):
     figures, passed = [], True
-    for verb in VERBS:
-        with tempfile.NamedTemporaryFile(suffix='.png') as picture:
-            code, seconds, mebibytes = run([host] + [word.format(path, picture.name) for word in verb.split()])
-        good = code in (0, 1) and seconds <= SECONDS and mebibytes <= MEBIBYTES
-        figures.append(f'{verb.split()[0]} {seconds:4.1f} s {mebibytes:4} MiB {"    " if good else "FAIL"}')
-        passed &= good
+    with tempfile.TemporaryDirectory() as folder:
+        commands = {verb.split()[0]: verb.format(path, f'{folder}/picture.png').split() for verb in VERBS}
+        for name, event in EVENTS.items():
+            with open(f'{folder}/{name}', 'w') as events:
+                events.write(event)
+            commands[name] = ['play', path, events.name, f'{folder}/saved.pdf']
+        for name, command in commands.items():
+            code, seconds, mebibytes = run([host] + command)
+            good = code in (0, 1) and seconds <= SECONDS and mebibytes <= MEBIBYTES
+            figures.append(f'{name} {seconds:4.1f} s {mebibytes:4} MiB {"    " if good else "FAIL"}')
+            passed &= good
     print(f'{os.path.basename(path):28}', *figures, flush=True)
     return passed
 

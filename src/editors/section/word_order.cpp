@@ -105,7 +105,7 @@ void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExten
 namespace {
 
 struct Cluster {
-  Words words;
+  size_t begin = 0, end = 0;
   float x = std::numeric_limits<float>::max();
 };
 
@@ -115,14 +115,18 @@ void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, cons
   std::vector<Cluster> clusters(1);
   for (size_t i = 0; i < words.size(); ++i) {
     Cluster& cluster = clusters.back();
-    cluster.words.push_back(words[i]);
+    cluster.end = i + 1;
     if (has_place(words[i])) cluster.x = std::min(cluster.x, words[i].x);
-    if (i + 1 < words.size() && ends(words[i], words[i + 1])) clusters.emplace_back();
+    if (i + 1 < words.size() && ends(words[i], words[i + 1])) clusters.push_back({.begin = i + 1});
   }
+  if (std::ranges::is_sorted(clusters, {}, &Cluster::x)) return;
   std::ranges::stable_sort(clusters, {}, &Cluster::x);
-  words.clear();
-  for (const Cluster& cluster : clusters)
-    words.insert(words.end(), cluster.words.begin(), cluster.words.end());
+  Words sorted;
+  sorted.reserve(words.size());
+  for (const Cluster& cluster : clusters) {
+    for (size_t i = cluster.begin; i < cluster.end; ++i) sorted.push_back(std::move(words[i]));
+  }
+  words = std::move(sorted);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "base/limits.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/content/content_lexer.h"
 
@@ -28,7 +29,7 @@ class Surveyor {
       : content_(content), lexer_(content), resources_(resources), kind_(kind), groups_(1) {}
 
   ContentSurvey Run() {
-    while (true) {
+    while (!survey_.is_too_deep) {
       start_ = lexer_.GetPosition();
       while (start_ < content_.size() && pdf::IsWhiteSpace(content_[start_])) ++start_;
       const std::string_view name = lexer_.ReadStatement(operands_);
@@ -77,6 +78,7 @@ class Surveyor {
   }
 
   Group& Open(Group::Kind kind) {
+    survey_.is_too_deep = groups_.size() > base::limits::kMaxSavedStates;
     return groups_.emplace_back(Group{.kind = kind, .start = start_, .first_cut = survey_.elements.size()});
   }
 

@@ -28,6 +28,8 @@ struct ContentSurvey {
   int open_saves = 0;
   int open_marks = 0;
   bool in_text = false;
+  bool is_too_deep =
+      false;       // more is open at a time than is kept when the page is read; the rest was not surveyed
   size_t end = 0;  // of the last operator: what follows shows nothing, but may swallow what comes behind it
 
   // What to cut out to be rid of the elements: ascending, and apart. As much as shows nothing else.

@@ -80,14 +80,22 @@ UndoItem CVQZ_PdfPageFormEditor::MakeChange(const officecomp::PageRange& range,
     if (!after.HasSameContent(before))
       changed.push_back({page->GetObjNum(), std::move(before), std::move(after)});
   }
+  has_refused_page_ |= writer.HasRefused();
   if (changed.empty()) return nullptr;
   return std::make_unique<ElementChange>(source_, kind_, std::move(changed));
 }
 
 void CVQZ_PdfPageFormEditor::Make(UndoItem change, Undoable undoable) {
+  has_refused_page_ = false;
   if (!change) return;
   pdf::UndoRecorder* const recorder = undoable == Undoable::Yes ? source_->GetUndoRecorder() : nullptr;
   recorder ? recorder->Record(std::move(change)) : change->Redo();
+}
+
+bool CVQZ_PdfPageFormEditor::MakeUnlessRefused(UndoItem change, Undoable undoable) {
+  if (std::exchange(has_refused_page_, false)) return false;
+  Make(std::move(change), undoable);
+  return true;
 }
 
 bool CVQZ_PdfPageFormEditor::RemoveAllPageElements() {

@@ -80,10 +80,13 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   virtual officecomp::UndoItem RemoveOtherElements() { return nullptr; }
   // Without an undo stack the change is made all the same.
   void Make(officecomp::UndoItem change, Undoable undoable);
+  // False if a page was refused when the change was prepared: then nothing changes.
+  bool MakeUnlessRefused(officecomp::UndoItem change, Undoable undoable);
 
  private:
   const std::shared_ptr<officecomp::PageSource> source_;
   const officecomp::ElementKind& kind_;
+  bool has_refused_page_ = false;
 };
 
 namespace officecomp {
@@ -94,23 +97,22 @@ class ElementEditor : public CVQZ_PdfPageFormEditor {
  public:
   using CVQZ_PdfPageFormEditor::CVQZ_PdfPageFormEditor;
 
-  // False, and nothing has changed, for settings that are refused.
+  // False, and nothing has changed, for settings that are refused, and when a page is beyond the limits of
+  // reading.
   virtual bool AddPageElements(const Settings& settings) {
-    if (CheckSettings(settings) != 0) return false;
-    Make(Build(settings, OldElements::Stay), Undoable::Yes);
-    return true;
+    return CheckSettings(settings) == 0 &&
+           MakeUnlessRefused(Build(settings, OldElements::Stay), Undoable::Yes);
   }
   // In place of all present ones; false also if there would be none.
   bool ReplacePageElements(const Settings& settings) {
     if (CheckSettings(settings) != 0 || SelectPages(settings.pages).empty()) return false;
-    Make(JoinChanges(Build(settings, OldElements::Go), RemoveOtherElements()), Undoable::Yes);
-    return true;
+    return MakeUnlessRefused(JoinChanges(Build(settings, OldElements::Go), RemoveOtherElements()),
+                             Undoable::Yes);
   }
   // As AddPageElements, but for good.
   bool ApplyPageElements(const Settings& settings) {
-    if (CheckSettings(settings) != 0) return false;
-    Make(Build(settings, OldElements::Stay), Undoable::No);
-    return true;
+    return CheckSettings(settings) == 0 &&
+           MakeUnlessRefused(Build(settings, OldElements::Stay), Undoable::No);
   }
 
   virtual int CheckSettings(const Settings& settings) = 0;  // 0: they can be used

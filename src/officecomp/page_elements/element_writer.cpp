@@ -1,6 +1,7 @@
 #include "officecomp/page_elements/element_writer.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "officecomp/page_elements/content_survey.h"
 #include "pdf/core/file/char_type.h"
@@ -8,6 +9,7 @@
 #include "pdf/core/filters/flate.h"
 #include "pdf/core/objects/object_writer.h"
 #include "pdf/core/objects/stream_reader.h"
+#include "pdf/page/content/content_session.h"
 #include "pdf/page/page.h"
 #include "pdf/writing/content_text.h"
 
@@ -76,15 +78,20 @@ void ElementWriter::Mend(CJXQPDF_Stream& stream, base::ByteSpan readable) {
   stream.MarkChanged();
 }
 
-ElementWriter::Content ElementWriter::ReadContent(const CJXQPDF_Object* contents) const {
+std::optional<ElementWriter::Content> ElementWriter::ReadContent(const CJXQPDF_Object* contents) const {
   Content content;
+  pdf::ContentSession session(document_);
+  std::unordered_set<const CJXQPDF_Stream*> seen;
+  bool is_too_much = false;
   const auto add = [&](const CJXQPDF_Object& entry) {
     CJXQPDF_Stream* const stream = pdf::As<CJXQPDF_Stream>(entry.GetDirect());
-    if (!stream) return;
+    if (!stream || is_too_much) return;
     const size_t start = content.text.size();
-    const std::string text(CJXQPDF_StreamReader(stream).GetText());
-    content.text += text;
-    Mend(*stream, base::AsBytes(text));
+    const std::optional<std::string_view> text = session.ReadPageContent(stream);
+    is_too_much = !text;
+    if (!text) return;
+    content.text += *text;
+    if (seen.insert(stream).second) Mend(*stream, base::AsBytes(std::string(*text)));
     content.parts.push_back({NewPdfReference(&document_, stream->GetObjNum()), start, content.text.size()});
     content.text += '\n';
   };
@@ -94,6 +101,7 @@ ElementWriter::Content ElementWriter::ReadContent(const CJXQPDF_Object* contents
   } else if (direct) {
     add(*direct);
   }
+  if (is_too_much) return std::nullopt;
   return content;
 }
 
@@ -195,10 +203,19 @@ std::string ElementWriter::MarkFor(const PlacedForm& element) const {
 PageEntries ElementWriter::Write(CJXQPDF_Dictionary& page, const std::vector<PlacedForm>& added,
                                  bool keeps_old) {
   PageEntries entries = PageEntries::Of(page);
-  Content content = ReadContent(entries.contents.get());
+  std::optional<Content> read = ReadContent(entries.contents.get());
+  if (!read) {
+    has_refused_ = true;
+    return entries;
+  }
+  Content& content = *read;
   const CJXQPDF_Dictionary* const resources =
       pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(&page, "Resources"));
   const ContentSurvey survey = SurveyContent(content.text, resources, kind_);
+  if (survey.is_too_deep) {
+    has_refused_ = true;
+    return entries;
+  }
   std::vector<std::string> dropped;
   std::vector<TextRange> cuts;
   if (!keeps_old) {

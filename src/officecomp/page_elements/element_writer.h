@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -31,14 +32,16 @@ class ElementWriter {
   ElementWriter(CJXQPDF_Document& document, const ElementKind& kind) : document_(document), kind_(kind) {}
 
   // The entries with which the page shows the added elements, and without `keeps_old` only those of this
-  // kind. The page itself does not change.
+  // kind. The page itself does not change. A page beyond the limits of reading gets its entries back as they
+  // are.
   PageEntries Write(CJXQPDF_Dictionary& page, const std::vector<PlacedForm>& added, bool keeps_old);
+  bool HasRefused() const { return has_refused_; }  // a page, since the beginning
 
  private:
   struct Content;
 
   static void Mend(CJXQPDF_Stream& stream, base::ByteSpan readable);
-  Content ReadContent(const CJXQPDF_Object* contents) const;
+  std::optional<Content> ReadContent(const CJXQPDF_Object* contents) const;
   void CutOut(Content& content, const std::vector<TextRange>& cuts, bool stays_parted);
   pdf::ObjectPtr StreamOf(const std::string& text);
   // The resources with other names among the "XObject" ones. Returns the names of the forms.
@@ -57,6 +60,7 @@ class ElementWriter {
   std::map<std::string, uint32_t> streams_;  // by their text
   std::map<std::string, Resources> resources_;
   std::map<const CJXQPDF_Stream*, std::string> usual_names_;
+  bool has_refused_ = false;
 };
 
 }  // namespace officecomp

@@ -306,6 +306,25 @@ TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
   EXPECT_NEAR(bold.bottom, plain.bottom - 1, 0.01);
 }
 
+TEST(PageElements, PagesBeyondTheLimitsOfReadingAreRefused) {
+  test::PdfBuilder pdf;
+  const std::string large = pdf.AddStream("", std::string(4 << 20, ' '));
+  std::string many;
+  for (int i = 0; i < 99; ++i) many += large + " ";
+  std::string nested;
+  for (int i = 0; i < 99'999; ++i) nested += "q ";
+  for (const std::string& contents : {"[" + many + "]", pdf.AddStream("", nested)}) {
+    test::PdfBuilder file = pdf;
+    file.AddPage(kSquare);
+    Office office(file.Build());
+    CJXQPDF_Dictionary& page = *office.document().GetPage(0);
+    page.SetFor("Contents", test::ParseObject(contents, &office.document()));
+    EXPECT_FALSE(office.watermarks.AddPageElements(Draft()));
+    page.RemoveFor("Contents");
+    EXPECT_TRUE(office.watermarks.AddPageElements(Draft()));
+  }
+}
+
 TEST(PageElements, SettingsTravelAsXml) {
   test::PdfBuilder pdf;
   pdf.AddPage(kSquare);

@@ -14,6 +14,7 @@ void CJXQPDF_PageObjects::ClearContent() {
   parse_state_ = pdf::ParseState::NotParsed;
   completely_parsed_ = has_lost_content_ = false;
   object_index_.clear();
+  ForgetPlaces();
   // A destroy callback that looks at the list finds it empty, not full of holes.
   for (auto& object : std::exchange(objects_, {})) CJXQPDF_PageObject::Destroy(std::move(object));
 }
@@ -46,7 +47,16 @@ CJXQPDF_PageObject* CJXQPDF_PageObjects::GetObjectAtIndex(size_t index) const {
 }
 
 std::optional<size_t> CJXQPDF_PageObjects::GetObjectIndex(const CJXQPDF_PageObject* object) const {
+  constexpr size_t kSearchesWorthAnIndex = 16;
+  if (places_.empty() && steps_of_search_ > kSearchesWorthAnIndex * objects_.size()) {
+    for (size_t i = 0; i < objects_.size(); ++i) places_.emplace(objects_[i].get(), i);
+  }
+  if (!places_.empty()) {
+    const auto known = places_.find(object);
+    return known == places_.end() ? std::nullopt : std::optional(known->second);
+  }
   const auto found = std::ranges::find(objects_, object, &ObjectList::value_type::get);
+  steps_of_search_ += found - objects_.begin();
   if (found == objects_.end()) return std::nullopt;
   return found - objects_.begin();
 }
@@ -66,12 +76,14 @@ CJXQ_FloatRect CJXQPDF_PageObjects::CalcBoundingBox() const {
 
 CJXQPDF_PageObject& CJXQPDF_PageObjects::InsertObject(size_t index,
                                                       std::unique_ptr<CJXQPDF_PageObject> object) {
+  ForgetPlaces();
   const auto offset = static_cast<std::ptrdiff_t>(std::min(index, objects_.size()));
   return **objects_.insert(objects_.begin() + offset, std::move(object));
 }
 
 std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t index) {
   if (index >= objects_.size()) return nullptr;
+  ForgetPlaces();
   std::unique_ptr<CJXQPDF_PageObject> object = std::move(objects_[index]);
   objects_.erase(objects_.begin() + static_cast<std::ptrdiff_t>(index));
   UnregisterObject(object.get());

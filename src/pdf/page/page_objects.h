@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -80,6 +81,7 @@ class CJXQPDF_PageObjects {
 
   template <class Object>
   Object& AppendObject(std::unique_ptr<Object> object) {
+    ForgetPlaces();
     Object& appended = *object;
     objects_.push_back(std::move(object));
     return appended;
@@ -113,7 +115,15 @@ class CJXQPDF_PageObjects {
 
  private:
   bool background_alpha_needed_ = false;
+  void ForgetPlaces() {
+    steps_of_search_ = 0;
+    if (!places_.empty()) places_.clear();
+  }
+
   ObjectList objects_;
+  // Where each object is, once many were looked for since the list last changed.
+  mutable std::unordered_map<const CJXQPDF_PageObject*, std::size_t> places_;
+  mutable std::size_t steps_of_search_ = 0;
   std::unique_ptr<CJXQPDF_ContentParser> parser_;  // while the state is Parsing
   std::unordered_set<const CJXQPDF_PageObject*> object_index_;
 };

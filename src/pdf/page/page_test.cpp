@@ -61,6 +61,27 @@ TEST(Page, ParsingAgainDestroysTheObjectsOnceAndInOrder) {
   EXPECT_EQ(page.size(), 2);
 }
 
+TEST(Page, FindsItsObjectsAfterManySearchesAndChanges) {
+  std::string squares;
+  for (int i = 0; i < 50; ++i) squares += "0 0 1 1 re f ";
+  const test::TestContent page(squares);
+  const auto expect_places = [&] {
+    for (int round = 0; round < 50; ++round) {
+      for (size_t i = 0; i < page->CountObjects(); ++i)
+        ASSERT_EQ(page->GetObjectIndex(page->GetObjectAtIndex(i)), i);
+    }
+  };
+  expect_places();
+  std::unique_ptr<CJXQPDF_PageObject> removed = page->RemoveObject(7);
+  EXPECT_EQ(page->GetObjectIndex(removed.get()), std::nullopt);
+  expect_places();
+  EXPECT_EQ(page->GetObjectIndex(removed.get()), std::nullopt);
+  page->InsertObject(3, std::move(removed));
+  expect_places();
+  page->AppendObject(page->RemoveObject(0));
+  expect_places();
+}
+
 TEST(PageObject, AChangedCopyLeavesItsSourceAlone) {
   test::PdfBuilder pdf;
   const std::string form = pdf.AddStream("/Subtype/Form", "0 0 4 4 re f");

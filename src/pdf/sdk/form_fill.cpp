@@ -1,6 +1,7 @@
 #include "pdf/sdk/form_fill.h"
 
 #include "base/scope_exit.h"
+#include "base/work_limits.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/navigation/destinations.h"
 #include "pdf/core/navigation/name_tree.h"
@@ -10,6 +11,7 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_options.h"
+#include "pdf/render/page/render_setup.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/xfa_application.h"
@@ -153,6 +155,9 @@ void FormFillDraw(const WeakEnvironment& environment, CJXQ_RenderDevice& device,
       options.BackgroundColor = kNightBackground;
       options.ForegroundColor = kNightForeground;
     }
+    // Each annotation is a rendering of its own, and a page may have thousands.
+    base::PartialBudget work(pdf::RenderWorkFor(document.GetPDFDocument(), device, page_to_device));
+    const base::BudgetScope scope(work);
     device.SaveState();
     const base::ScopeExit restored([&device] { device.RestoreState(); });
     device.SetClipRect(clip);

@@ -170,6 +170,13 @@ TEST(ContentGenerator, AFormIsWrittenOnlyWhenOneOfItsUsesWasEdited) {
   EXPECT_TRUE(Shows(Render(*page), {125, 25, 0x808080}));
 }
 
+TEST(ContentGenerator, LongTextsKeepTheirEnd) {
+  const std::string text(40'000, 'a');
+  const TestContent page("BT /F 9 Tf (" + text + ") Tj [(" + text + ")] TJ ET");
+  const std::string written = Generator(&*page).GetContentText();
+  EXPECT_EQ(std::ranges::count(written, 'a'), 2 * std::ssize(text));
+}
+
 TEST(ContentGenerator, RefusesWhatItHasNotSeenWhole) {
   const TestContent page("0 0 9 9 re f", "", {}, {.text_only = true});
   EXPECT_FALSE(Generator(&*page).GenerateContent());

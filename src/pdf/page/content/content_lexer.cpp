@@ -17,9 +17,7 @@ bool IsConstant(std::string_view keyword) {
 
 bool EndsArray(const Token& token) { return token.kind == TokenKind::None || token.text == "]"; }
 
-pdf::ObjectPtr MakeString(std::string_view bytes, bool is_hex) {
-  return NewPdfString(bytes.substr(0, base::limits::kMaxOperandStringSize), is_hex);
-}
+pdf::ObjectPtr MakeString(std::string_view bytes, bool is_hex) { return NewPdfString(bytes, is_hex); }
 
 }  // namespace
 

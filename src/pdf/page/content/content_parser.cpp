@@ -84,12 +84,9 @@ bool CJXQPDF_ContentParser::GatherNextStream() {
 
   const CJXQPDF_Stream* stream =
       parts ? parts->GetStreamAt(next_stream_++) : pdf::As<CJXQPDF_Stream>(contents);
-  const bool is_repeated = Session().HasRead(stream);
-  const std::optional<std::string_view> text = Session().ReadContent(stream);
+  const std::optional<std::string_view> text = Session().ReadPageContent(stream);
   has_made_all_objects_ = text.has_value();
   if (!text) return false;
-  // Honest pages repeat only tiny streams, such as a lone "q".
-  if (is_repeated) Session().SpendContent(text->size() * base::limits::kRepeatedContentsWeight);
   if (!parts || parts->size() == 1) {
     content_ = *text;
   } else {

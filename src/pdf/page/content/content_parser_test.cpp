@@ -91,6 +91,17 @@ TEST(ContentParser, TextOnlyLeavesTheRestOutAndSaysSo) {
   EXPECT_FALSE(page->IsCompletelyParsed());
 }
 
+TEST(ContentParser, AnImageThatNobodyCanDecodeIsNoLoss) {
+  const std::string image = "BI /W 9/H 9/BPC 8/CS/G/F/DCT ID garbage ";
+  const TestContent page("0 0 1 1 re f " + image + "EI 0 0 2 2 re f " + image + "EI");
+  EXPECT_EQ(page.size(), 2);
+  EXPECT_TRUE(page->IsCompletelyParsed());
+
+  const TestContent unended("0 0 1 1 re f " + image + "0 0 2 2 re f");
+  EXPECT_EQ(unended.size(), 1);
+  EXPECT_FALSE(unended->IsCompletelyParsed());
+}
+
 // A chain of forms, each of which shows the next with `content`.
 TestContent NestedForms(int count, std::string_view content,
                         const CJXQPDF_ContentParseOptions& options = {}) {

@@ -21,6 +21,13 @@ std::optional<std::string_view> ContentSession::ReadContent(const CJXQPDF_Stream
   return content;
 }
 
+std::optional<std::string_view> ContentSession::ReadPageContent(const CJXQPDF_Stream* stream) {
+  const bool is_repeated = readers_.contains(stream);
+  const std::optional<std::string_view> content = ReadContent(stream);
+  if (content && is_repeated) SpendContent(content->size() * base::limits::kRepeatedContentsWeight);
+  return content;
+}
+
 void ContentSession::SpendContent(size_t bytes) {
   content_.Spend(static_cast<int64_t>(bytes));
   if (charge_) charge_->AddContent(static_cast<int64_t>(bytes));

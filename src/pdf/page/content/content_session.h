@@ -22,7 +22,9 @@ class ContentSession {
 
   // The decoded data, valid as long as the session. Nothing once the page has had too much.
   std::optional<std::string_view> ReadContent(const CJXQPDF_Stream* stream);
-  bool HasRead(const CJXQPDF_Stream* stream) const { return readers_.contains(stream); }
+  // The same for an entry of a page's "Contents". Honest pages repeat only tiny streams, such as a lone "q",
+  // so others count for much more when they come again.
+  std::optional<std::string_view> ReadPageContent(const CJXQPDF_Stream* stream);
   // Refused for a form that is open already or lies too deep.
   FormVisit EnterForm(const CJXQPDF_Stream* stream);
 

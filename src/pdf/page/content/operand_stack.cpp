@@ -17,7 +17,6 @@ void OperandStack::AddDictionaryOperand(std::unique_ptr<CJXQPDF_Dictionary> dict
 
 ContentOperand OperandStack::StoreBytes(Kind kind, std::string_view bytes) {
   const auto start = static_cast<uint32_t>(bytes_.size());
-  bytes = bytes.substr(0, base::limits::kMaxOperandStringSize);
   bytes_.append(bytes);
   return {kind, 0, start, static_cast<uint32_t>(bytes.size())};
 }

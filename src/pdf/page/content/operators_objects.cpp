@@ -79,9 +79,14 @@ void CJXQPDF_ContentInterpreter::BeginInlineImage() {
   std::unique_ptr<CJXQPDF_Dictionary> dictionary = pdf::ReadInlineDictionary(lexer_);
   if (!dictionary) return;
   const int bits_per_pixel = CountInlineImageBits(*dictionary);
+  const std::string_view data = lexer_.GetRest();
   std::unique_ptr<CJXQPDF_Stream> stream = ReadInlineStream(lexer_, std::move(dictionary), bits_per_pixel,
                                                             options_.decode_inline_images, session_);
-  if (!stream) has_lost_content_ = true;
+  if (!stream) {
+    // An image that nobody can decode is no loss. Without an end, though, it has swallowed what follows it.
+    const bool has_end = data.substr(0, data.size() - lexer_.GetRest().size()).ends_with("EI");
+    has_lost_content_ |= !has_end || session_.HasLostContent();
+  }
   if (!stream || options_.text_only) return;
 
   session_.SpendMemory(stream->GetRawSize());

@@ -17,16 +17,21 @@ using namespace base::limits;
 
 int64_t PixelsOf(const CJXQ_RenderDevice& device) { return int64_t{device.width()} * device.height(); }
 
-int64_t WorkFor(const CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& m) {
+int64_t WorkFor(const CJXQPDF_Document* document, int64_t pixels, const CJXQ_Matrix& m) {
   const double usual_pages = static_cast<double>(pixels) / kPixelsOfUsualPage;
   const double pixels_per_square_unit = std::abs(double{m.a} * m.d - double{m.b} * m.c);
   const double factor = std::max(1.0, std::min(usual_pages, pixels_per_square_unit));
-  const int64_t file_size = context.document() ? context.document()->GetFileSize() : 0;
+  const int64_t file_size = document ? document->GetFileSize() : 0;
   return std::llround(kRenderWork * factor) + file_size * kWorkPerFileByte +
          std::min(pixels * kRenderWorkPerPixel, kMaxRenderWorkForPixels);
 }
 
 }  // namespace
+
+int64_t RenderWorkFor(const CJXQPDF_Document& document, const CJXQ_RenderDevice& device,
+                      const CJXQ_Matrix& page_to_device) {
+  return 2 * WorkFor(&document, PixelsOf(device), page_to_device);
+}
 
 RenderRun::RenderRun(CJXQPDF_RenderContext& context, const CJXQ_RenderDevice& device,
                      const CJXQ_Matrix& page_to_device)
@@ -36,8 +41,8 @@ RenderRun::RenderRun(CJXQPDF_RenderContext& context) : RenderRun(context, kPixel
 
 RenderRun::RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device)
     : context(context),
-      budget(WorkFor(context, pixels, page_to_device)),
-      top_level_budget(WorkFor(context, pixels, page_to_device)),
+      budget(WorkFor(context.document(), pixels, page_to_device)),
+      top_level_budget(WorkFor(context.document(), pixels, page_to_device)),
       free_buffer_bytes(
           std::max(kRenderBufferBytes, pixels * BytesPerPixel(DIB_Argb32) * kMaxDeviceSizedBuffers)) {
   const CJXQ_EngineContext* engine = GetThreadEngineContext();

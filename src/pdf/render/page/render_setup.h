@@ -58,6 +58,11 @@ struct RenderRun {
   RenderRun(CJXQPDF_RenderContext& context, int64_t pixels, const CJXQ_Matrix& page_to_device);
 };
 
+// What one rendering may spend on both budgets together. Who draws a picture in several gives them this much
+// to share.
+int64_t RenderWorkFor(const CJXQPDF_Document& document, const CJXQ_RenderDevice& device,
+                      const CJXQ_Matrix& page_to_device);
+
 enum class PaintUse : uint8_t { Fill, Stroke };
 
 // A colour or a pattern.
