@@ -20,6 +20,7 @@
 #include "layout/generators/tables/kinds/drawn_kinds.h"
 #include "layout/generators/tables/kinds/filled_tables.h"
 #include "layout/generators/tables/kinds/half_ruled/half_table_generator.h"
+#include "layout/generators/tables/kinds/stripes.h"
 #include "layout/generators/text/text_section_generator.h"
 
 namespace layout {
@@ -142,7 +143,10 @@ bool StillLooksShaded(Attempt& attempt, const ColourHistogram& histogram, const 
   return ShadedTablePreTest(histogram, picture, /*strict=*/true, attempt.edition());
 }
 
+Worth MayHoldStripes(Attempt& attempt) { return TryIf(attempt.histogram().CountWhere(IsGraphicPixel) > 0); }
+
 Worth MayBeHalfShadedTable(Attempt& attempt) {
+  if (MayHoldStripes(attempt) == Worth::kTry && IsStripedTable(attempt)) return Worth::kTry;
   const ColourHistogram& histogram = attempt.histogram();
   if (HalfRuledTablePreTest(histogram, attempt.picture(), /*strict=*/false, attempt.edition())) {
     return Worth::kLookFiner;
@@ -271,6 +275,8 @@ constexpr GeneratorRow kGenerators[] = {
      CJXQDFLR_BorderGenerator::Run},
     {"shaded table", LRMode::kBackgroundTable, kOutsideDrawings, Lite::kInMode0, MayBeShadedTable,
      CJXQDFLR_BackgroundTableGenerator::Run, StillLooksShaded},
+    {"striped table between other things", LRMode::kColumn, kOutsideDrawings, Lite::kInMode0, MayHoldStripes,
+     StripedTableCut::Run},
     {"half-shaded table", LRMode::kBackgroundHalfTable, kOutsideDrawings, Lite::kInMode0,
      MayBeHalfShadedTable, CJXQDFLR_BackgroundHalfTableGenerator::Run, StillLooksHalfShaded},
     {"flow diagram", LRMode::kDiagram, kOutsideDrawings, Lite::kInMode0, MayBeFlowDiagram,

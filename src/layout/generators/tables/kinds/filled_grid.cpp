@@ -19,13 +19,19 @@ void FindLongRules(TableRegion& region, PerAxis<float> least_run) {
   region.frame_insets = insets;
 }
 
+// A pixel may be half as high as a line of text, so the edges of the table are known better than those of its
+// picture.
 void AddBitmapEdgeRulings(TableRegion& region) {
-  constexpr float kUnknown = -1;
   const KeyBitmap picture = region.picture();
+  const CJXQDFLR_Rect& table = region.content_rect;
   for (const Axis axis : base::kAxes) {
-    for (const int line : {0, LastLine(picture, axis)}) {
-      region.rulings.MergeLineIntoAxisBucket(axis,
-                                             RulingRecord(line, {0, LineLength(picture, axis)}, kUnknown),
+    const CJXQDFLR_FloatRange across = Along(table, Other(axis));
+    const int last = LastLine(picture, axis);
+    // Rows are counted from the top.
+    const float first_place = axis == Axis::X ? across.hi : across.lo,
+                last_place = axis == Axis::X ? across.lo : across.hi;
+    for (const auto& [line, place] : {std::pair{0, first_place}, std::pair{last, last_place}}) {
+      region.rulings.MergeLineIntoAxisBucket(axis, RulingRecord(line, {0, LineLength(picture, axis)}, place),
                                              LineCount(picture, axis), /*sort_again=*/true);
     }
   }

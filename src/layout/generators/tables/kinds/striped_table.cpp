@@ -5,6 +5,7 @@
 #include "layout/generators/tables/grid/area_groups.h"
 #include "layout/generators/tables/kinds/filled_grid.h"
 #include "layout/generators/tables/kinds/filled_tables.h"
+#include "layout/generators/tables/kinds/stripes.h"
 
 namespace layout {
 namespace {
@@ -94,7 +95,8 @@ constexpr Rule<bool(TableRegion&)> kIsStripedTable[] = {
      [](TableRegion& region) {
        return region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture());
      }},
-    {"bands from side to side", HasFillBands},
+    {"bands from side to side",
+     [](TableRegion& region) { return IsStripedTable(region.attempt) || HasFillBands(region); }},
     {"cells in bands", BuildStripedCells},
 };
 

@@ -1,7 +1,10 @@
 #include "layout/generators/tables/fill/measure/char_size.h"
 
+#include "base/text/unicode_classes.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
+#include "layout/framework/fonts/font_utils.h"
+#include "pdf/page/text_object.h"
 
 namespace layout {
 
@@ -16,6 +19,31 @@ bool BelongsTo(const CJXQDFLR_Rect& cell, const CJXQDFLR_Rect& box) {
   return cell.Horizontal().Contains(shrink(box.Horizontal())) &&
          cell.Vertical().Contains(shrink(box.Vertical()));
 }
+
+namespace {
+
+// What lies between the last word of a text and the next one that was written with it, when that is an
+// ordinary blank. Columns stand further apart, but for numbers, which may be set closely.
+CJXQDFLR_Rect BlankBehind(const CJXQDFLR_TextElement& text) {
+  constexpr float kWidest = 0.5f;  // of the font size
+  CJXQDFLR_FontUtils& fonts = text.GetFontUtils();
+  const CJXQPDF_TextObject& object = text.GetTextObject();
+  const int last = text.GetLastCharIndex();
+  int next = last + 1;
+  while (next < object.CountItems() && fonts.IsBlank(object, next)) ++next;
+  if (text.IsVertical() || next == last + 1 || next == object.CountItems()) return {};
+  const auto is_digit = [&](int index) {
+    return IsCharClassGroup19(fonts.GetCharUnicode(text.GetFont(), object.GetItems()[index].code));
+  };
+  if (is_digit(last) && is_digit(next)) return {};
+  const CJXQDFLR_Rect before = fonts.GetCharRect(object, last, Measure::kFontClipped),
+                      after = fonts.GetCharRect(object, next, Measure::kFontClipped);
+  const float width = after.left - before.right;
+  if (!(width > 0 && width <= kWidest * object.GetFontSize())) return {};
+  return CJXQDFLR_Rect{before.right, after.left, before.bottom, before.top}.Transformed(text.GetMatrix());
+}
+
+}  // namespace
 
 const TextMetricsProbe::Measured& TextMetricsProbe::MeasureOnce(const CJXQDFLR_TextElement& text) const {
   constexpr float kThin = 0.1f;
@@ -35,6 +63,10 @@ const TextMetricsProbe::Measured& TextMetricsProbe::MeasureOnce(const CJXQDFLR_T
     const bool tells_width = character.kind != CharKind::kLeaderDot && !is_thin(box);
     measured.characters.push_back({box, tells_width, tells_width && character.kind != CharKind::kLeaderDash});
     measured.box.Union(box);
+  }
+  if (const CJXQDFLR_Rect blank = BlankBehind(text); blank.HasArea()) {
+    measured.characters.push_back({blank, false, false});
+    measured.box.Union(blank);
   }
   return measured;
 }

@@ -32,7 +32,8 @@ class TextMetricsProbe {
   // as a size.
   explicit TextMetricsProbe(float size) : size_(size) {}
 
-  // Adds the characters, with their whole boxes. With a cell, only those that belong to it.
+  // Adds the characters, with their whole boxes, and the blank between two words of one text. With a cell,
+  // only those that belong to it.
   void CollectCharMetrics(const CJXQDFLR_TextElement& text, const std::optional<CJXQDFLR_Rect>& cell,
                           CharMetrics& metrics) const;
   // The same for what they cover along an axis.

@@ -71,7 +71,7 @@ bool HasWideGapBelowHeader(const Fill& fill, const Area& body, CJXQDFLR_IntRange
   for (size_t i = 1; i < columns.size(); ++i) {
     const Area column = body.Part(Axis::X, {columns[i - 1], columns[i]});
     if ((column.Width() <= kWide && column.Width() < column.Height()) ||
-        IsSingleColumnCell(column.Part(Axis::Y, header))) {
+        (IsSingleColumnCell(column.Part(Axis::Y, header)) && IsSingleColumnCell(column))) {
       continue;
     }
     const CJXQDFLR_RangeList content = column.Content(Axis::X);

@@ -1,0 +1,195 @@
+#include "layout/generators/tables/kinds/stripes.h"
+
+#include "layout/basics/range_gaps.h"
+#include "layout/elements/page_object_readers.h"
+#include "layout/elements/path_element.h"
+#include "layout/generators/layer_plan.h"
+
+namespace layout {
+namespace {
+
+constexpr float kSameEdge = 2;  // on the page
+constexpr float kBlank = 0.7f;  // between columns, in heights of the text
+
+bool IsShading(const CJXQDFLR_ContentElement& element) {
+  constexpr float kLeastWidth = 10, kLeastHeight = 6, kMostHeight = 60;
+  constexpr Argb kRgb = 0xFFFFFF;
+  const CJXQDFLR_PathElement* const path = AsPathElement(&element);
+  if (!path || !path->IsFilledPath()) return false;
+  const CJXQDFLR_Rect box = BoxOf(element);
+  return box.Width() >= kLeastWidth && box.Height() >= kLeastHeight && box.Height() <= kMostHeight &&
+         (GetPathFillColor(*element.link()).value_or(kRgb) & kRgb) != kRgb;
+}
+
+bool AreClose(float a, float b) { return std::fabs(a - b) < kSameEdge; }
+
+// Shaded rows from the top. Cells that were shaded one by one are united.
+std::vector<CJXQDFLR_Rect> FindShadedRows(ElementSpan elements) {
+  std::vector<CJXQDFLR_Rect> cells;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (IsShading(*element)) cells.push_back(BoxOf(*element));
+  }
+  std::ranges::stable_sort(cells, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
+    return a.top != b.top ? a.top > b.top : a.left < b.left;
+  });
+  std::vector<CJXQDFLR_Rect> rows;
+  for (const CJXQDFLR_Rect& cell : cells) {
+    if (!rows.empty() && rows.back().top == cell.top && AreClose(rows.back().bottom, cell.bottom) &&
+        cell.left - rows.back().right < kSameEdge) {
+      rows.back().Union(cell);
+    } else {
+      rows.push_back(cell);
+    }
+  }
+  return rows;
+}
+
+// The longest run of rows with the same sides and a white row between each two.
+std::vector<CJXQDFLR_Rect> FindStripes(std::span<const CJXQDFLR_Rect> rows) {
+  constexpr float kLeastWhite = 0.6f, kMostWhite = 1.7f;  // of the lower of both
+  constexpr size_t kMostRuns = 50;                        // at once: beyond that it is a drawing
+  std::vector<std::vector<CJXQDFLR_Rect>> runs;
+  for (const CJXQDFLR_Rect& row : rows) {
+    const auto run = std::ranges::find_if(runs, [&](const std::vector<CJXQDFLR_Rect>& other) {
+      const CJXQDFLR_Rect& last = other.back();
+      const float white = last.bottom - row.top, height = std::min(last.Height(), row.Height());
+      return AreClose(last.left, row.left) && AreClose(last.right, row.right) &&
+             white > kLeastWhite * height && white < kMostWhite * height;
+    });
+    if (run != runs.end()) {
+      run->push_back(row);
+    } else if (runs.size() == kMostRuns) {
+      return {};
+    } else {
+      runs.push_back({row});
+    }
+  }
+  const auto longest = std::ranges::max_element(runs, {}, &std::vector<CJXQDFLR_Rect>::size);
+  return longest == runs.end() || longest->size() < 2 ? std::vector<CJXQDFLR_Rect>() : std::move(*longest);
+}
+
+class StripedRows {
+ public:
+  StripedRows(ElementSpan elements, const std::vector<CJXQDFLR_Rect>& stripes) : stripes_(stripes) {
+    for (const CJXQDFLR_ContentElement* element : elements) {
+      if (element->IsText()) texts_.push_back(BoxOf(*element));
+    }
+  }
+
+  std::optional<CJXQDFLR_Rect> Find() {
+    constexpr int kMostTitles = 3;
+    CJXQDFLR_Rect box = stripes_.front().United(stripes_.back());
+    for (size_t i = 0; i < stripes_.size(); ++i) {
+      if (!AddRow(box, stripes_[i].Vertical()) ||
+          (i > 0 && !AddRow(box, {stripes_[i].top, stripes_[i - 1].bottom}))) {
+        return std::nullopt;
+      }
+    }
+    if (columns_.Count() < 2) return std::nullopt;
+    const float height = stripes_.back().Height();
+    for (int i = 0; i < kMostTitles; ++i) {
+      if (!AddOuterRow(box, {box.top, box.top + height})) break;
+    }
+    AddOuterRow(box, {box.bottom - height, box.bottom});
+    return box;
+  }
+
+ private:
+  // What stands in a row, with the words of each text joined, and how high it reaches.
+  struct Row {
+    CJXQDFLR_RangeList columns;
+    CJXQDFLR_FloatRange extent;
+  };
+  Row ReadRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) const {
+    Row row;
+    float height = 0;
+    for (const CJXQDFLR_Rect& text : texts_) {
+      if (!rows.ContainsValue(text.Vertical().Center()) || !text.Horizontal().Intersects(table.Horizontal()))
+        continue;
+      row.columns.InsertRange(text.Horizontal());
+      row.extent.Union(text.Vertical());
+      height = std::max(height, text.Height());
+    }
+    row.columns.MergeCloserThan(kBlank * height);
+    return row;
+  }
+  bool AddRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
+    const Row row = ReadRow(table, rows);
+    columns_.AddAll(row.columns);
+    return !row.columns.IsEmpty();
+  }
+  // A white row above the first stripe or below the last one is part of the table when it has its columns.
+  bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
+    const Row row = ReadRow(table, rows);
+    if (row.columns.Count() < 2 || 2 * row.columns.Count() <= columns_.Count() ||
+        !table.Horizontal().Contains(row.columns.Extent()))
+      return false;
+    CJXQDFLR_RangeList all = columns_;
+    all.AddAll(row.columns);
+    if (2 * all.GapCount() <= columns_.GapCount()) return false;
+    columns_ = std::move(all);
+    table.bottom = std::min(table.bottom, row.extent.lo);
+    table.top = std::max(table.top, row.extent.hi);
+    return true;
+  }
+
+  const std::vector<CJXQDFLR_Rect>& stripes_;
+  std::vector<CJXQDFLR_Rect> texts_;
+  CJXQDFLR_RangeList columns_;
+};
+
+// What lies above the table, in it, and below. Nothing when something stands beside it, or reaches into it.
+struct Parts {
+  ElementList above, inside, below;
+};
+std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
+  Parts parts;
+  const CJXQDFLR_Rect around = table.Inflated(kSameEdge, kSameEdge);
+  for (CJXQDFLR_ContentElement* element : elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (around.Contains(box)) {
+      if (!element->IsText() && !IsShading(*element)) return std::nullopt;
+      parts.inside.push_back(element);
+    } else if (box.Vertical().Center() > table.top) {
+      parts.above.push_back(element);
+    } else if (box.Vertical().Center() < table.bottom) {
+      parts.below.push_back(element);
+    } else {
+      return std::nullopt;
+    }
+  }
+  return parts;
+}
+
+std::optional<Parts> FindParts(Attempt& attempt) {
+  const std::optional<CJXQDFLR_Rect> table = FindStripedTable(attempt.painted());
+  return table ? PartAt(*table, attempt.elements()) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
+  const std::vector<CJXQDFLR_Rect> stripes = FindStripes(FindShadedRows(elements));
+  return stripes.empty() ? std::nullopt : StripedRows(elements, stripes).Find();
+}
+
+bool IsStripedTable(Attempt& attempt) {
+  const std::optional<Parts> parts = FindParts(attempt);
+  return parts && parts->above.empty() && parts->below.empty();
+}
+
+bool StripedTableCut::Run(Attempt& attempt) {
+  const std::optional<Parts> parts = FindParts(attempt);
+  if (!parts || (parts->above.empty() && parts->below.empty())) return false;
+  LayerPlan plan(attempt);
+  int count = 0;
+  for (const ElementList* part : {&parts->above, &parts->inside, &parts->below}) {
+    if (!part->empty())
+      plan.Add(*part).attributes.SetAttr(attr::kRowColSpan, {.rows = CJXQDFLR_IntRange::At(count++)});
+  }
+  if (!plan.Apply(LayerOrder::kAsAdded)) return false;
+  attempt.recipe.contents_kind = ContentsKind::kStacked;
+  return true;
+}
+
+}  // namespace layout

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "layout/generators/cascade.h"
+
+namespace layout {
+
+// A table whose rows are told apart by shading every second one. It may begin with white titles and end with
+// a white row:
+//
+//   Item      Price    Stock
+//   ░Bolt░░░░░░12.5░░░░░340░
+//   Nut        12.7     344
+//   ░Washer░░░░12.9░░░░░348░
+//
+// Returns its box on the page, or nothing. The shading is measured as it was painted: in the section's
+// picture a stripe is hardly higher than a pixel.
+std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);
+
+// Whether such a table is all that the section holds.
+bool IsStripedTable(Attempt& attempt);
+
+// Cuts a section above and below such a table.
+namespace StripedTableCut {
+bool Run(Attempt& attempt);
+}  // namespace StripedTableCut
+
+}  // namespace layout
