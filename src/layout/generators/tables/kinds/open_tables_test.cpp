@@ -21,7 +21,7 @@ struct OpenTable {
   std::vector<int> columns = {};               // and the columns with a line on their left
   std::vector<int> shaded = {};                // rows
   float pitch = 14;
-  std::vector<std::string> wide = {};  // texts that run across all columns
+  std::vector<std::string> wide = {};  // texts in the middle of all columns
 };
 
 float ColumnPlace(int column) {
@@ -41,11 +41,13 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
   for (int row = 0; row < std::ssize(table.rows); ++row) {
     for (int column = 0; column < std::ssize(table.rows[row]); ++column) {
       const std::string& text = table.rows[row][column];
-      if (!text.empty())
-        page.Text(text, {.x = ColumnPlace(column) + 5,
-                         .y = row_top(row + 1) + 0.5f * table.pitch - 3,
-                         .size = kTypeSize,
-                         .font = "Helvetica"});
+      if (text.empty()) continue;
+      const bool is_wide = std::ranges::find(table.wide, text) != table.wide.end();
+      const float half = 0.22f * kTypeSize * static_cast<float>(text.size());
+      const float x = is_wide ? (kTableLeft + right) / 2 - half : ColumnPlace(column) + 5;
+      page.Text(
+          text,
+          {.x = x, .y = row_top(row + 1) + 0.5f * table.pitch - 3, .size = kTypeSize, .font = "Helvetica"});
     }
   }
   for (const float y : {kTableTop + 40, foot - 30}) {
@@ -154,6 +156,39 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
         {"Size 44", "12.7", "344"},
         {"Size 46", "12.9", "348"}},
        {0, 1, 4}},
+      {"a title of several words above those of the columns",
+       {{"Total results of all the little units in it", "", "", ""},
+        {"Region", "North", "South", "West"},
+        {"Ohio", "12.5", "340", "1999"},
+        {"Utah", "12.7", "344", "1998"},
+        {"Iowa", "12.9", "348", "1997"},
+        {"Texas", "13.1", "352", "1996"}},
+       {0, 2, 6},
+       {},
+       {},
+       14,
+       {"Total results of all the little units in it"}},
+      {"stripes between white titles and a white row",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"},
+        {"Screw", "13.1", "352"}},
+       {},
+       {},
+       {1, 3},
+       15},
+      {"stripes that begin with the titles",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"},
+        {"Screw", "13.1", "352"},
+        {"Hinge", "13.3", "356"}},
+       {},
+       {},
+       {0, 2, 4},
+       13.5f},
       LongList(),
   };
   for (const Edition edition : kEditions) {

@@ -121,8 +121,9 @@ class StripedRows {
   // A white row above the first stripe or below the last one is part of the table when it has its columns.
   bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
     const Row row = ReadRow(table, rows);
-    if (row.columns.Count() < 2 || 2 * row.columns.Count() <= columns_.Count() ||
-        !table.Horizontal().Contains(row.columns.Extent()))
+    if (row.columns.Count() < 2 || !table.Horizontal().Contains(row.columns.Extent())) return false;
+    // A caption or a paragraph begins where the first column does; titles of several columns begin later.
+    if (2 * row.columns.Count() <= columns_.Count() && row.columns.Extent().lo <= columns_.At(0).hi)
       return false;
     CJXQDFLR_RangeList all = columns_;
     all.AddAll(row.columns);

@@ -1,8 +1,10 @@
+#include "base/text/unicode_classes.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/generators/tables/fill/checks/cell_checks.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/region_checks.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -64,17 +66,33 @@ bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int
   return true;
 }
 
+// "62,25     €": the sign belongs to the number, however far it stands from it.
+bool HasOnlySignsBehind(const Area& column, const RangeGap& gap) {
+  const CJXQDFLR_FloatRange behind{gap.range.hi, std::numeric_limits<float>::max()};
+  return std::ranges::none_of(column.Text(), [&](const TableGridBand& line) {
+    const CJXQ_WideString text = GetBandTextInRange(line, behind);
+    return std::ranges::any_of(text, [](char16_t c) {
+      const base::MajorClass kind = base::MajorClassOf(c);
+      return kind == base::MajorClass::Letter || kind == base::MajorClass::Number;
+    });
+  });
+}
+
 // Some column below a title with several words has a wide gap, or two that show.
 bool HasWideGapBelowHeader(const Fill& fill, const Area& body, CJXQDFLR_IntRange header,
                            std::span<const int> columns) {
   constexpr int kWide = 10;
   for (size_t i = 1; i < columns.size(); ++i) {
-    const Area column = body.Part(Axis::X, {columns[i - 1], columns[i]});
-    if ((column.Width() <= kWide && column.Width() < column.Height()) ||
-        (IsSingleColumnCell(column.Part(Axis::Y, header)) && IsSingleColumnCell(column))) {
-      continue;
-    }
+    const Area column = body.Part(Axis::X, {columns[i - 1], columns[i]}),
+               title = column.Part(Axis::Y, header);
+    if (column.Width() <= kWide && column.Width() < column.Height()) continue;
+    // Two titles may stand closer than what a single line is trusted to show; then all lines must.
+    const bool has_two_titles =
+        title.Content(Axis::X).ExtremeGap(Extreme::kLargest) > fill.lines.section_pixel();
+    if (IsSingleColumnCell(title) && (!has_two_titles || IsSingleColumnCell(column))) continue;
     const CJXQDFLR_RangeList content = column.Content(Axis::X);
+    if (const std::optional<RangeGap> gap = Gaps(content).Widest(); gap && HasOnlySignsBehind(column, *gap))
+      continue;
     if (content.ExtremeGap(Extreme::kLargest) > fill.lines.section_pixel() ||
         std::ranges::count_if(Gaps(content), [&](const RangeGap& gap) {
           return gap.Width() > fill.lines.region_pixel();
