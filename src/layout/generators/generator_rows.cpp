@@ -146,7 +146,9 @@ bool StillLooksShaded(Attempt& attempt, const ColourHistogram& histogram, const 
 Worth MayHoldStripes(Attempt& attempt) { return TryIf(attempt.histogram().CountWhere(IsGraphicPixel) > 0); }
 
 Worth MayBeHalfShadedTable(Attempt& attempt) {
-  if (MayHoldStripes(attempt) == Worth::kTry && IsStripedTable(attempt)) return Worth::kTry;
+  if (MayHoldStripes(attempt) == Worth::kTry && (IsStripedTable(attempt) || IsGridBelowShadedHead(attempt))) {
+    return Worth::kTry;
+  }
   const ColourHistogram& histogram = attempt.histogram();
   if (HalfRuledTablePreTest(histogram, attempt.picture(), /*strict=*/false, attempt.edition())) {
     return Worth::kLookFiner;

@@ -22,6 +22,7 @@ struct OpenTable {
   std::vector<int> shaded = {};                // rows
   float pitch = 14;
   std::vector<std::string> wide = {};  // texts in the middle of all columns
+  int first_ruled = 0;                 // the row in which the column lines begin
 };
 
 float ColumnPlace(int column) {
@@ -37,7 +38,7 @@ void DrawOpenTable(test::TestPage& page, const OpenTable& table) {
     page.Box({kTableLeft, right, row_top(row + 1), row_top(row)}, {.fill = 0xDDDDDD});
   for (const int row : table.rules) page.Line({kTableLeft, row_top(row)}, {right, row_top(row)}, 0.5f);
   for (const int column : table.columns)
-    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), kTableTop}, 0.5f);
+    page.Line({ColumnPlace(column), foot}, {ColumnPlace(column), row_top(table.first_ruled)}, 0.5f);
   for (int row = 0; row < std::ssize(table.rows); ++row) {
     for (int column = 0; column < std::ssize(table.rows[row]); ++column) {
       const std::string& text = table.rows[row][column];
@@ -189,6 +190,19 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {},
        {0, 2, 4},
        13.5f},
+      {"shaded titles, their units, and a grid that begins below them",
+       {{"Item", "Weight", "Price", "Length"},
+        {"", "kg", "EUR", "m"},
+        {"Bolt", "12.5", "340", "1999"},
+        {"Nut", "12.7", "344", "1998"},
+        {"Washer", "12.9", "348", "1997"},
+        {"Screw", "13.1", "352", "1996"}},
+       {2, 3, 4, 5, 6},
+       {1, 2, 3},
+       {0},
+       15,
+       {},
+       2},
       LongList(),
   };
   for (const Edition edition : kEditions) {

@@ -96,7 +96,9 @@ constexpr Rule<bool(TableRegion&)> kIsStripedTable[] = {
        return region.EnsurePrepared() && region.attempt.IsWorthFinerLook(region.picture());
      }},
     {"bands from side to side",
-     [](TableRegion& region) { return IsStripedTable(region.attempt) || HasFillBands(region); }},
+     [](TableRegion& region) {
+       return IsStripedTable(region.attempt) || IsGridBelowShadedHead(region.attempt) || HasFillBands(region);
+     }},
     {"cells in bands", BuildStripedCells},
 };
 

@@ -179,6 +179,33 @@ bool IsStripedTable(Attempt& attempt) {
   return parts && parts->above.empty() && parts->below.empty();
 }
 
+bool IsGridBelowShadedHead(Attempt& attempt) {
+  constexpr float kThickestRule = 3, kWhole = 0.95f;
+  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(attempt.painted());
+  if (shaded.size() != 1) return false;
+  const CJXQDFLR_Rect head = shaded.front(), whole = BoxOf(attempt.elements());
+  if (!AreClose(head.left, whole.left) || !AreClose(head.right, whole.right) ||
+      !AreClose(head.top, whole.top))
+    return false;
+
+  CJXQDFLR_RangeList titles, columns;
+  int rules = 0;
+  for (const CJXQDFLR_ContentElement* element : attempt.elements()) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText()) {
+      columns.InsertRange(box.Horizontal());
+      if (head.Vertical().ContainsValue(box.Vertical().Center())) titles.InsertRange(box.Horizontal());
+    } else if (!IsShading(*element)) {
+      if (!element->IsPath() || std::min(box.Width(), box.Height()) > kThickestRule) return false;
+      rules += box.Width() > kWhole * head.Width();
+    }
+  }
+  const float blank = kBlank * head.Height() / 2;
+  titles.MergeCloserThan(blank);
+  columns.MergeCloserThan(blank);
+  return rules >= 2 && titles.Count() >= 2 && columns.Count() >= 2;
+}
+
 bool StripedTableCut::Run(Attempt& attempt) {
   const std::optional<Parts> parts = FindParts(attempt);
   if (!parts || (parts->above.empty() && parts->below.empty())) return false;

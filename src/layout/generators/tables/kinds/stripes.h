@@ -19,6 +19,10 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);
 // Whether such a table is all that the section holds.
 bool IsStripedTable(Attempt& attempt);
 
+// Whether the section is a table whose shaded titles stand above rules, or above a grid that begins below
+// them.
+bool IsGridBelowShadedHead(Attempt& attempt);
+
 // Cuts a section above and below such a table.
 namespace StripedTableCut {
 bool Run(Attempt& attempt);
