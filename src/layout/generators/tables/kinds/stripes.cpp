@@ -190,6 +190,7 @@ bool IsGridBelowShadedHead(Attempt& attempt) {
 
   CJXQDFLR_RangeList titles, columns;
   int rules = 0;
+  bool has_foot = false;
   for (const CJXQDFLR_ContentElement* element : attempt.elements()) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (element->IsText()) {
@@ -197,13 +198,15 @@ bool IsGridBelowShadedHead(Attempt& attempt) {
       if (head.Vertical().ContainsValue(box.Vertical().Center())) titles.InsertRange(box.Horizontal());
     } else if (!IsShading(*element)) {
       if (!element->IsPath() || std::min(box.Width(), box.Height()) > kThickestRule) return false;
-      rules += box.Width() > kWhole * head.Width();
+      if (box.Width() <= kWhole * head.Width()) continue;
+      ++rules;
+      has_foot = has_foot || AreClose(box.bottom, whole.bottom);
     }
   }
   const float blank = kBlank * head.Height() / 2;
   titles.MergeCloserThan(blank);
   columns.MergeCloserThan(blank);
-  return rules >= 2 && titles.Count() >= 2 && columns.Count() >= 2;
+  return rules >= 2 && has_foot && titles.Count() >= 2 && columns.Count() >= 2;
 }
 
 bool StripedTableCut::Run(Attempt& attempt) {

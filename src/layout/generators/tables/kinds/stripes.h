@@ -20,7 +20,7 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);
 bool IsStripedTable(Attempt& attempt);
 
 // Whether the section is a table whose shaded titles stand above rules, or above a grid that begins below
-// them.
+// them, with a rule at its foot.
 bool IsGridBelowShadedHead(Attempt& attempt);
 
 // Cuts a section above and below such a table.
