@@ -10,6 +10,7 @@ install(TARGETS pdfhost pdfhost_qt_bridge
         LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 install(FILES src/orientation/job_manager.h DESTINATION ${headers}/orientation)
 install(FILES src/host/host_hooks.h DESTINATION ${headers}/host)
+install(FILES src/host/document/own_document.h DESTINATION ${headers}/host/document)
 install(EXPORT page_orientation NAMESPACE page_orientation:: FILE page_orientation-config.cmake
         DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/page_orientation)
 

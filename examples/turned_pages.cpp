@@ -3,30 +3,36 @@
 #include <dlfcn.h>
 
 #include <QVector>
+#include <climits>
 #include <cstdio>
-#include <filesystem>
+#include <iostream>
+#include <string>
 
+#include "host/document/own_document.h"
 #include "host/host_hooks.h"
 #include "orientation/job_manager.h"
 
 namespace {
 
-// The scan opens the file by itself. A host that has its own document open could offer that instead.
-class File final : public IHostDocument {
- public:
-  explicit File(const char* path) : path_(path) {}
-  std::u16string GetFilePath() override { return path_.u16string(); }
-  CVQZ_PDFDocument* GetOpenDocument() override { return nullptr; }
-  int32_t GetPageCount() override { return 0; }
+// The module opens a file by itself, but not one that is encrypted. Here it is opened for it.
+bool Unlock(host::OwnDocument& document, const char* certificate) {
+  host::Opening opened = document.Open();
+  if (opened != host::Opening::kNeedsPassword && !(opened == host::Opening::kNeedsCertificate && certificate))
+    return opened == host::Opening::kOpened;
 
- private:
-  const std::filesystem::path path_;
-};
+  std::fputs("password: ", stderr);
+  std::string password;
+  std::getline(std::cin, password);
+  opened = opened == host::Opening::kNeedsPassword ? document.OpenWithPassword(password)
+                                                   : document.OpenWithCertificate(certificate, password);
+  return opened == host::Opening::kOpened;
+}
 
 }  // namespace
 
 int main(int count, char** words) {
-  if (count != 2) return std::fputs("usage: turned_pages FILE.pdf\n", stderr), 2;
+  if (count < 2 || count > 3)
+    return std::fputs("usage: turned_pages FILE.pdf [CERTIFICATE.p12]\n", stderr), 2;
 
   void* const module = dlopen(MODULE, RTLD_NOW);
   if (!module) return std::fprintf(stderr, "%s\n", dlerror()), 2;
@@ -35,14 +41,19 @@ int main(int count, char** words) {
   const auto delete_manager =
       reinterpret_cast<decltype(&DeleteAiRotateLiteMgr)>(dlsym(module, "DeleteAiRotateLiteMgr"));
 
-  File file(words[1]);
+  host::OwnDocument document(words[1]);
   IZPdfAiRotateLiteMgr* const manager = get_manager();
-  manager->Init(0, &file, host::OwnHostHooks());
+  manager->Init(0, &document, host::OwnHostHooks());
 
   QVector<RotateItem> items;
-  const orientation::ScanResult result = manager->ScanFile(nullptr, &items, {});
+  orientation::ScanResult result = manager->ScanFile(nullptr, &items, {});
   for (const RotateItem& item : items)
     std::printf("page %d: turn %d° clockwise\n", item.pageIndices[0] + 1, 90 * item.quarterTurns);
+  if (result == orientation::kScanFailed && Unlock(document, words[2])) {
+    result = manager->ScanOpenDocument(
+        INT_MAX, [](int32_t page) { std::printf("page %d needs turning\n", page + 1); });
+  }
+
   if (result == orientation::kScanFailed)
     std::fprintf(stderr, "%s: %s\n", words[1], manager->ExplainFailure());
   if (const int unread = manager->CountUnreadPages())

@@ -20,7 +20,7 @@ class IHostDocument {
 
   // Empty when it has no file. Bytes of a path that are no UTF-8 are lone surrogates, U+DC80 to U+DCFF.
   virtual std::u16string GetFilePath() = 0;
-  virtual CVQZ_PDFDocument* GetOpenDocument() = 0;  // may be null
+  virtual CVQZ_PDFDocument* GetOpenDocument() = 0;  // may be null; host/document/own_document.h has one
   virtual int32_t GetPageCount() = 0;               // of the open document
 };
 
@@ -47,8 +47,9 @@ using ProgressHandler = std::function<void(int32_t page_index, int32_t page_coun
 
 }  // namespace orientation
 
-// Runs one scan at a time, on the caller's thread, and changes nothing in the document. Handlers may be
-// empty. No exception comes out: a scan in which one is thrown, by a handler too, has failed.
+// Runs one scan at a time, on the caller's thread, and changes nothing in the document. Several managers may
+// scan at once, each on a thread and with a document of its own. Handlers may be empty. No exception comes
+// out: a scan in which one is thrown, by a handler too, has failed.
 class IZPdfAiRotateLiteMgr {
  public:
   virtual ~IZPdfAiRotateLiteMgr() = default;

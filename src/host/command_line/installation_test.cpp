@@ -25,8 +25,31 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
           "cmake --build example");
   ASSERT_EQ(built.status, 0) << built.output;
   EXPECT_EQ(run("example/turned_pages turned.pdf").output, "page 1: turn 270° clockwise\n");
+  EXPECT_EQ(run("mv turned.pdf caf\xE9.pdf; example/turned_pages caf\xE9.pdf").output,
+            "page 1: turn 270° clockwise\n");
   EXPECT_EQ(run("example/turned_pages missing.pdf").output, "missing.pdf: cannot be opened\n");
-  EXPECT_EQ(run("prefix/bin/pdfhost scan turned.pdf").output,
+
+  run("qpdf --encrypt secret owner 256 -- caf\xE9.pdf locked.pdf");
+  EXPECT_EQ(run("echo secret | example/turned_pages locked.pdf").output, "password: page 1 needs turning\n");
+  EXPECT_EQ(run("echo wrong | example/turned_pages locked.pdf").output,
+            "password: locked.pdf: needs a password\n");
+  const std::string envelope =
+      run("(openssl req -x509 -newkey rsa:1024 -nodes -keyout key -subj /CN=reader -out reader.pem &&"
+          " openssl pkcs12 -export -inkey key -in reader.pem -passout pass:secret -out reader.p12) 2>log &&"
+          " head -c 24 log | openssl smime -encrypt -binary -outform DER -aes256 reader.pem | od -An -v -tx1")
+          .output;
+  test::PdfBuilder sealed;
+  sealed.AddPage("");
+  sealed.AddToTrailer(
+      "/Encrypt<</Filter/Adobe.PubSec/V 4/StmF/DefaultCryptFilter/CF<</DefaultCryptFilter<<"
+      "/CFM/AESV2/Recipients[<" +
+      envelope + ">]>>>>>>");
+  test::WriteFile(folder.Path("sealed.pdf"), sealed.Build());
+  EXPECT_EQ(run("echo secret | example/turned_pages sealed.pdf reader.p12").output, "password: ");
+  EXPECT_EQ(run("echo wrong | example/turned_pages sealed.pdf reader.p12").output,
+            "password: sealed.pdf: needs a certificate\n");
+
+  EXPECT_EQ(run("prefix/bin/pdfhost scan caf\xE9.pdf").output,
             "page 1: turn 90° counter-clockwise\n1 page needs turning\n");
 }
 

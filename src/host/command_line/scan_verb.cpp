@@ -11,50 +11,37 @@
 #include <optional>
 #include <string>
 
-#include "base/file_stream.h"
 #include "host/command_line/loaded_module.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/verbs.h"
+#include "host/document/own_document.h"
 #include "orientation/page_orientation.h"
 #include "pdf/api/document_wrapper.h"
 
 namespace host {
 namespace {
 
-class HostDocument final : public IHostDocument {
- public:
-  explicit HostDocument(const std::string& path) : path_(path) {}
-
-  std::u16string GetFilePath() override { return base::PathToText(path_); }
-  CVQZ_PDFDocument* GetOpenDocument() override { return &document_; }
-  int32_t GetPageCount() override { return document_.GetPageCount(); }
-
-  void Open(const Arguments& arguments) {
-    errno = 0;
-    pdf::OpenResult result = document_.OpenFile(path_);
-    if (result == pdf::OpenResult::Failed && errno != 0)
-      throw Failure(path_ + ": cannot be opened: " + std::strerror(errno));
-    if (result == pdf::OpenResult::NeedsCertificate) {
-      if (const std::optional<std::string> certificate = arguments.Value("--certificate")) {
-        const std::string password = ObtainPassword(*certificate, arguments).value_or("");
-        result = document_.OpenWithCertificate({.path = *certificate, .password = password});
-        if (result == pdf::OpenResult::NeedsCertificate)
-          throw Failure(path_ + ": the certificate does not open it, or the certificate's password is wrong");
-      }
+void Open(OwnDocument& document, const std::string& path, const Arguments& arguments) {
+  errno = 0;
+  Opening opened = document.Open();
+  if (opened == Opening::kFailed && errno != 0)
+    throw Failure(path + ": cannot be opened: " + std::strerror(errno));
+  if (opened == Opening::kNeedsCertificate) {
+    if (const std::optional<std::string> certificate = arguments.Value("--certificate")) {
+      opened =
+          document.OpenWithCertificate(*certificate, ObtainPassword(*certificate, arguments).value_or(""));
+      if (opened == Opening::kNeedsCertificate)
+        throw Failure(path + ": the certificate does not open it, or the certificate's password is wrong");
     }
-    if (result == pdf::OpenResult::NeedsPassword) {
-      const std::optional<std::string> password = ObtainPassword(path_, arguments);
-      if (!password) throw Failure(path_ + ": needs a password (--password-file)");
-      result = document_.OpenWithPassword(*password);
-      if (result == pdf::OpenResult::NeedsPassword) throw Failure(path_ + ": wrong password");
-    }
-    if (!pdf::HasOpenPages(result)) throw Failure(path_ + ": " + std::string(pdf::Describe(result)));
   }
-
- private:
-  const std::string path_;
-  CVQZ_PDFDocument document_;
-};
+  if (opened == Opening::kNeedsPassword) {
+    const std::optional<std::string> password = ObtainPassword(path, arguments);
+    if (!password) throw Failure(path + ": needs a password (--password-file)");
+    opened = document.OpenWithPassword(*password);
+    if (opened == Opening::kNeedsPassword) throw Failure(path + ": wrong password");
+  }
+  if (opened != Opening::kOpened) throw Failure(path + ": " + document.Explain());
+}
 
 // While it lives, Ctrl-C cancels the manager's scan. A second one ends the program as usual.
 class CancelOnInterrupt {
@@ -151,7 +138,7 @@ orientation::ScanResult ScanFile(const LoadedModule& module, int max_hits, Repor
 
 // This scan names pages but not their turns, so we judge those pages once more with our own copy of the
 // engine.
-orientation::ScanResult ScanOpenDocument(const LoadedModule& module, HostDocument& document, int max_hits,
+orientation::ScanResult ScanOpenDocument(const LoadedModule& module, OwnDocument& document, int max_hits,
                                          Report& report) {
   const CancelOnInterrupt interrupt(module.manager());
   return module.manager().ScanOpenDocument(max_hits, [&](int page) {
@@ -163,13 +150,13 @@ orientation::ScanResult ScanOpenDocument(const LoadedModule& module, HostDocumen
 }
 
 void Scan(const std::string& path, int max_hits, const Arguments& arguments) {
-  HostDocument document(path);
+  OwnDocument document(path);
   const LoadedModule module(document);
   Report report(path, arguments);
 
   // What the module cannot open, the host may: it can ask for a password, and else say what is wrong.
   if (arguments.Has("--open") || ScanFile(module, max_hits, report) == orientation::kScanFailed) {
-    document.Open(arguments);
+    Open(document, path, arguments);
     report.set_pages_seen(document.GetPageCount());
     if (report.hits() > 0 ||
         ScanOpenDocument(module, document, max_hits, report) == orientation::kScanFailed) {
