@@ -7,6 +7,7 @@
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/sdk/environment.h"
+#include "scripting/forms/form_scripts.h"
 
 namespace officecomp {
 namespace {
@@ -40,8 +41,12 @@ Editor& EditorOf(CVQZ_PDFDocument& document, pdf::PageElement element) {
 
 }  // namespace
 
+OfficeHelpers::OfficeHelpers()
+    : make_scripts(
+          [](pdf::FormEnvironment& environment) { return scripting::MakeFormScripts(environment); }) {}
+
 std::unique_ptr<pdf::FormFillHolder> OfficeHelpers::MakeFormFillHolder(CVQZ_PDFDocument& document) {
-  return std::make_unique<FormFillEnvironment>(document);
+  return std::make_unique<FormFillEnvironment>(document, make_scripts);
 }
 
 std::unique_ptr<pdf::PageElementEditor> OfficeHelpers::MakeEditor(pdf::PageElement element,

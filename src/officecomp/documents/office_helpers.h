@@ -1,10 +1,12 @@
 #pragma once
 
-// What documents need whose users fill in forms, search text, and put watermarks and headers on pages:
+// What documents need whose users fill in forms, search text, and put watermarks and headers on pages. The
+// application's clipboard, cursor and menus serve them once it has handed over pdf::HostCallbacks:
 //
 //   officecomp::OfficeHelpers helpers;
 //   CVQZ_PDFDocument document(helpers);
 //   document.OpenFile(path);
+//   document.SetHostCallbacks({.get_clipboard_text = …, .set_clipboard_text = …});
 //   officecomp::WatermarksOf(document).AddPageElements({.text = u"DRAFT"});
 
 #include "officecomp/page_elements/background_editor.h"
@@ -19,6 +21,10 @@ namespace officecomp {
 
 class OfficeHelpers : public pdf::DocumentHelpers {
  public:
+  // Forms run their scripts as far as this computer can. Empty: they are filled without.
+  pdf::ScriptMaker make_scripts;
+
+  OfficeHelpers();
   std::unique_ptr<pdf::FormFillHolder> MakeFormFillHolder(CVQZ_PDFDocument& document) override;
   std::unique_ptr<pdf::PageElementEditor> MakeEditor(pdf::PageElement element,
                                                      CVQZ_PDFDocument& document) override;

@@ -10,6 +10,11 @@
 #include "pdf/api/page_text_state.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 #include "testing/wrapped_document.h"
@@ -66,6 +71,57 @@ TEST(OfficeHelpers, NewWidgetsGetTheirFullNames) {
   EXPECT_EQ(officecomp::MakeFieldAttribute(first)->GetFieldName(), u"order.date");
   EXPECT_FALSE(first.GetDict()->KeyExist("FullNameT"));
   EXPECT_FALSE(insert("/FT/Btn/T(y)/FullNameT(order.date)").HasDictionary()) << "a text field has the name";
+}
+
+TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
+  test::PdfBuilder pdf;
+  const std::string field = "<</Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf 0 g)";
+  const std::string price = pdf.Add(field + "/Rect[10 10 110 30]/T(price)>>");
+  const std::string twice = pdf.Add(field +
+                                    "/Rect[10 50 110 70]/T(twice)/AA<</C<</S/JavaScript/JS(event.value = 2 * "
+                                    "getField('price').value)>>>>>>");
+  pdf.AddPage("", "/Annots[" + price + " " + twice + "<</Subtype/Movie/Rect[0 90 9 99]>>]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + price + " " + twice + "]/CO[" + twice + "]>>");
+
+  officecomp::OfficeHelpers helpers;
+  test::WrappedDocument document(pdf.Build(), helpers);
+  std::u16string clipboard = u"15";
+  std::string told;
+  document.SetHostCallbacks(
+      {.set_cursor = [&](int) { told += "cursor "; },
+       .get_clipboard_text = [&] { return clipboard; },
+       .set_clipboard_text = [&](std::u16string_view text) { return clipboard = text, true; },
+       .show_menu =
+           [&](const std::vector<pdf::MenuItem>& items, int page, CJXQ_PointF) {
+             told += items.empty() ? "empty" : "menu " + std::to_string(page);
+             return 0;
+           },
+       .on_media = [&](int, int, std::string_view subtype) { told += std::string(subtype) + " "; }});
+  FormFillEnvironment& form = officecomp::FormOf(document);
+  const pdf::PageLoad page(document.GetPage(0));
+  ASSERT_TRUE(form.EnsurePageView(*document.GetPage(0), /*create=*/true));
+  auto& sdk = dynamic_cast<CPDFDoc_Environment&>(*form.ShareEnvironment()).EnvGetSDKDocument();
+  CPDFSDK_ViewPage& view = *sdk.FormFillEnvGetPageView(page->GetSdkKey(), /*create=*/false);
+
+  const CJXQ_PointF at = {20, 20};
+  view.OnMouseMove(at, 0);
+  view.OnLButtonDown(at, 0);
+  view.OnLButtonUp(at, 0);
+  const auto press_with_ctrl = [&](char key) {
+    view.OnKeyDown(key, pdf::kCtrlKey);
+    view.OnChar(static_cast<char32_t>(key - 'A' + 1), pdf::kCtrlKey);
+  };
+  press_with_ctrl('V');
+  view.OnChar(U'0', 0);
+  press_with_ctrl('A');
+  press_with_ctrl('C');
+  EXPECT_EQ(clipboard, u"150");
+  view.OnRButtonDown(at, 0);
+  view.OnRButtonUp(at, 0);
+  sdk.KillFocusAnnot();
+  EXPECT_EQ(sdk.FormFillGetOrCreateInterForm().GetInterForm().GetFieldByName(u"twice")->FormFieldGetValue(),
+            u"300");
+  EXPECT_THAT(told, testing::MatchesRegex("Movie (cursor )+menu 0.*"));
 }
 
 TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {

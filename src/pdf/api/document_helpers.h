@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -87,6 +88,18 @@ struct HostCallbacks {
   std::function<void(int page_index, int annotation_index)> on_field_value_changed{};
   std::function<void(int page_index, ZoomMode mode, std::span<const float> parameters)> go_to_destination{};
   std::function<void(const PrintJob& job)> print{};
+  std::function<void(int cursor)> set_cursor{};
+  std::function<std::u16string()> get_clipboard_text{};
+  std::function<bool(std::u16string_view text)> set_clipboard_text{};
+  std::function<int(const std::vector<MenuItem>& items, int page_index, CJXQ_PointF at)> show_menu{};
+  std::function<std::u16string(int index)> get_menu_label{};
+  std::function<std::u16string()> get_user_name{};
+  std::function<void(int mode)> on_edit_mode_chosen{};
+  std::function<void(int page_index, int annotation_index, std::string_view subtype)> on_media{};
+  std::function<void(int page_index, PageViewEvent event)> on_page_view_event{};  // of a dynamic XFA form
 };
+
+// Who runs the scripts of a document's form. May return null.
+using ScriptMaker = std::function<std::unique_ptr<ScriptRuntime>(FormEnvironment&)>;
 
 }  // namespace pdf

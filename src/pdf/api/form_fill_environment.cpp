@@ -7,6 +7,7 @@
 #include "pdf/api/page_wrapper.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/xfa_engine.h"
 #include "pdf/sdk/xfa_page.h"
 
 namespace {
@@ -16,8 +17,8 @@ void LogUnserved(const char* what) { std::fprintf(stderr, "FVQZ_FormFill_FFI_%s 
 
 }  // namespace
 
-FormFillEnvironment::FormFillEnvironment(CVQZ_PDFDocument& document)
-    : document_(document), filling_(document, *this) {}
+FormFillEnvironment::FormFillEnvironment(CVQZ_PDFDocument& document, pdf::ScriptMaker make_scripts)
+    : document_(document), make_scripts_(std::move(make_scripts)), filling_(document, *this) {}
 
 CPDFDoc_Environment& FormFillEnvironment::GetEnvironment() const { return filling_.GetEnvironment(); }
 
@@ -82,36 +83,71 @@ std::optional<CJXQ_Matrix> FormFillEnvironment::GetWindowMatrix(IJXQ_Page& page)
 
 void FormFillEnvironment::GoToPage(int index) { document_.NotifyPageContentChanged(index); }
 
-// The copies of the callbacks outlive a table that is freed during the call.
+template <class Result, class... Parameters, class... Arguments>
+Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry,
+                                     Arguments&&... arguments) {
+  const auto callbacks = document_.ShareHostCallbacks();  // outlives a table that is freed during the call
+  if (!callbacks || !((*callbacks).*entry)) return Result();
+  return ((*callbacks).*entry)(std::forward<Arguments>(arguments)...);
+}
 
 std::optional<int> FormFillEnvironment::SetTimer(int milliseconds, std::function<void()> on_tick) {
-  const auto callbacks = document_.ShareHostCallbacks();
-  if (!callbacks || !callbacks->start_timer) return std::nullopt;
-  return callbacks->start_timer(milliseconds, std::move(on_tick));
+  return CallHost(&pdf::HostCallbacks::start_timer, milliseconds, std::move(on_tick));
 }
 
-void FormFillEnvironment::KillTimer(int id) {
-  const auto callbacks = document_.ShareHostCallbacks();
-  if (callbacks && callbacks->stop_timer) callbacks->stop_timer(id);
-}
+void FormFillEnvironment::KillTimer(int id) { CallHost(&pdf::HostCallbacks::stop_timer, id); }
 
 void FormFillEnvironment::OnAnnotationChanged(int page_index, int annotation_index,
                                               pdf::AnnotationEvent event) {
-  const auto callbacks = document_.ShareHostCallbacks();
-  if (callbacks && callbacks->on_annotation_changed)
-    callbacks->on_annotation_changed(page_index, annotation_index, event);
+  CallHost(&pdf::HostCallbacks::on_annotation_changed, page_index, annotation_index, event);
 }
 
 void FormFillEnvironment::OnFieldValueChanged(int page_index, int annotation_index) {
-  const auto callbacks = document_.ShareHostCallbacks();
-  if (callbacks && callbacks->on_field_value_changed)
-    callbacks->on_field_value_changed(page_index, annotation_index);
+  CallHost(&pdf::HostCallbacks::on_field_value_changed, page_index, annotation_index);
 }
 
 void FormFillEnvironment::GoToDestination(int page_index, pdf::ZoomMode mode,
                                           std::span<const float> parameters) {
-  const auto callbacks = document_.ShareHostCallbacks();
-  if (callbacks && callbacks->go_to_destination) callbacks->go_to_destination(page_index, mode, parameters);
+  CallHost(&pdf::HostCallbacks::go_to_destination, page_index, mode, parameters);
+}
+
+void FormFillEnvironment::SetCursor(int cursor) { CallHost(&pdf::HostCallbacks::set_cursor, cursor); }
+
+std::u16string FormFillEnvironment::GetClipboardText() {
+  return CallHost(&pdf::HostCallbacks::get_clipboard_text);
+}
+
+bool FormFillEnvironment::SetClipboardText(std::u16string_view text) {
+  return CallHost(&pdf::HostCallbacks::set_clipboard_text, text);
+}
+
+int FormFillEnvironment::ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page,
+                                       CJXQ_PointF at) {
+  return CallHost(&pdf::HostCallbacks::show_menu, items, IndexOf(page), at);
+}
+
+std::u16string FormFillEnvironment::GetMenuLabel(int index) {
+  return CallHost(&pdf::HostCallbacks::get_menu_label, index);
+}
+
+std::u16string FormFillEnvironment::GetUserName() { return CallHost(&pdf::HostCallbacks::get_user_name); }
+
+void FormFillEnvironment::OnEditModeChosen(int mode) {
+  CallHost(&pdf::HostCallbacks::on_edit_mode_chosen, mode);
+}
+
+void FormFillEnvironment::OnMediaAnnotation(int page_index, int annotation_index, std::string_view subtype) {
+  CallHost(&pdf::HostCallbacks::on_media, page_index, annotation_index, subtype);
+}
+
+void FormFillEnvironment::OnPageViewEvent(int page_index, pdf::PageViewEvent event) {
+  CallHost(&pdf::HostCallbacks::on_page_view_event, page_index, event);
+}
+
+CJXQ_FloatRect FormFillEnvironment::GetPageViewRect(CPDFXFA_Page& page) {
+  if (!page.GetPageView()) return {};
+  const pdf::XfaRect rect = page.GetPageView()->GetViewPageRect();
+  return {.left = rect.x, .right = rect.Right(), .bottom = rect.y, .top = rect.Bottom()};
 }
 
 void FormFillEnvironment::Print(const pdf::PrintJob& job) {

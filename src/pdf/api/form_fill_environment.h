@@ -4,6 +4,7 @@
 // callbacks. It is the application that the form sees: what it can tell from the document it answers itself,
 // what the callbacks serve goes there, and what nobody serves leaves a line in the log.
 
+#include <functional>
 #include <memory>
 
 #include "pdf/api/document_helpers.h"
@@ -15,7 +16,7 @@ class CPWL_FontMap;
 
 class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormHost {
  public:
-  explicit FormFillEnvironment(CVQZ_PDFDocument& document);
+  explicit FormFillEnvironment(CVQZ_PDFDocument& document, pdf::ScriptMaker make_scripts = {});
 
   CPWL_FontMap& GetWidgetFontMap() const;
   // Whether the page has a view afterwards. It must be loaded.
@@ -54,6 +55,20 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void OnFieldValueChanged(int page_index, int annotation_index) override;
   void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override;
   void GoToPage(int index) override;
+  void SetCursor(int cursor) override;
+  std::u16string GetClipboardText() override;
+  bool SetClipboardText(std::u16string_view text) override;
+  int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF at) override;
+  std::u16string GetMenuLabel(int index) override;
+  std::u16string GetUserName() override;
+  void OnEditModeChosen(int mode) override;
+  void OnMediaAnnotation(int page_index, int annotation_index, std::string_view subtype) override;
+  void OnPageViewEvent(int page_index, pdf::PageViewEvent event) override;
+  int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : -1; }
+  CJXQ_FloatRect GetPageViewRect(CPDFXFA_Page& page) override;
+  std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
+    return make_scripts_ ? make_scripts_(environment) : nullptr;
+  }
 
   bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
   int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons buttons,
@@ -68,7 +83,12 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void LaunchFile(std::u16string_view path, pdf::NewWindow window) override;
   void SubmitForm(base::ByteSpan data, std::u16string_view url) override;
 
+  // Returns what the application's callback does, or a default without one.
+  template <class Result, class... Parameters, class... Arguments>
+  Result CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry, Arguments&&... arguments);
+
   CVQZ_PDFDocument& document_;
+  const pdf::ScriptMaker make_scripts_;
   pdf::UndoRecorder* recorder_ = nullptr;
   IJXQ_Page* current_page_ = nullptr;
   pdf::FormFilling filling_;  // it asks this host, so it goes first

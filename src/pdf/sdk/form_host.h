@@ -67,6 +67,8 @@ struct MailRequest {
 
 class FormHost : public HostEntries {
  public:
+  void OnUsage(UsageEvent usage) override;  // goes to the thread's sink, if there is one; see usage_sink.h
+
   // Asked before every access, with its target, which the user must be shown.
   virtual bool Permits(OutsideAccess, std::u16string_view /*target*/) { return false; }
   virtual void OpenUrl(std::u16string_view /*url*/, bool /*append*/) {}

@@ -4,6 +4,7 @@
 
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/sdk/form_fill.h"
+#include "pdf/sdk/usage_sink.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 
@@ -84,18 +85,20 @@ TEST(FormFill, DocumentsAndPagesRunTheirActionsWhenOpened) {
 }
 
 TEST(PageView, TellsWhatAnnotationsAreUsed) {
-  struct Session : test::FormSession {
-    using FormSession::FormSession;
+  struct Sink : pdf::UsageSink {
     void OnUsage(pdf::UsageEvent usage) override { usages.push_back(static_cast<int>(usage)); }
     std::vector<int> usages;
   };
+  const auto sink = std::make_shared<Sink>();
+  host::Module().private_data[pdf::kUsageSinkKey] = sink;
   test::PdfBuilder pdf;
   pdf.AddPage("",
               "/Annots[<</Subtype/Movie>><</Subtype/Screen>><</Subtype/Screen/IT/Img>><</Subtype/Square>>"
               "<</Subtype/Widget/FT/Sig/T(s)>>]");
-  Session session(pdf.Build());
+  test::FormSession session(pdf.Build());
   session.Open(0);
-  EXPECT_THAT(session.usages, testing::ElementsAre(12, 14, 17));
+  host::Module().private_data.clear();
+  EXPECT_THAT(sink->usages, testing::ElementsAre(12, 14, 17));
 }
 
 TEST(FormFill, NothingHappensAfterTheEnvironmentHasGone) {

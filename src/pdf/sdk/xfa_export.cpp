@@ -56,7 +56,7 @@ bool StartsWith(std::u16string_view text, std::u16string_view prefix) {
 }
 
 // Line breaks would add headers to a mail.
-std::u16string Decoded(std::u16string_view text) {
+std::u16string PercentDecoded(std::u16string_view text) {
   const std::string bytes(CJXQ_WideString(text).UTF8Encode());
   std::string decoded;
   for (size_t i = 0; i < bytes.size(); ++i) {
@@ -85,7 +85,7 @@ std::optional<pdf::MailRequest> pdf::MailToInfo(std::u16string_view url) {
   const size_t question = std::min(url.find(u'?'), url.size());
   if (question == url.size() && url.find(u'@') == url.npos) return std::nullopt;
   MailRequest mail;
-  mail.to = Decoded(Trimmed(url.substr(0, question)));
+  mail.to = PercentDecoded(Trimmed(url.substr(0, question)));
   url.remove_prefix(std::min(question + 1, url.size()));
   const struct {
     std::u16string_view name;
@@ -101,7 +101,7 @@ std::optional<pdf::MailRequest> pdf::MailToInfo(std::u16string_view url) {
     url.remove_prefix(std::min(end + 1, url.size()));
     for (const auto& [name, value, between] : parts) {
       if (!StartsWith(part, name)) continue;
-      value.append(value.empty() ? u"" : between).append(Decoded(part.substr(name.size())));
+      value.append(value.empty() ? u"" : between).append(PercentDecoded(part.substr(name.size())));
       break;
     }
   }
