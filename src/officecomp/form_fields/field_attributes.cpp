@@ -128,10 +128,10 @@ bool CVQZ_PDFFormBaseAttribute::CheckFieldName(std::u16string_view name, bool& c
   return !conflict;
 }
 
-bool CVQZ_PDFFormBaseAttribute::SetFieldName(std::u16string_view name, bool& conflict) {
+bool CVQZ_PDFFormBaseAttribute::SetFieldName(std::u16string_view name, bool& conflict, bool force) {
   if (!CheckFieldName(name, conflict)) return false;
   const std::u16string wanted = *officecomp::NormalizeFieldName(name);
-  if (wanted == name_) return true;
+  if (wanted == name_ && !force) return true;
   if (!officecomp::RenameField(widget_, wanted)) return false;
   name_ = wanted;
   is_name_changed_ = true;

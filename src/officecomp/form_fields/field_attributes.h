@@ -42,7 +42,8 @@ class CVQZ_PDFFormBaseAttribute {
   // Both say in `conflict` whether another field, or a group of fields, has the name. A field of the same
   // type is joined.
   bool CheckFieldName(std::u16string_view name, bool& conflict) const;
-  bool SetFieldName(std::u16string_view name, bool& conflict);
+  // With `force` the name may be the present one: a separate field of that name is joined then too.
+  bool SetFieldName(std::u16string_view name, bool& conflict, bool force = false);
   const std::u16string& GetFieldName() const { return name_; }
 
   bool SetToolTip(std::u16string_view tip);

@@ -104,6 +104,18 @@ TEST(FieldAttributes, EverySetterWritesItsEntry) {
   }
 }
 
+TEST(FieldAttributes, SeparateFieldsOfOneNameAreJoinedOnlyWhenAsked) {
+  for (const bool force : {false, true}) {
+    Dialog dialog({"/T(a)/FT/Tx", "/T(a)/FT/Tx", "/T(b)/FT/Tx"});
+    bool conflict = false;
+    EXPECT_TRUE(officecomp::MakeFieldAttribute(dialog.At(u"a", 1))->SetFieldName(u"a", conflict, force));
+    const CJXQPDF_Array& fields = *dialog.document().GetRoot()->GetDictFor("AcroForm")->GetArrayFor("Fields");
+    EXPECT_EQ(fields.size(), force ? 2u : 3u);
+    EXPECT_EQ(dialog.Field(u"a")->GetControls().size(), 2u);
+    EXPECT_EQ(dialog.Field(u"a")->GetDict().KeyExist("Kids"), force);
+  }
+}
+
 TEST(FieldAttributes, RefuseWhatTheFieldCannotHave) {
   Dialog dialog({"/T(box)/FT/Btn/AP<</N<</Yes %A/Off %A>>>>", "/T(unseen)/FT/Tx/F 32", "/T(a.)/FT/Tx",
                  "/T(b)/FT/Tx", "/T(push)/FT/Btn/Ff 65536/MK<</TP 7>>"});

@@ -43,8 +43,10 @@ void ElementForms::AddPieceInfo(CJXQPDF_Dictionary& form) {
   if (!settings_)
     settings_ =
         document_.AddIndirectObject(NewPdfStream(base::ToBytes(base::AsBytes(options_.settings_xml))));
+  const std::string now = CJXQPDF_ContentGenerator::FormatModDate();
+  form.SetStringFor("LastModified", now);  // which "PieceInfo" needs beside it (ISO 32000-1, 14.5)
   CJXQPDF_Dictionary& note = *form.GetOrCreateDictFor("PieceInfo")->GetOrCreateDictFor("ADBE_CompoundType");
-  note.SetStringFor("LastModified", CJXQPDF_ContentGenerator::FormatModDate());
+  note.SetStringFor("LastModified", now);
   note.SetNameFor("Private", kind_.owner);
   note.SetReferenceFor("DocSettings", &document_, settings_->GetObjNum());
 }

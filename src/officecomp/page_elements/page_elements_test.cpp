@@ -185,6 +185,21 @@ TEST(PageElements, SurviveAnotherEditorsRewriting) {
   EXPECT_EQ(office.Describe(0), stamped);
 }
 
+TEST(PageElements, TellTheirWidthAndWhenTheyWereMade) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  Office office(pdf.Build());
+  WatermarkSettings settings = Draft();
+  const float width = office.watermarks.MeasureText(settings);
+  settings.text += u"\nDRAFTDRAFT";
+  EXPECT_NEAR(office.watermarks.MeasureText(settings), 2 * width, 0.1);
+  ASSERT_TRUE(office.watermarks.AddPageElements(settings));
+  const CJXQPDF_Dictionary& form = *office.Show(0).GetObjects().back()->AsForm()->form->GetDict();
+  EXPECT_NEAR(form.GetRectFor("BBox").Width(), 2 * width, 0.1);
+  EXPECT_TRUE(form.KeyExist("PieceInfo"));
+  EXPECT_THAT(form.GetStringFor("LastModified"), testing::StartsWith("D:20"));
+}
+
 TEST(PageElements, OnlyWhatShowsThemIsCutOut) {
   const std::unique_ptr<CJXQPDF_Dictionary> resources = test::ParseDictionary(
       "<</XObject<</W<</Subtype/Form/PieceInfo<</ADBE_CompoundType<</Private/Watermark>>>>>>/F<</Subtype/"

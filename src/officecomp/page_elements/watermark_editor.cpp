@@ -52,6 +52,10 @@ int CVQZ_PdfPageWatermarkEditor::CheckSettings(const WatermarkSettings& settings
   return shows_nothing || !is_alignment(settings.horizontal) || !is_alignment(settings.vertical) ? 1 : 0;
 }
 
+float CVQZ_PdfPageWatermarkEditor::MeasureText(const WatermarkSettings& settings) {
+  return officecomp::TextLook(settings.text, settings.style, GetSource().GetWidgetFontMap()).GetWidth();
+}
+
 officecomp::UndoItem CVQZ_PdfPageWatermarkEditor::Build(const WatermarkSettings& settings,
                                                         OldElements old_elements) {
   ElementForms forms(GetSource().GetDocument(), GetKind(), OptionsFor(settings, WriteSettingsXml(settings)));

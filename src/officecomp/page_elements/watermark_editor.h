@@ -52,6 +52,8 @@ class CVQZ_PdfPageWatermarkEditor final : public officecomp::ElementEditor<offic
 
   bool AddPageElements(const officecomp::WatermarkSettings& settings) override;
   int CheckSettings(const officecomp::WatermarkSettings& settings) override;
+  // The width of the widest line of text in points, before it is scaled and turned.
+  float MeasureText(const officecomp::WatermarkSettings& settings);
   std::string WriteSettingsXml(const officecomp::WatermarkSettings& settings) const override;
 
  private:
