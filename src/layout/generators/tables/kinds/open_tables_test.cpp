@@ -64,7 +64,9 @@ std::vector<std::string> ReadCells(test::TestPage& page) {
        CollectChildrenOfKind(*page.Recognize().root, StructureType::kTableCell)) {
     std::string text;
     for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(*cell)) {
-      if (element->IsText()) text += element->GetText().UTF8Encode();
+      if (!element->IsText()) continue;
+      const std::string part(element->GetText().UTF8Encode());
+      if (!part.starts_with("..")) text += part;  // what leads to a number is no part of the text
     }
     if (text.empty()) continue;
     const CellSpan span = cell->GetAttr(attr::kRowColSpan);
@@ -79,7 +81,7 @@ std::vector<std::string> WantedCells(const OpenTable& table) {
   std::vector<std::string> cells;
   for (size_t row = 0; row < table.rows.size(); ++row) {
     for (size_t column = 0; column < table.rows[row].size(); ++column) {
-      std::string text = table.rows[row][column];
+      std::string text = table.rows[row][column].substr(0, table.rows[row][column].find(" .."));
       if (text.empty()) continue;
       const bool is_wide = std::ranges::find(table.wide, text) != table.wide.end();
       std::erase(text, ' ');
