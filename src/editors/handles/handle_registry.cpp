@@ -44,7 +44,7 @@ bool EditHandleRegistry::AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, b
   Handles& handles = pages_[handle->page];
   if (!allow_duplicate && std::ranges::find(handles, handle) != handles.end()) return true;
   handles.push_back(std::move(handle));
-  boxes_.clear();
+  OnListChanged();
   return true;
 }
 
@@ -66,7 +66,7 @@ bool EditHandleRegistry::RemoveHandle(const CJXQPDF_EditHandle* handle) {
   const auto found = std::ranges::find(page->second, handle, &std::shared_ptr<CJXQPDF_EditHandle>::get);
   if (found == page->second.end()) return false;
   page->second.erase(found);
-  boxes_.clear();
+  OnListChanged();
   return true;
 }
 
@@ -74,7 +74,7 @@ void EditHandleRegistry::RemoveHandlesOfKind(const CPDFSDK_ViewPage* page,
                                              std::optional<editors::Kind> kind) {
   const auto found = pages_.find(page);
   if (found == pages_.end()) return;
-  boxes_.clear();
+  OnListChanged();
   Handles removed;  // keeps them until they are no longer in the registry
   if (kind) {
     Handles& handles = found->second;
@@ -109,6 +109,16 @@ CJXQPDF_EditHandle* EditHandleRegistry::FindHandle(const CPDFSDK_ViewPage* page,
 }
 
 // ---- What lies here? ----
+
+const std::vector<CJXQPDF_EditHandle*>& EditHandleRegistry::TablesOf(const CPDFSDK_ViewPage* page) const {
+  if (tables_ && tables_page_ == page) return *tables_;
+  tables_page_ = page;
+  tables_.emplace();
+  for (const auto& handle : GetPageHandles(page)) {
+    if (handle->IsTableHandle()) tables_->push_back(handle.get());
+  }
+  return *tables_;
+}
 
 const std::vector<CJXQ_FloatRect>& EditHandleRegistry::BoxesOf(const CPDFSDK_ViewPage* page) const {
   const Handles& handles = GetPageHandles(page);
@@ -164,12 +174,11 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTestTables(CPDFSDK_ViewPage* page, CJ
 CJXQPDF_EditHandle* EditHandleRegistry::FindTableContaining(const CPDFSDK_ViewPage* page,
                                                             const CJXQPDF_EditHandle& handle) const {
   const CJXQ_FloatRect rect = handle.GetBoundingRect(/*with_owner=*/false);
-  const Handles& handles = GetPageHandles(page);
-  const auto table = std::find_if(handles.rbegin(), handles.rend(), [&](const auto& each) {
-    return each->IsTableHandle() && !each->IsRemoved() &&
-           each->GetBoundingRect(/*with_owner=*/false).ContainsRect(rect);
+  const std::vector<CJXQPDF_EditHandle*>& tables = TablesOf(page);
+  const auto table = std::find_if(tables.rbegin(), tables.rend(), [&](const CJXQPDF_EditHandle* each) {
+    return !each->IsRemoved() && each->GetBoundingRect(/*with_owner=*/false).ContainsRect(rect);
   });
-  return table == handles.rend() ? nullptr : table->get();
+  return table == tables.rend() ? nullptr : *table;
 }
 
 EditHandleRegistry::Handles EditHandleRegistry::CollectInRect(const CPDFSDK_ViewPage* page,
@@ -237,7 +246,7 @@ void EditHandleRegistry::DiscardNewTextHandles(const CPDFSDK_ViewPage* page) {
 void EditHandleRegistry::SortPageByLayer(const CPDFSDK_ViewPage* page) {
   if (const auto found = pages_.find(page); found != pages_.end())
     std::ranges::stable_sort(found->second, {}, &CJXQPDF_EditHandle::layer);
-  boxes_.clear();
+  OnListChanged();
 }
 
 void EditHandleRegistry::NormalizeLayers(const CPDFSDK_ViewPage* page) {

@@ -67,9 +67,17 @@ class EditHandleRegistry {
  private:
   // The bounding rectangles of a page's handles.
   const std::vector<CJXQ_FloatRect>& BoxesOf(const CPDFSDK_ViewPage* page) const;
+  // From the lowest to the topmost. Every object that moves asks for them, and there may be 100,000 objects.
+  const std::vector<CJXQPDF_EditHandle*>& TablesOf(const CPDFSDK_ViewPage* page) const;
+  void OnListChanged() {
+    boxes_.clear();
+    tables_.reset();
+  }
 
   CJXQPDF_EditManager& owner_;
   std::map<const CPDFSDK_ViewPage*, Handles> pages_;
   mutable const CPDFSDK_ViewPage* boxes_page_ = nullptr;
   mutable std::vector<CJXQ_FloatRect> boxes_;
+  mutable const CPDFSDK_ViewPage* tables_page_ = nullptr;
+  mutable std::optional<std::vector<CJXQPDF_EditHandle*>> tables_;
 };

@@ -8,6 +8,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/writing/content_generator.h"
+#include "pdf/writing/editable_page.h"
 
 namespace editors {
 
@@ -15,9 +16,8 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
   CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   EditHandleRegistry& registry = manager_.GetRegistry();
   if (!pdf_page || registry.HasPage(&page)) return;
-  if (pdf_page->GetParseState() != pdf::ParseState::Parsed) pdf_page->ParseContent();
   registry.AddHandles(&page, {});
-  if (!pdf_page->IsCompletelyParsed()) return;
+  if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return;
   std::vector<MergeSectionRecord> records = FindTexts(page);
   auto* const table_editor = dynamic_cast<CJXQPDF_TableEditor*>(manager_.GetEditorByKind(Kind::Table));
   IJXQPDF_EditorBase* const text_editor = manager_.GetEditorByKind(Kind::Text);

@@ -10,6 +10,7 @@
 #include "pdf/form/page_objects/shape_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/writing/editable_page.h"
 
 namespace host {
 namespace {
@@ -125,12 +126,16 @@ bool IsEditingContent(ScriptedHost& host) {
 
 std::string WhyUneditable(ScriptedHost& host, int page) {
   if (host.HasFormPages()) return "an XFA form lays out the pages, so they have no content to be edited";
-  CJXQPDF_Page& content = *host.OpenPage(page).PageViewGetPDFPage();
-  content.ParseContent();
-  if (content.IsCompletelyParsed()) return {};
-  return "page " + std::to_string(page + 1) +
-         (content.HasLostContent() ? " asks for too much work or memory to be edited"
-                                   : " can't be edited, since part of it can't be read");
+  const std::string number = std::to_string(page + 1);
+  switch (pdf::OpenForEditing(*host.OpenPage(page).PageViewGetPDFPage())) {
+    case pdf::Editable::NotRead:
+      return "page " + number + " can't be edited, since part of it can't be read";
+    case pdf::Editable::TooMuch:
+      return "page " + number + " asks for too much work or memory to be edited";
+    case pdf::Editable::Yes:
+      break;
+  }
+  return {};
 }
 
 int EditObjects(ScriptedHost& host, int page, std::string_view which, const ObjectEdit& edit) {

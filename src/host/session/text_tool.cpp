@@ -9,6 +9,7 @@
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
+#include "pdf/writing/editable_page.h"
 
 namespace host {
 
@@ -31,8 +32,7 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   if (!pdf_page) return nullptr;
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
   if (controller.GetTextBoxes(&page) || controller.HasSections(&page)) return &controller;
-  pdf_page->ParseContent();
-  if (!pdf_page->IsCompletelyParsed()) return nullptr;
+  if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
   SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
