@@ -7,7 +7,6 @@
 #include "base/ascii.h"
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
-#include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/variable_text.h"
 #include "pdf/font/faces/face_names.h"
 #include "xfa/text/arabic_letters.h"
@@ -34,19 +33,6 @@ pdf::TextAlignment AlignmentOf(XfaEnum alignment) {
     default:
       return pdf::TextAlignment::Left;
   }
-}
-
-// Other than in text that a user types, punctuation stays with its word.
-bool CanEndLineBetween(char32_t previous, char32_t current) {
-  constexpr std::u32string_view kHyphens = U"-/\u2010\u2013\u2014";
-  const auto is_punctuation = [&](char32_t c) {
-    return (c > U' ' && c < 0x7F && !base::IsAsciiLetter(c) && !base::IsAsciiDigit(c)) ||
-           kHyphens.find(c) != kHyphens.npos || (c >= 0x2018 && c <= 0x201F);
-  };
-  if (previous == U' ') return true;
-  if (kHyphens.find(previous) != kHyphens.npos)
-    return !is_punctuation(current) && !base::IsAsciiDigit(current);
-  return !is_punctuation(previous) && !is_punctuation(current) && CanBreakBetween(previous, current);
 }
 
 template <class Visit>
@@ -215,7 +201,6 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
   const CJXQPVT_SecProps section{.alignment =
                                      width ? AlignmentOf(paragraph.alignment) : pdf::TextAlignment::Left};
   text.Initialize();
-  text.SetBreakRule(CanEndLineBetween);
   std::vector<const CharLook*> look_of_word;
   std::u16string units;
   for (const TextSpan& span : paragraph.spans) {

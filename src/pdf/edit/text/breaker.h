@@ -9,15 +9,15 @@
 struct CTypeset::Breaker {
   int line_begin = 0;
   float pen = 0;
-  pdf::LineBreakRule* can_break = CanBreakBetween;
+  float text_end = 0;            // the pen behind the last character that is no blank
   bool opened = false;           // behind an opening bracket no line ends
   bool breaks_anywhere = false;  // the font lacks a character, so nobody knows the words
   int opportunity = 0;           // up to the line's begin: none
-  float pen_there = 0;
+  float text_end_there = 0;
 
   void StartLine(int begin, float start) {
     line_begin = opportunity = begin;
-    pen = start;
+    pen = text_end = start;
     opened = false;
   }
 
@@ -29,9 +29,9 @@ struct CTypeset::Breaker {
     }
     opened = IsOpeningPunctuation(current);
     const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
-    if (opened || breaks_anywhere || (index > 0 && can_break(section.CodePointAt(before), current))) {
+    if (breaks_anywhere || (index > 0 && CanBreakBetween(section.CodePointAt(before), current))) {
       opportunity = index;
-      pen_there = pen;
+      text_end_there = text_end;
     }
   }
 };
@@ -42,7 +42,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
   const bool wraps = text_.auto_return_ && room > 0;
   const int count = section_.WordCount();
   int line = 0;
-  Breaker breaker{.can_break = text_.break_rule_};
+  Breaker breaker;
   breaker.StartLine(0, rules.StartOf(0));
   for (int i = 0; i < count;) {
     if (section_.words[i].IsLigaturePart() || section_.IsSecondHalf(i)) {
@@ -58,15 +58,16 @@ int CTypeset::BreakLines(const Rules& rules) const {
     // A blank at the end of a full line hangs over it instead of starting the next.
     if (fits || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
       if (fits) breaker.pen = end;
+      if (section_.words[i].character != u' ') breaker.text_end = end;
       ++i;
       continue;
     }
 
     int next = i;
-    float width = breaker.pen;
+    float width = breaker.text_end;  // blanks at the end of a wrapped line hang over
     if (breaker.opportunity > breaker.line_begin) {
       next = breaker.opportunity;
-      width = breaker.pen_there;
+      width = breaker.text_end_there;
     } else if (i == breaker.line_begin) {
       // Even a single word is too wide. It stays alone, and the lines below may be as wide.
       next = i + (section_.IsSecondHalf(i + 1) ? 2 : 1);
@@ -81,6 +82,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
       breaker.line_begin = count;
   }
   if (breaker.line_begin < count)
-    rules.Finish(line++, breaker.line_begin, count - 1, breaker.pen, /*is_last=*/true);
+    rules.Finish(line++, breaker.line_begin, count - 1, BlanksHangOver(true) ? breaker.text_end : breaker.pen,
+                 /*is_last=*/true);
   return line;
 }

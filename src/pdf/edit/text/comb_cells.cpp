@@ -23,7 +23,7 @@ pdf::InnerRect CTypeset::LayoutCharArray() {
                          : Alignment() == pdf::TextAlignment::Right ? free
                                                                     : 0;
   float right = 0;
-  section_.layout.GetDisplayOrder(0, shown, order_);
+  section_.layout.GetDisplayOrder(0, shown, /*blanks_at_end=*/0, order_);
   for (CJXQPVT_WordInfo& word : section_.words) word.justify_space = 0;
   for (int position = 0; position < shown; ++position) {
     CJXQPVT_WordInfo& word = section_.words[order_[position]];

@@ -51,7 +51,7 @@ Place CJXQPDF_VariableText::SearchInLine(int index, int line_index, float x) con
   if (!line) return {index, 0, -1};
 
   std::vector<int> order;
-  section.layout.GetDisplayOrder(std::max(line->begin_word, 0), std::max(line->word_count, 0), order);
+  section.GetDisplayOrder(*line, order);
   std::erase_if(order, [&](int word) {
     const CJXQPVT_WordInfo* const info = section.WordAt(word);
     return !info || info->IsLigaturePart() || section.IsSecondHalf(word);

@@ -23,9 +23,10 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
     word.justify_space = scale != 0 ? room / (static_cast<float>(scale) * kPerCent) : 0;
   };
 
+  const int text_end = section_.TextEndOf(line);
   float natural_width = 0;
   std::vector<int> shown, gaps;
-  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+  for (int i = std::max(line.begin_word, 0); i <= text_end; ++i) {
     CJXQPVT_WordInfo& word = section_.words[i];
     if (!word.props) continue;
     const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);

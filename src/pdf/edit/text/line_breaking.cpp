@@ -18,15 +18,24 @@ constexpr CharRange kOpeningPunctuation[] = {
     {0x3016, 0x3016}, {0x3018, 0x3018}, {0x301A, 0x301A}, {0xFF08, 0xFF08}, {0xFF3B, 0xFF3B},
     {0xFF5B, 0xFF5B}, {0xFF62, 0xFF62}};
 
-constexpr CharRange kBreakPunctuation[] = {
-    {0x1, 0x4},       {0x21, 0x22},     {0x27, 0x29},     {0x2C, 0x2F},     {0x3A, 0x3B},
-    {0x3F, 0x3F},     {0x5B, 0x5B},     {0x5D, 0x5D},     {0x7B, 0x7B},     {0x7D, 0x7D},
-    {0x80, 0x94},     {0x96, 0x96},     {0xB4, 0xB4},     {0xB8, 0xB8},     {0x2010, 0x2013},
-    {0x2018, 0x201F}, {0x2032, 0x2037}, {0x203C, 0x203E}, {0x2044, 0x2044}, {0x3001, 0x3003},
-    {0x3005, 0x3005}, {0x3009, 0x3011}, {0x3014, 0x301B}, {0x301D, 0x301F}, {0xFE50, 0xFE5E},
-    {0xFE63, 0xFE63}, {0xFF01, 0xFF02}, {0xFF07, 0xFF09}, {0xFF0C, 0xFF0C}, {0xFF0E, 0xFF0F},
-    {0xFF1A, 0xFF1B}, {0xFF1F, 0xFF1F}, {0xFF3B, 0xFF3B}, {0xFF3D, 0xFF3D}, {0xFF40, 0xFF40},
-    {0xFF5B, 0xFF5D}, {0xFF61, 0xFF65}, {0xFF9E, 0xFF9F}};
+// Closing marks, and what else belongs to the character before it.
+constexpr CharRange kNeverBegin[] = {
+    {0x21, 0x21},     {0x25, 0x25},     {0x29, 0x29},     {0x2C, 0x2C},     {0x2E, 0x2E},
+    {0x3A, 0x3B},     {0x3F, 0x3F},     {0x5D, 0x5D},     {0x7D, 0x7D},     {0xA0, 0xA0},
+    {0xAD, 0xAD},     {0xB0, 0xB0},     {0xBB, 0xBB},     {0x200B, 0x200B}, {0x200D, 0x200D},
+    {0x2019, 0x2019}, {0x201D, 0x201D}, {0x2026, 0x2026}, {0x202F, 0x202F}, {0x2030, 0x2030},
+    {0x2032, 0x2033}, {0x203A, 0x203A}, {0x203C, 0x203C}, {0x2060, 0x2060}, {0x2103, 0x2103},
+    {0x3001, 0x3002}, {0x3005, 0x3005}, {0x3009, 0x3009}, {0x300B, 0x300B}, {0x300D, 0x300D},
+    {0x300F, 0x300F}, {0x3011, 0x3011}, {0x3015, 0x3015}, {0x3017, 0x3017}, {0x3019, 0x3019},
+    {0x301B, 0x301B}, {0x301E, 0x301F}, {0x303B, 0x303B}, {0x309B, 0x309E}, {0x30FB, 0x30FE},
+    {0xFE50, 0xFE57}, {0xFEFF, 0xFEFF}, {0xFF01, 0xFF01}, {0xFF05, 0xFF05}, {0xFF09, 0xFF09},
+    {0xFF0C, 0xFF0C}, {0xFF0E, 0xFF0E}, {0xFF1A, 0xFF1B}, {0xFF1F, 0xFF1F}, {0xFF3D, 0xFF3D},
+    {0xFF5D, 0xFF5D}, {0xFF60, 0xFF61}, {0xFF63, 0xFF65}, {0xFF9E, 0xFF9F}};
+
+// Currency signs before their amount, opening quotes, and what joins both its neighbours.
+constexpr CharRange kNeverEnd[] = {{0xA0, 0xA0},     {0xAB, 0xAB},     {0x200D, 0x200D}, {0x2018, 0x2018},
+                                   {0x201A, 0x201C}, {0x201E, 0x201F}, {0x202F, 0x202F}, {0x2039, 0x2039},
+                                   {0x2060, 0x2060}, {0x301D, 0x301D}, {0xFEFF, 0xFEFF}};
 
 constexpr CharRange kLatinLetters[] = {{0x41, 0x5A},     {0x61, 0x7A},     {0xC0, 0x24F},
                                        {0x1E00, 0x1EFF}, {0x2C60, 0x2C7F}, {0xA720, 0xA7FF},
@@ -47,54 +56,50 @@ bool IsInAny(std::span<const CharRange> ranges, char32_t c) {
   return range != ranges.end() && c >= range->first;
 }
 
-enum class DirectionGroup { RightToLeft, LeftToRight, Neutral };
-
-DirectionGroup GetDirectionGroup(char32_t c) {
-  switch (GetUnicodeBidiClass(c)) {
-    case base::BidiClass::R:
-    case base::BidiClass::AL:
-      return DirectionGroup::RightToLeft;
-    case base::BidiClass::L:
-    case base::BidiClass::AN:
-    case base::BidiClass::EN:
-      return DirectionGroup::LeftToRight;
-    default:
-      return DirectionGroup::Neutral;
-  }
-}
-
 constexpr bool IsDigit(char32_t c) { return base::InRange(c, '0', '9'); }
 
-// A letter, mark or number of a script that puts blanks between its words.
-bool IsPartOfSpacedWord(char32_t c) {
+bool IsAsciiSign(char32_t c) { return c > ' ' && c < 0x7F && !IsDigit(c) && !IsLatinLetter(c); }
+
+bool IsInScriptWithoutBlanks(char32_t c) {
   using enum base::Script;
   const base::Script script = GetUnicodeScript(c);
-  if (script == Thai || script == Lao || script == Khmer || script == Myanmar || script == Tibetan)
-    return false;
-  const base::MajorClass kind = base::MajorClassOf(c);
-  return IsArabicBlockChar(c) || kind == base::MajorClass::Letter || kind == base::MajorClass::Mark ||
-         kind == base::MajorClass::Number;
+  return script == Thai || script == Lao || script == Khmer || script == Myanmar || script == Tibetan;
+}
+
+// A line may end on both sides of these.
+bool IsPictograph(char32_t c) {
+  return base::InRange(c, 0x2600, 0x27BF) || base::InRange(c, 0x1F000, 0x1FAFF);
+}
+
+bool IsInCjkText(char32_t c) {
+  return IsCJKChar(c) || base::InRange(c, 0x3000, 0x303F) || base::InRange(c, 0xFF01, 0xFF65);
 }
 
 }  // namespace
 
 bool IsOpeningPunctuation(char32_t c) { return IsInAny(kOpeningPunctuation, c); }
-bool IsBreakPunctuation(char32_t c) { return IsInAny(kBreakPunctuation, c); }
 bool IsLatinLetter(char32_t c) { return IsInAny(kLatinLetters, c); }
 bool IsCJKChar(char32_t c) { return IsInAny(kCjkChars, c); }
-bool IsCurrencySign(char32_t c) { return IsInAny(kCurrencySigns, c); }
 
-bool IsJoiningPunctuation(char32_t c) { return c == 6 || c == '\'' || c == ',' || c == '.' || c == '/'; }
+bool HasBlanksBetweenWords(char32_t c) {
+  return IsInCjkText(c) ? GetUnicodeScript(c) == base::Script::Hangul : !IsInScriptWithoutBlanks(c);
+}
 
-// The first rule that applies decides.
+// Punctuation stays with its word, and with the digits of an amount or a date.
 bool CanBreakBetween(char32_t previous, char32_t current) {
-  if (IsBreakPunctuation(current) || IsBreakPunctuation(previous)) return true;
-  if (previous == u' ' || previous == u'\u3000') return true;
-  const auto is_word_char = [](char32_t c) { return IsLatinLetter(c) || IsDigit(c); };
-  if (is_word_char(previous) && is_word_char(current)) return false;
-  if (IsJoiningPunctuation(previous) || IsJoiningPunctuation(current) || IsCurrencySign(previous))
+  constexpr char32_t kSoftHyphen = 0xAD, kInvisibleSpace = 0x200B, kIdeographicSpace = 0x3000;
+  constexpr std::u32string_view kPartingSigns = U"-/,;\u2010\u2013\u2014";
+  if (previous == ' ' || previous == kIdeographicSpace || previous == kInvisibleSpace) return true;
+  if (current == ' ' || IsInAny(kNeverBegin, current) || IsInAny(kNeverEnd, previous) ||
+      IsOpeningPunctuation(previous) || IsInAny(kCurrencySigns, previous) ||
+      base::MajorClassOf(current) == base::MajorClass::Mark) {
     return false;
-  if (IsCurrencySign(current) || IsCJKChar(current) || IsCJKChar(previous)) return true;
-  if (GetDirectionGroup(previous) != GetDirectionGroup(current)) return true;
-  return !(IsPartOfSpacedWord(previous) && IsPartOfSpacedWord(current));
+  }
+  if (IsInCjkText(previous) || IsInCjkText(current) || previous == kSoftHyphen) return true;
+  // "well-known", "and/or"; but not "1,000", "12/31" or "-5".
+  if (kPartingSigns.find(previous) != kPartingSigns.npos)
+    return base::MajorClassOf(current) == base::MajorClass::Letter;
+  if (IsAsciiSign(previous) || IsAsciiSign(current)) return false;
+  const auto stands_alone = [](char32_t c) { return IsInScriptWithoutBlanks(c) || IsPictograph(c); };
+  return stands_alone(previous) || stands_alone(current);
 }

@@ -6,6 +6,7 @@
 #include <memory>
 #include <numeric>
 
+#include "base/text/unicode_properties.h"
 #include "base/text/unicode_records.h"
 
 namespace {
@@ -23,6 +24,11 @@ bool IsRightToLeftChar(char16_t unit) {
   return direction == base::BidiClass::R || direction == base::BidiClass::AL;
 }
 
+char32_t MirroredChar(char32_t c) {
+  return c > UINT16_MAX ? c
+                        : GetUnicodeCharProps(static_cast<char16_t>(c), /*mirror=*/true, /*vertical=*/false);
+}
+
 void CJXQPDF_Text_Layout::Reorder(std::u16string_view text, Paragraph paragraph) {
   levels_.clear();
   if (std::ranges::none_of(text, IsRightToLeftChar)) return;
@@ -33,20 +39,25 @@ void CJXQPDF_Text_Layout::Reorder(std::u16string_view text, Paragraph paragraph)
   const UBiDiLevel level = paragraph == Paragraph::RightToLeft ? kRightToLeftLevel : UBIDI_DEFAULT_RTL;
   ubidi_setPara(bidi.get(), text.data(), length, level, nullptr, &error);
   const UBiDiLevel* const levels = ubidi_getLevels(bidi.get(), &error);
-  if (U_SUCCESS(error)) levels_.assign(levels, levels + length);
+  if (U_FAILURE(error)) return;
+  levels_.assign(levels, levels + length);
+  paragraph_level_ = ubidi_getParaLevel(bidi.get());
 }
 
 bool CJXQPDF_Text_Layout::IsRightToLeft(int index) const {
   return index >= 0 && index < std::ssize(levels_) && levels_[index] % 2 == 1;
 }
 
-void CJXQPDF_Text_Layout::GetDisplayOrder(int first, int count, std::vector<int>& order) const {
+void CJXQPDF_Text_Layout::GetDisplayOrder(int first, int count, int blanks_at_end,
+                                          std::vector<int>& order) const {
   order.resize(count);
   if (first < 0 || first + count > std::ssize(levels_)) {
     std::iota(order.begin(), order.end(), first);
     return;
   }
-  ubidi_reorderVisual(levels_.data() + first, count, order.data());
+  std::vector<uint8_t> levels(levels_.begin() + first, levels_.begin() + first + count);
+  std::fill(levels.end() - std::clamp(blanks_at_end, 0, count), levels.end(), paragraph_level_);
+  ubidi_reorderVisual(levels.data(), count, order.data());
   for (int& index : order) index += first;
 }
 
@@ -74,7 +85,7 @@ std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displa
     CJXQPDF_Text_Layout layout;
     layout.Reorder(read, Paragraph::ByFirstLetter);
     std::vector<int> shown_order;
-    layout.GetDisplayOrder(0, length, shown_order);
+    layout.GetDisplayOrder(0, length, 0, shown_order);
     std::ranges::transform(shown_order, shown.begin(), [&](int index) { return read[index]; });
     if (shown == displayed) break;
   }

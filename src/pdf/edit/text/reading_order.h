@@ -11,6 +11,9 @@
 // Whether the character belongs to a right-to-left script.
 bool IsRightToLeftChar(char16_t unit);
 
+// How a character looks in text that runs to the left: brackets face the other way there.
+char32_t MirroredChar(char32_t c);
+
 class CJXQPDF_Text_Layout {
  public:
   enum class Paragraph : uint8_t {
@@ -29,9 +32,11 @@ class CJXQPDF_Text_Layout {
   // direction is that of its first letter.
   static std::vector<int> GetReadingOrder(std::u16string_view displayed);
 
-  // Fills `order` with the characters of a line from left to right; the line begins at `first`.
-  void GetDisplayOrder(int first, int count, std::vector<int>& order) const;
+  // Fills `order` with the characters of a line from left to right; the line begins at `first`. The blanks at
+  // its end stand where the paragraph ends its lines (Unicode Standard Annex 9, rule L1).
+  void GetDisplayOrder(int first, int count, int blanks_at_end, std::vector<int>& order) const;
 
  private:
+  uint8_t paragraph_level_ = 0;
   std::vector<uint8_t> levels_;  // of nested direction; odd ones run from right to left
 };

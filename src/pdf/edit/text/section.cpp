@@ -51,6 +51,17 @@ CJXQPVT_WordPlace CSection::PreviousPlace(const CJXQPVT_WordPlace& place, bool s
   return {section, place.line, word <= line->begin_word ? -1 : std::min(word - 1, line->end_word)};
 }
 
+int CSection::TextEndOf(const CJXQPVT_LineInfo& line) const {
+  int end = line.end_word;
+  while (end > line.begin_word && words[end].character == u' ') --end;
+  return end;
+}
+
+void CSection::GetDisplayOrder(const CJXQPVT_LineInfo& line, std::vector<int>& order) const {
+  layout.GetDisplayOrder(std::max(line.begin_word, 0), std::max(line.word_count, 0),
+                         line.end_word - TextEndOf(line), order);
+}
+
 void CSection::UpdateReadingOrder() {
   layout.Clear();
   if (!info.has_right_to_left || !info.reorder_enabled) return;

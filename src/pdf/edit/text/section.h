@@ -55,7 +55,7 @@ struct CJXQPVT_SectionInfo {
   std::optional<CJXQPVT_WordProps> word_props{};  // in rich text
   bool has_right_to_left = false;
   bool reorder_enabled = true;
-  CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::RightToLeft;
+  CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter;
 };
 
 struct CJXQPVT_LineInfo {
@@ -106,6 +106,10 @@ class CSection {
   // The whole character of which the unit is the first half; 0 for the second half of a pair.
   char32_t CodePointAt(int index) const;
 
+  // The line's last word but for blanks, which hang over.
+  int TextEndOf(const CJXQPVT_LineInfo& line) const;
+  // The line's words from left to right.
+  void GetDisplayOrder(const CJXQPVT_LineInfo& line, std::vector<int>& order) const;
   // -1 if no line holds the word.
   int LineOfWord(int word) const;
 

@@ -52,9 +52,14 @@ bool CTypeset::IsCharMissing(int index) const {
   const CJXQPVT_WordInfo& word = section_.words[index];
   if (word.character == u' ') return false;  // needs no glyph
   const bool is_rich = text_.rich_text_ && word.props;
-  return !text_.IsCharCodeValid(is_rich ? word.props->font_index : word.font_index,
-                                section_.CodePointAt(index),
-                                word.props ? word.props->char_code : pdf::kNoCharCode);
+  const int font = is_rich ? word.props->font_index : word.font_index;
+  const char32_t character = section_.CodePointAt(index);
+  const uint32_t code = word.props ? word.props->char_code : pdf::kNoCharCode;
+  if (text_.IsCharCodeValid(font, character, code)) return false;
+  // Ligatures and small capitals have codes of their own, which no character leads to.
+  if (code == pdf::kNoCharCode || !text_.provider_) return true;
+  const pdf::GlyphBox box = text_.provider_->GetCharBBox(font, character, code);
+  return box.left >= box.right || box.bottom >= box.top;
 }
 
 void CTypeset::SplitLines() {
@@ -226,7 +231,15 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
 float CTypeset::OutputLine(int line_index, float start, float section_left) {
   const CJXQPVT_LineInfo& line = section_.lines[line_index];
   float pen = start, lowest = line.y - line.descent;
-  section_.layout.GetDisplayOrder(std::max(line.begin_word, 0), line.word_count, order_);
+  const int text_end = section_.TextEndOf(line);
+  section_.GetDisplayOrder(line, order_);
+  // What hangs over the end of a line that runs to the left stands before its first word.
+  if (BlanksHangOver(line_index + 1 == section_.LineCount())) {
+    for (const int i : order_) {
+      if (i <= text_end) break;
+      pen -= text_.GetWordWidth(section_, i);
+    }
+  }
   for (size_t position = 0; position < order_.size(); ++position) {
     const int i = order_[position];
     CJXQPVT_WordInfo& word = section_.words[i];

@@ -77,8 +77,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetHorzScale(int percent) { Change(horz_scale_, percent); }
   void SetMultiLine(bool allowed) { multi_line_ = allowed; }  // whether there may be several sections
   void SetAutoReturn(bool wraps) { Change(auto_return_, wraps); }
-  // Whether a line may end between two characters: CanBreakBetween unless told.
-  void SetBreakRule(pdf::LineBreakRule* rule) { Change(break_rule_, rule); }
   void SetAutoFontSize(bool fits) { Change(auto_font_size_, fits); }  // the largest that fits the plate
   void SetFontSize(float size) { Change(font_size_, size); }
   void SetLineLeading(float leading) { Change(line_leading_, leading); }  // of plain text, in line heights
@@ -263,7 +261,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float user_float_ = 0;
   bool multi_line_ = false;
   bool auto_return_ = false;
-  pdf::LineBreakRule* break_rule_ = CanBreakBetween;
   bool auto_font_size_ = false;
   bool rich_text_ = false;
   bool glyph_box_metrics_ = false;

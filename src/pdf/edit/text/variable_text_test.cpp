@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "testing/typewriter_fonts.h"
@@ -63,7 +64,17 @@ TEST(VariableText, LinesEndBetweenWords) {
       {10, u"ab cd", u"ab |cd"},  // and hangs over it
       {30, u"abc,def", u"abc,|def"},
       {25, u"abcdefgh", u"abcde|fgh"},  // no place to break
-      {20, u"ab(cd", u"ab|(cd"},        // never behind an opening bracket
+      {20, u"a (cd", u"a |(cd"},        // never behind an opening bracket
+      {50, u"paid 1,000.50 now", u"paid |1,000.50 |now"},
+      {50, u"on 12/31/2024", u"on |12/31/2024"},
+      {50, u"in the U.S.A.", u"in the |U.S.A."},
+      {45, u"and/or (s)he", u"and/or |(s)he"},
+      {50, u"and/or child(ren)", u"and/or |child(ren)"},
+      {40, u"a well-known e\u0301t\u00E9", u"a well-|known |e\u0301t\u00E9"},
+      {35, u"5 \u20AC100.5 a", u"5 |\u20AC100.5 |a"},
+      {35, u"\u5929\u6C14\u597D\uFF0C\u6211",
+       u"\u5929\u6C14|\u597D\uFF0C\u6211"},  // a comma comes after its word
+      {45, u"\u5929\u300C\u6C14\u597D\u300D\u3002", u"\u5929\u300C\u6C14|\u597D\u300D\u3002"},
       {3, u"a\u3042b", u"a|\u3042|b"},  // one word is wider than the plate
       {20, u"a\r\nb\n\rc", u"a/b/c"},
       {25, u"\u6D4B\u8BD5\u6587", u"\u6D4B\u8BD5|\u6587"},
@@ -189,19 +200,25 @@ TEST(VariableText, ASurrogatePairIsOneCharacter) {
 
 // What was typed is what is read, whatever the order on the line.
 TEST(VariableText, HebrewRunsToTheLeft) {
-  TypewriterText text(200);
-  text.Set(u"abc 12 \u05D0\u05D1");
-  EXPECT_EQ(text.Lines(), u"abc 12 \u05D0\u05D1");
-  const float expected[] = {15, 20, 25, 30, 35, 40, 10, 5, 0};
-  for (int i = 0; i < 9; ++i) {
-    EXPECT_EQ(text.Word(i).x, expected[i]) << i;
-    EXPECT_EQ(text.Word(i).right_to_left, i >= 6);
+  // The first letter decides for all.
+  const struct {
+    const char16_t* text;
+    std::array<float, 9> places;
+  } cases[] = {{u"abc 12 \u05D0\u05D1", {0, 5, 10, 15, 20, 25, 30, 40, 35}},
+               {u"\u05D0\u05D1 12 abc", {40, 35, 30, 20, 25, 15, 0, 5, 10}}};
+  for (const auto& c : cases) {
+    TypewriterText text(200);
+    text.Set(c.text);
+    EXPECT_EQ(text.Lines(), c.text);
+    for (int i = 0; i < 9; ++i) EXPECT_EQ(text.Word(i).x, c.places[i]) << i;
   }
   // A point in the middle of a word leads back to it.
+  TypewriterText text(200);
+  text.Set(cases[1].text);
   const float y = text.Word(0).y;
-  EXPECT_EQ(text.SearchWordPlace({1, y}), (Place{0, 0, 8}));
-  EXPECT_EQ(text.SearchWordPlace({16, y}), (Place{0, 0, -1}));
-  EXPECT_EQ(text.SearchWordPlace({19, y}), (Place{0, 0, 0}));
+  EXPECT_EQ(text.SearchWordPlace({41, y}), (Place{0, 0, 0}));
+  EXPECT_EQ(text.SearchWordPlace({1, y}), (Place{0, 0, 5}));
+  EXPECT_EQ(text.SearchWordPlace({4, y}), (Place{0, 0, 6}));
 
   // Each line is ordered by itself.
   TypewriterText narrow(20);
@@ -209,6 +226,7 @@ TEST(VariableText, HebrewRunsToTheLeft) {
   EXPECT_GT(narrow.Word(0).x, narrow.Word(1).x);
   EXPECT_GT(narrow.Word(0).y, narrow.Word(3).y);
   EXPECT_EQ(narrow.Word(4).x, 0);
+  EXPECT_EQ(narrow.Word(1).x, 0);  // the blank hangs over
 }
 
 TEST(VariableText, AClickLandsOnTheNearestGap) {
@@ -239,7 +257,7 @@ TEST(VariableText, RichWordsKeepTheirPropertiesAndHeights) {
   EXPECT_EQ(text.Word(8).font_size, 5);
   EXPECT_EQ(text.Word(8).width, 2.5f);
   EXPECT_EQ(text.Word(8).y, text.Word(7).y + 4);
-  EXPECT_EQ(text.Word(2).x, 12.5f);  // stretched to the width of the second line
+  EXPECT_EQ(text.Word(2).x, 17.5f);  // stretched to the width of the second line
 }
 
 TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
@@ -253,7 +271,7 @@ TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
     text.InsertText({0, 0, -1}, u"a b cccccc", pdf::FontCharset::kAnsi, {.words = &props});
     using enum TextAlignment;
     const std::pair<TextAlignment, float> steps[] = {
-        {JustifySpaces, 20}, {JustifySpaces, 20}, {Distribute, 16.667f}, {JustifySpaces, 20}, {Left, 10}};
+        {JustifySpaces, 25}, {JustifySpaces, 25}, {Distribute, 25}, {JustifySpaces, 25}, {Left, 10}};
     for (const auto& [alignment, b] : steps) {
       text.SetSecProps(0, {.alignment = alignment});
       text.RearrangeAll();

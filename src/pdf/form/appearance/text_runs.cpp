@@ -40,11 +40,8 @@ void VisitLines(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& range, Visi
 uint32_t CodeOf(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
   if (text.GetPasswordChar()) return fonts.GetCharCodeInFont(word.font_index, text.GetPasswordChar());
   if (word.props.char_code != kNoCharCode) return word.props.char_code;
-  char32_t character = word.code_point;
-  if (word.right_to_left && character <= UINT16_MAX) {  // brackets face the other way
-    character = GetUnicodeCharProps(static_cast<char16_t>(character), /*mirror=*/true, /*vertical=*/false);
-  }
-  return fonts.GetCharCodeInFont(word.font_index, character);
+  return fonts.GetCharCodeInFont(word.font_index,
+                                 word.right_to_left ? MirroredChar(word.code_point) : word.code_point);
 }
 
 // Arabic letters join their neighbours, for which fonts have glyphs that no character names. Only the fonts
