@@ -1,6 +1,7 @@
 #include "editors/section/word_runs.h"
 
 #include "base/utf8.h"
+#include "pdf/edit/text/reading_order.h"
 
 namespace editors {
 
@@ -31,6 +32,8 @@ std::vector<CJXQPVT_Word> WordsFrom(std::span<const StyledRun> runs, FontChoice 
       word.code_point = base::NextCodePoint(run.text, index);
       const bool is_line_end = word.code_point == '\r' || word.code_point == '\n';
       if (!is_line_end && !choose_font(word.code_point, word.props)) continue;
+      // Which way a bracket faces depends on the text around it.
+      if (MirroredChar(word.code_point) != word.code_point) word.props.char_code = pdf::kNoCharCode;
       word.font_index = word.props.font_index;
       word.font_size = word.props.EffectiveSize();
       for (size_t unit = begin; unit < index; ++unit) {

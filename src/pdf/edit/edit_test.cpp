@@ -7,7 +7,6 @@
 #include "base/utf8.h"
 #include "pdf/edit/thai_clusters.h"
 #include "pdf/form/fonts/widget_font_map.h"
-#include "services/engine_context.h"
 #include "testing/test_document.h"
 #include "testing/typewriter_fonts.h"
 
@@ -59,7 +58,6 @@ TEST(Edit, ADoubleClickSelectsAWholeWord) {
 class RichEdit : public CJXQ_Edit {
  public:
   explicit RichEdit(const CJXQ_FloatRect& plate, bool rich = true) : fonts_(*document_) {
-    GetThreadEngineContext()->Options().feature_switch = true;  // complex scripts
     SetFontMap(&fonts_);
     SetPlateRect(plate);
     SetFontSize(10);
@@ -68,7 +66,6 @@ class RichEdit : public CJXQ_Edit {
     SetRichText(rich);
     Initialize();
   }
-  ~RichEdit() { GetThreadEngineContext()->Options().feature_switch = false; }
 
   // All that a saved text would keep.
   std::string Describe() {

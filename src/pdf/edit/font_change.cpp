@@ -29,6 +29,11 @@ bool IsItalicFace(const CJXQPDF_Font& font) {
          base::Contains(LowerCaseName(font), u"italic");
 }
 
+// None for brackets: which way they face depends on the text around them.
+uint32_t CodeToKeep(IJXQ_Edit_FontMap& fonts, int font, char32_t character) {
+  return MirroredChar(character) == character ? fonts.GetCharCodeInFont(font, character) : pdf::kNoCharCode;
+}
+
 std::u16string WithoutBlanksAndHyphens(std::u16string_view name) {
   std::u16string letters(name);
   std::erase_if(letters, [](char16_t c) { return c == u' ' || c == u'-'; });
@@ -97,7 +102,7 @@ bool CJXQ_Edit::LeaveStyledFace(CJXQPVT_Word& word, bool bold) {
   if (plain < 0 || !HasGlyphFor(plain, word.character)) return false;
   if (!text_.IsCharCodeValid(word.font_index, word.code_point, word.props.char_code)) return false;
   word.props.font_index = plain;
-  word.props.char_code = GetFontMap()->GetCharCodeInFont(plain, word.character);
+  word.props.char_code = CodeToKeep(*GetFontMap(), plain, word.character);
   if (keeps_other) SetSyntheticStyle(word.props, !bold, true);
   return true;
 }
@@ -172,7 +177,7 @@ bool CJXQ_Edit::ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::
     return true;
   }
   props.font_index = shown_by;
-  props.char_code = fonts->GetCharCodeInFont(shown_by, word.code_point);
+  props.char_code = CodeToKeep(*fonts, shown_by, word.code_point);
   props.requested_font_index = shown_by == font_index ? -1 : font_index;
   props.style_flags &= ~pdf::word_style::kSubstitutedFont;
   if (shown_by != font_index) props.style_flags |= pdf::word_style::kSubstitutedFont;

@@ -1,6 +1,8 @@
 // Arabic letters join their neighbours and Thai marks stand over their letters: which glyph shows such a
 // word, and where, depends on the words beside it.
 
+#include "pdf/edit/shaping.h"
+
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
@@ -26,7 +28,9 @@ ShapedScript ScriptOf(char16_t unit) {
 
 bool CJXQ_Edit::Shape(Range range) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
-  if (!fonts || !IsContextFeatureEnabled() || text_.GetPasswordChar()) return false;
+  const CJXQ_EngineContext* const context = GetThreadEngineContext();
+  const bool is_off = context && context->HasFeature(pdf::kEditWithoutShaping);
+  if (!fonts || is_off || text_.GetPasswordChar()) return false;
   text_.UpdateWordPlace(range.begin);
   text_.UpdateWordPlace(range.end);
 
