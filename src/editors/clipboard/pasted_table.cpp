@@ -39,8 +39,11 @@ class CellMeasure {
       if (word.character == u'\n') end_line();
       line = std::max(line, word.font_size);
       const pdf::FontPtr font = fonts_.GetFontByIndex(word.font_index);
-      if (font && word.props.char_code != pdf::kNoCharCode)
-        width += static_cast<float>(font->GetCharAdvance(word.props.char_code)) * word.font_size / 1000;
+      const uint32_t code = word.props.char_code != pdf::kNoCharCode || word.character < u' '
+                                ? word.props.char_code
+                                : fonts_.GetCharCodeInFont(word.font_index, word.code_point);
+      if (font && code != pdf::kNoCharCode)
+        width += static_cast<float>(font->GetCharAdvance(code)) * word.font_size / 1000;
       if (word.character == u' ') end_word();
     }
     if (line > 0) end_line();

@@ -80,17 +80,17 @@ RichText ReadRichText(std::u16string_view html, std::string_view rtf) {
   return text;
 }
 
-bool PasteFonts::Choose(std::u16string_view family, int preferred, char32_t character,
-                        CJXQPVT_WordProps& props) {
-  const std::pair<std::u16string, int> name(family, family.empty() ? preferred : -1);
-  const auto [font, is_new] = known_[name].try_emplace(character, -1);
-  if (is_new) {
-    const int wanted =
-        family.empty()
-            ? preferred
-            : fonts_.FontIndexForName(family, fonts_.CharsetOfChar(character, pdf::FontCharset::kDefault));
-    font->second = FontFor(fonts_, character, wanted);
-  }
+int PasteFonts::Find(const Wanted& wanted, char32_t character) {
+  if (wanted.family.empty()) return FontFor(fonts_, character, wanted.font_index);
+  // Quotes and dots are in Latin and in Chinese fonts; they belong to the text around them.
+  const int font = fonts_.FontIndexForName(wanted.family, wanted.charset);
+  if (fonts_.CoversChar(font, character)) return font;
+  return FontFor(fonts_, character, fonts_.FontIndexForCharName(wanted.family, character));
+}
+
+bool PasteFonts::Choose(const Wanted& wanted, char32_t character, CJXQPVT_WordProps& props) {
+  const auto [font, is_new] = known_[wanted].try_emplace(character, -1);
+  if (is_new) font->second = Find(wanted, character);
   if (font->second < 0) return false;
   props.font_index = font->second;
   props.char_code = fonts_.GetCharCodeInFont(font->second, character);
@@ -108,10 +108,12 @@ std::vector<CJXQPVT_Word> WordsOfRichText(const RichText& text, const CJXQPVT_Wo
     for (char16_t& unit : styled.text) {
       if (unit == u'\t' || unit == 0xA0) unit = u' ';
     }
-    const std::vector<CJXQPVT_Word> of_run =
-        WordsFrom({&styled, 1}, [&](char32_t character, CJXQPVT_WordProps& props) {
-          return fonts.Choose(named.font_family, like.font_index, character, props);
-        });
+    const PasteFonts::Wanted font{.family = named.font_family,
+                                  .charset = named.charset.value_or(pdf::FontCharset::kAnsi),
+                                  .font_index = named.font_family.empty() ? like.font_index : -1};
+    const std::vector<CJXQPVT_Word> of_run = WordsFrom(
+        {&styled, 1},
+        [&](char32_t character, CJXQPVT_WordProps& props) { return fonts.Choose(font, character, props); });
     words.insert(words.end(), of_run.begin(), of_run.end());
   }
   return words;
@@ -130,7 +132,8 @@ std::vector<CJXQPVT_Word> WordsOfPlainText(std::u16string_view text, const CJXQP
                 .props = TypingProps(like)};
   std::ranges::replace(run.text, u'\t', u' ');
   return WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& props) {
-    return known.Choose({}, props.font_index, character, props);
+    if (LeaveGapForBlank(fonts, character, props)) return true;
+    return known.Choose({.font_index = props.font_index}, character, props);
   });
 }
 

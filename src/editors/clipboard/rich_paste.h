@@ -33,13 +33,20 @@ RichText ReadRichText(std::u16string_view html, std::string_view rtf);
 class PasteFonts {
  public:
   explicit PasteFonts(CPWL_FontMap& fonts) : fonts_(fonts) {}
-  // Sets the font and the code of a character. Without a family the font is `preferred` if possible. Returns
-  // false if no font has the character.
-  bool Choose(std::u16string_view family, int preferred, char32_t character, CJXQPVT_WordProps& props);
+  struct Wanted {
+    std::u16string family = {};  // or none
+    pdf::FontCharset charset = pdf::FontCharset::kAnsi;
+    int font_index = -1;  // without a family
+    auto operator<=>(const Wanted&) const = default;
+  };
+  // Sets the font and the code of a character; the wanted font if that has it. Returns false if none has.
+  bool Choose(const Wanted& wanted, char32_t character, CJXQPVT_WordProps& props);
 
  private:
+  int Find(const Wanted& wanted, char32_t character);
+
   CPWL_FontMap& fonts_;
-  std::map<std::pair<std::u16string, int>, std::unordered_map<char32_t, int>, std::less<>> known_;
+  std::map<Wanted, std::unordered_map<char32_t, int>> known_;
 };
 
 // Returns a word for each character in the font of its run, or in another one that has it. Characters that no

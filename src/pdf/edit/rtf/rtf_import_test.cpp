@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "base/utf8.h"
-#include "pdf/edit/rtf/font_coverage.h"
 
 namespace {
 
@@ -88,12 +87,6 @@ TEST(RtfImport, DeepGroupsEnd) {
   const std::string deep =
       "{\\rtf1 " + std::string(1'000'000, '{') + "\\b a" + std::string(1'000'000, '}') + "b}";
   EXPECT_EQ(Describe(RtfParserRun(deep)), "[b:a][b]");
-}
-
-TEST(RtfImport, KnowsWhatAFontShows) {
-  RtfFontCache fonts;
-  EXPECT_TRUE(fonts.HasGlyph('a', 0, u"Liberation Sans"));
-  EXPECT_FALSE(fonts.HasGlyph(U'你', 0, u"Liberation Sans"));
 }
 
 }  // namespace
