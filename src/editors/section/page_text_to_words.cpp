@@ -9,6 +9,7 @@
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "editors/section/block_lines.h"
+#include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
 #include "pdf/core/objects/object.h"
@@ -265,12 +266,10 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
 
 // A space of the word's font, on the page. Subsets often have none.
 float Converter::SpaceWidth(const CJXQPVT_Word& word) {
-  constexpr float kUsualSpace = 250;
   const uint32_t code = fonts_.GetCharCodeInFont(word.font_index, ' ');
   const pdf::FontPtr font = fonts_.GetFontByIndex(word.font_index);
-  const float width =
-      font && code != pdf::kNoCharCode ? static_cast<float>(font->GetCharAdvance(code)) : kUsualSpace;
-  return (width > 0 ? width : kUsualSpace) * word.font_size * kEm;
+  if (!font || code == pdf::kNoCharCode) return editors::kUsualBlank * word.font_size;
+  return static_cast<float>(font->GetCharAdvance(code)) * word.font_size * kEm;
 }
 
 bool Converter::NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
@@ -297,13 +296,24 @@ CJXQPVT_Word Converter::SpaceBehind(const CJXQPVT_Word& last, float size) {
   return word;
 }
 
-bool Converter::AppendSpaceWord(Words& words, float size, bool force) {
-  if (words.empty()) return false;
+void Converter::AppendSpaceWord(Words& words, float size) {
   const CJXQPVT_Word& last = words.back();
-  if (!force && !IsLatinLetter(last.character) && !base::InRange(last.character, '0', '9')) return false;
   if (size <= 0) size = last.font_size <= 8 ? last.font_size / 2 : last.font_size < 16 ? 4 : 8;
   words.push_back(SpaceBehind(last, size));
-  return true;
+}
+
+void Converter::JoinToNextLine(Words& words) {
+  constexpr std::u16string_view kHyphens = u"-/\u00AD\u2010\u2013\u2014";
+  const size_t count = words.size();
+  const bool runs_left = editors::RunsToTheLeft(words);
+  const CJXQPVT_Word& last = runs_left ? words.front() : words.back();
+  const char16_t before = count < 2 ? u' ' : words[runs_left ? 1 : count - 2].character;
+  const bool parts_word = kHyphens.find(last.character) != kHyphens.npos && before != u' ';
+  if (parts_word || last.character == u' ' || !HasBlanksBetweenWords(last.code_point)) return;
+  if (!runs_left) return AppendSpaceWord(words, 0);
+  CJXQPVT_Word space = SpaceBehind(last, last.font_size);
+  space.x = last.x - space.width;
+  words.insert(words.begin(), space);
 }
 
 // Some producers leave gaps instead of writing blanks. Where most letters stand apart, they are only spaced
@@ -316,13 +326,17 @@ void Converter::FillGaps(Words& words) {
     return next.x - (word.x + word.width + spacing) > kShareOfSpace * SpaceWidth(word);
   };
   std::vector<size_t> gaps;  // before these words
+  size_t dots = 0;           // of a leader, which stand apart in any text
   const CJXQPVT_Word* last = nullptr;
   for (size_t i = 0; i < words.size(); ++i) {
     if (!editors::HasOwnGlyph(words[i])) continue;
-    if (last && is_gap(*last, words[i])) gaps.push_back(i);
+    if (last && is_gap(*last, words[i])) {
+      gaps.push_back(i);
+      dots += last->character == u'.' && words[i].character == u'.';
+    }
     last = &words[i];
   }
-  if (gaps.empty() || gaps.size() * 2 > words.size()) return;
+  if (gaps.empty() || (gaps.size() - dots) * 2 > words.size() - dots) return;
   Words filled;
   auto gap = gaps.begin();
   CJXQPVT_Word before;
@@ -367,7 +381,8 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
     SetLetters(OwnActualText(line, *attr->object), words);
     result.objects.push_back(attr->object);
     if (finds_spaces && NeedsSpaceBetween(previous, attr->box, last) && !result.words.empty()) {
-      has_new_space |= AppendSpaceWord(result.words, last.font_size, /*force=*/true);
+      AppendSpaceWord(result.words, last.font_size);
+      has_new_space = true;
     }
     result.words.insert(result.words.end(), words.begin(), words.end());
     last = words.back();
@@ -377,26 +392,4 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
   if (!has_new_space) editors::RemoveOverlappingSpaces(result.words);
   FillGaps(result.words);
   return result;
-}
-
-std::optional<Converter::Words> Converter::BuildSectionWords(const TextBoxBlock& block,
-                                                             const Section& section) {
-  if (!section.GetPDFPage()) return std::nullopt;
-  const bool is_arabic = editors::HasArabicText(block);
-  last_word_ = {};
-  Words words;
-  for (size_t i = 0; i < block.lines.size(); ++i) {
-    Line line = AssembleLineWords(section, block.lines[i], TextSource::Page, /*always_spaces=*/true);
-    if (line.words.empty()) continue;
-    const bool is_last = i + 1 == block.lines.size();
-    const bool ends = editors::EndsParagraph(block, i) || IsOpeningPunctuation(line.words.back().character);
-    if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left) {
-      AppendSpaceWord(line.words, 0, /*force=*/false);
-    }
-    if (is_arabic) editors::MirrorRtlRuns(line.words);
-    editors::AppendBreak(line.words, u"\n\r");
-    if (ends && !is_last) editors::AppendBreak(line.words, u"\r\n");
-    words.insert(words.end(), line.words.begin(), line.words.end());
-  }
-  return words;
 }

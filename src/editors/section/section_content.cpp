@@ -9,6 +9,7 @@
 #include "editors/section/block_lines.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
+#include "pdf/edit/list_labels.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/path_object.h"
@@ -29,13 +30,12 @@ using Words = Converter::Words;
 
 // Bullets, then digits, small and capital letters with a full stop or a bracket; 0 for none.
 int ListKindOf(const Words& line) {
-  constexpr std::pair<char16_t, int> kBullets[] = {{0x2022, 9}, {0xF06C, 2}, {0xF06E, 3},
-                                                   {0xF075, 4}, {0xF076, 5}, {0xF0D8, 6},
-                                                   {0xF0FC, 7}, {0xF0B2, 8}, {0xF0A7, 10}};
   constexpr int kWithStop = 13, kWithBracket = 16;
   if (line.empty()) return 0;
-  for (const auto& [bullet, kind] : kBullets) {
-    if (line[0].character == bullet) return kind;
+  constexpr int kPlainBullet = 9, kFirstBullet = 2, kLastBullet = 10;
+  if (line[0].character == u'\u2022') return kPlainBullet;
+  for (int kind = kFirstBullet; kind <= kLastBullet; ++kind) {
+    if (GetBulletSigns(kind).find(line[0].character) != std::u16string::npos) return kind;
   }
   std::array<int, 3> counts{};
   for (int i = 0; i < std::ssize(line); ++i) {
@@ -110,14 +110,18 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words
   // A blank without a glyph, or a small one that joins two lines, gets its width for the day when text
   // follows it on its line.
   if (before->character == u' ') {
-    if (before->props.char_code == pdf::kNoCharCode) {
-      before->props.extra_advance = before->width;
-    } else if (before->font_size > 0 && size_before_last > before->font_size) {
-      before->props.extra_advance = natural_width * (size_before_last / before->font_size - 1);
-    }
+    const float growth = before->font_size > 0 ? std::max(size_before_last / before->font_size, 1.0f) : 1;
+    before->props.extra_advance =
+        before->props.char_code == pdf::kNoCharCode ? before->width * growth : natural_width * (growth - 1);
   }
+  // Blanks at the end of a line hang over.
+  const auto is_text = [](const CJXQPVT_Word& word) { return word.character != u' '; };
   const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
-  return {first->x, before->x + natural_width};
+  const auto text_begin = std::ranges::find_if(words, is_text);
+  if (text_begin == words.end()) return {first->x, first->x};
+  if (editors::RunsToTheLeft(words)) return {text_begin->x, before->x + natural_width};
+  const auto behind_text = std::find_if(words.rbegin(), words.rend(), is_text).base();
+  return {first->x, behind_text == words.end() ? before->x + natural_width : behind_text->x};
 }
 
 // The spacing that all lines of a paragraph have, or 0. Only the first line of a text has none by nature.
@@ -206,7 +210,6 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
   };
   if (is_note || (!IsContextKindThree() && !comes_from_editor())) editors::SortLines(block);
-  const bool is_arabic = editors::HasArabicText(block);
   last_word_ = {};
 
   struct SetLine {
@@ -235,12 +238,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                                  IsOpeningPunctuation(assembled.words.back().character))) {
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(line.alignment)});
     }
-    if (!ended && !is_last && line.alignment == pdf::BlockAlignment::Left) {
-      AppendSpaceWord(assembled.words, 0, /*force=*/false);
-    }
+    if (!ended && !is_last) JoinToNextLine(assembled.words);
     const LineBox box = MeasureLine(section, assembled.words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, assembled.words);
-    if (is_arabic) editors::MirrorRtlRuns(assembled.words);
+    editors::MirrorRtlRuns(assembled.words);
     lines.push_back({std::move(assembled.words), box, extent, i, content.paragraphs.size() - 1});
   }
   if (lines.empty()) return false;

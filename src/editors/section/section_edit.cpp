@@ -6,12 +6,14 @@
 
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
+#include "editors/section/text_converter.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/controls/painter.h"
 #include "pdf/form/controls/text_painting.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/text_object.h"
+#include "pdf/render/page/render_context.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -153,8 +155,27 @@ void Section::DrawText(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_dev
                        std::optional<uint32_t> selection_colour, const CJXQ_FloatRect& clip,
                        bool draw_caret) {
   pdf::ScreenCanvas canvas(device, turn * page_to_device);
-  pdf::DrawRichEdit(canvas, edit_, clip, selection_colour ? OnPaper(*selection_colour) : CPWL_Color{});
+  pdf::DrawRichEdit(canvas, edit_, clip, selection_colour ? OnPaper(*selection_colour) : CPWL_Color{},
+                    [&] { DrawLetters(device, page_to_device, turn); });
   if (draw_caret && has_focus_) ReportCaret();
+}
+
+// As the page will have them once the section is closed.
+void Section::DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
+                          const CJXQ_Matrix& turn) {
+  CJXQPDF_Page* const page = GetPDFPage();
+  if (!page || !fonts_) return;
+  TextBoxBlock lines;
+  CJXQPDF_SectionTextConverter::Objects objects;
+  CJXQPDF_SectionTextConverter(*fonts_).ConvertSectionToObjects(*this, lines, objects, /*set_plate=*/false);
+  CJXQPDF_PageObjects letters;
+  for (std::unique_ptr<CJXQPDF_PageObject>& object : objects) {
+    if (object->IsText()) letters.AppendObject(std::move(object));
+  }
+  // While the box is being turned, it stands otherwise than its text was set.
+  const CJXQ_Matrix from_page =
+      MakeRectCenterRotationMatrix(page->GetBBox(), GetAngle(), /*reverse=*/true) * turn;
+  CJXQPDF_RenderContext(*page).AppendLayerAndRender(device, letters, from_page * page_to_device);
 }
 
 // The application draws the caret.

@@ -76,7 +76,9 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const Words words = editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     chosen.font_index = props.font_index;  // neighbours keep together
-    if (!editors::ChooseFont(*fonts_, character == '\t' ? U' ' : character, chosen)) return false;
+    if (character == '\t') character = ' ';
+    if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
+    if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;
     return true;
   });

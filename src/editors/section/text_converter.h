@@ -41,8 +41,6 @@ class CJXQPDF_SectionTextConverter {
 
   // ---- From the page; page_text_to_words.cpp, section_content.cpp ----
 
-  // Only reads the block. Nothing if the section's page has gone.
-  std::optional<Words> BuildSectionWords(const TextBoxBlock& block, const Section& section);
   // The text and its decorations leave the page for the section, whose plate is set around them. False, and
   // nothing is changed, if the page has gone.
   bool BuildSectionContent(TextBoxBlock& block, Section& section, editors::SectionContent& content) {
@@ -83,7 +81,9 @@ class CJXQPDF_SectionTextConverter {
                     editors::SectionContent& content);
   float SpaceWidth(const CJXQPVT_Word& word);
   CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
-  bool AppendSpaceWord(Words& words, float size, bool force);
+  void AppendSpaceWord(Words& words, float size);
+  // The blank that parts the line's last word from the next line's first, where their script has one.
+  void JoinToNextLine(Words& words);
   void FillGaps(Words& words);
   bool NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
                          const CJXQPVT_Word& last);

@@ -15,9 +15,10 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   CJXQPVT_WordProps props = word->props;
   const std::optional<CJXQPVT_Word> before =
       place.word > 0 ? edit.GetWordAt({place.section, place.line, place.word - 1}) : std::nullopt;
-  const float other = before                    ? before->props.extra_advance
-                      : word->character == u' ' ? 0
-                                                : props.extra_advance;
+  const bool is_blank = word->character == u' ';
+  const float other = before && !(is_blank && before->character == u' ') ? before->props.extra_advance
+                      : is_blank                                         ? 0
+                                                                         : props.extra_advance;
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   props.extra_space = 0;
   props.style_flags &= ~(pdf::word_style::kLigaturePart | pdf::word_style::kComposition);
@@ -44,6 +45,14 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   base::AppendUtf16CodePoint(text, character);
   const int any = fonts.GetTextFontIndex(text, preferred);
   return fonts.CoversChar(any, character) ? any : -1;
+}
+
+bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
+  if (character != ' ' || !fonts.GetFontByIndex(props.font_index) || fonts.CoversChar(props.font_index, ' '))
+    return false;
+  props.char_code = pdf::kNoCharCode;
+  props.extra_advance += kUsualBlank * props.EffectiveSize();
+  return true;
 }
 
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {

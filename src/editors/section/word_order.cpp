@@ -70,21 +70,6 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index) {
          IsAtLeast(next.rect.left - block.rect.left, room);
 }
 
-bool HasArabicText(const TextBoxBlock& block) {
-  for (const TextBoxLine& line : block.lines) {
-    for (const auto& attr : line.objects) {
-      const CJXQPDF_Font* const font = attr->object ? attr->object->GetFont() : nullptr;
-      if (!font) return false;
-      for (const pdf::TextItem& item : attr->object->GetItems()) {
-        if (item.IsKerning()) continue;
-        const CJXQ_WideString text = font->UnicodeFromCharCode(item.code);
-        if (!text.empty() && IsArabicBlockChar(text[0])) return true;
-      }
-    }
-  }
-  return false;
-}
-
 void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,
                         CJXQPVT_LineProps& props) {
   const float from_left = std::abs(block.start - line.start);
@@ -131,6 +116,15 @@ void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, cons
 
 }  // namespace
 
+bool RunsToTheLeft(const Words& words) {
+  std::ptrdiff_t to_the_left = 0, to_the_right = 0;
+  for (const CJXQPVT_Word& word : words) {
+    to_the_left += IsRightToLeftChar(word.character);
+    to_the_right += GetUnicodeBidiClass(word.character) == base::BidiClass::L;
+  }
+  return to_the_left > to_the_right;
+}
+
 void OrderByClusters(Words& words) {
   const auto is_letter = [](const CJXQPVT_Word& word) { return !HasArabicMarkDecomposition(word.character); };
   SortClusters(
@@ -150,31 +144,40 @@ void OrderByPlace(Words& words) {
 }
 
 void MirrorRtlRuns(Words& words) {
-  std::u16string seen, read;
+  std::u16string seen;
   for (const CJXQPVT_Word& word : words) seen += word.character;
-  const std::vector<int> order = CJXQPDF_Text_Layout::GetReadingOrder(seen);
-  for (const int index : order) read += seen[index];
-  CJXQPDF_Text_Layout layout;
-  layout.Reorder(read, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
-  for (size_t i = 0; i < order.size(); ++i) {
-    if (!layout.IsRightToLeft(static_cast<int>(i))) continue;
-    CJXQPVT_Word& word = words[order[i]];
-    const char16_t mirrored = GetUnicodeCharProps(word.character, /*mirror=*/true, /*vertical=*/false);
-    if (word.code_point == word.character) word.code_point = mirrored;
-    word.character = mirrored;
+  if (std::ranges::none_of(seen, IsRightToLeftChar)) return;
+  // How the brackets face decides on how the line is read, and that on which of them are mirrored.
+  constexpr int kMostRounds = 4;
+  std::vector<bool> is_mirrored(words.size(), RunsToTheLeft(words));
+  std::u16string meant;
+  for (int round = 0; round < kMostRounds; ++round) {
+    meant = seen;
+    for (size_t i = 0; i < words.size(); ++i)
+      if (is_mirrored[i]) meant[i] = static_cast<char16_t>(MirroredChar(seen[i]));
+    const std::vector<int> order = CJXQPDF_Text_Layout::GetReadingOrder(meant);
+    std::u16string read;
+    for (const int index : order) read += meant[index];
+    CJXQPDF_Text_Layout layout;
+    layout.Reorder(read, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+    std::vector<bool> runs_left(words.size());
+    for (size_t i = 0; i < order.size(); ++i) runs_left[order[i]] = layout.IsRightToLeft(static_cast<int>(i));
+    if (std::exchange(is_mirrored, runs_left) == runs_left) break;
+  }
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (words[i].code_point == words[i].character) words[i].code_point = meant[i];
+    words[i].character = meant[i];
   }
 }
 
 void RemoveOverlappingSpaces(Words& words) {
-  constexpr float kShare = 0.2f;
-  const auto box = [](const CJXQPVT_Word& word) {
-    return CJXQ_FloatRect{word.x, word.x + word.width, word.y, word.y + 12};
-  };
+  // Justified lines squeeze their blanks. What counts is the room that the letters around one leave.
+  constexpr float kLeastRoom = 0.2f;  // of the blank's width
   for (size_t i = 0; i < words.size();) {
-    const auto overlaps = [&](size_t other) {
-      return other < words.size() && box(words[i]).HorizontalOverlapAtLeast(box(words[other]), kShare);
-    };
-    if (words[i].character == u' ' && (overlaps(i - 1) || overlaps(i + 1))) {
+    const CJXQPVT_Word& word = words[i];
+    const float begin = i > 0 ? std::max(words[i - 1].x + words[i - 1].width, word.x) : word.x;
+    const float end = i + 1 < words.size() ? words[i + 1].x : word.x + word.width;
+    if (word.character == u' ' && word.width > 0 && end - begin < kLeastRoom * word.width) {
       words.erase(words.begin() + static_cast<ptrdiff_t>(i));
     } else {
       ++i;

@@ -15,8 +15,9 @@ void SortLines(TextBoxBlock& block);
 bool EndsParagraph(const TextBoxBlock& block, size_t line);
 // TextBoxBlock::flags of blocks that were joined: the indices are those of lines that end a paragraph.
 inline constexpr int kJoinedBlocks = 2;
-bool HasArabicText(const TextBoxBlock& block);
 
+// Whether a line is read from right to left, by most of its letters.
+bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words);
 // From left to right. Arabic marks stay with their letters.
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.

@@ -308,8 +308,9 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
       std::vector<CJXQPVT_Word> run(part.begin(), part.end());
       for (CJXQPVT_Word& word : run) {
         const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
-        if (word.props.char_code == pdf::kNoCharCode && is_drawn)
-          word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, word.code_point);
+        if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
+        const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;
+        word.props.char_code = fonts_.GetCharCodeInFont(word.props.font_index, shown);
       }
       std::erase_if(run, [](const CJXQPVT_Word& word) { return word.props.char_code == pdf::kNoCharCode; });
       if (run.empty()) continue;

@@ -4,6 +4,7 @@
 
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/wingdings.h"
 
 namespace {
 
@@ -22,9 +23,13 @@ NumberStyle NumberStyleOf(int list_kind) {
 
 }  // namespace
 
-std::u16string GetBulletText(int list_kind) {
+std::u16string GetBulletSigns(int list_kind) {
   constexpr std::u16string_view kBullets = u"\uF06C\uF06E\uF075\uF076\uF0D8\uF0FC\uF0B2\u2022\uF0A7";
-  return IsBulletKind(list_kind) ? std::u16string(1, kBullets[list_kind - 2]) : std::u16string();
+  constexpr char16_t kPlainBullet = u'\u2022';
+  if (!IsBulletKind(list_kind)) return {};
+  const char16_t bullet = kBullets[list_kind - 2];
+  if (bullet == kPlainBullet) return {bullet};
+  return {bullet, pdf::WingdingsLookAlike(bullet & 0xFF), kPlainBullet};
 }
 
 std::u16string GetNumberLabelText(int list_kind, int number) {
@@ -51,8 +56,9 @@ size_t FindNumberLabel(int list_kind, std::u16string_view paragraph) {
 float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
   const Place begin{section, 0, -1};
   const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
-  const size_t length = IsBulletKind(list_kind) ? paragraph.starts_with(GetBulletText(list_kind))
-                                                : FindNumberLabel(list_kind, paragraph);
+  const bool has_bullet =
+      !paragraph.empty() && GetBulletSigns(list_kind).find(paragraph[0]) != paragraph.npos;
+  const size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
   it.SetAt(begin);
@@ -71,7 +77,7 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind) {
 float CJXQ_Edit::InsertLabel(int section, int list_kind) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const bool is_bullet = IsBulletKind(list_kind);
-  const std::u16string label = is_bullet ? GetBulletText(list_kind) : GetNumberLabelText(list_kind, section);
+  std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, section);
   if (!fonts || label.empty()) return 0;
 
   Place at{section, 0, -1};
@@ -82,8 +88,19 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind) {
   constexpr float kUsualSize = 12;
   CJXQPVT_WordProps props = first ? first->props : CJXQPVT_WordProps{.font_size = kUsualSize};
   if (is_bullet) {
+    const int text_font = props.font_index;
     const pdf::FontPtr symbols = fonts->GetSymbolFont();
     props.font_index = symbols ? fonts->GetOrAddFont(symbols) : -1;
+    const auto is_shown = [&](char16_t sign) {
+      if (fonts->GetCharCodeInFont(props.font_index, sign) != pdf::kNoCharCode) return true;
+      const int other = fonts->GetCharFontIndex(sign, pdf::FontCharset::kDefault, text_font);
+      if (fonts->GetCharCodeInFont(other, sign) == pdf::kNoCharCode) return false;
+      props.font_index = other;
+      return true;
+    };
+    const auto sign = std::ranges::find_if(label, is_shown);
+    if (sign == label.end()) return 0;
+    label = *sign;
   } else if (!first) {
     props.font_index = fonts->GetTextFontIndex(label, fonts->DefaultFontIndex());
   }

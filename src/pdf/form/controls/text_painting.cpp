@@ -87,26 +87,13 @@ namespace {
 
 CPWL_Color ColourOf(uint32_t argb) { return HexColour(argb & 0xFFFFFF); }
 
-bool IsSameStyle(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  const CJXQPVT_WordProps &one = a.props, &other = b.props;
-  return a.place.section == b.place.section && a.place.line == b.place.line &&
-         one.fill_color == other.fill_color && one.render_mode == other.render_mode &&
-         one.style_flags == other.style_flags && one.script_kind == other.script_kind &&
-         one.char_space == other.char_space && one.horz_scale == other.horz_scale;
-}
-
 }  // namespace
 
-void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection) {
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection,
+                  const std::function<void()>& draw_letters) {
   constexpr float kUnderline = 0.05f, kThinUnderline = 0.03f;
-  IJXQ_Edit_FontMap* const fonts = edit.GetFontMap();
-  if (!fonts || !edit.IsReady()) return;
+  if (!edit.IsReady()) return;
   const CJXQPVT_WordRange shown = ShownLines(edit);
-  struct Stretch {
-    CJXQPVT_WordRange range;
-    CJXQPVT_Word first;
-  };
-  std::vector<Stretch> stretches;
   struct Mark {
     CJXQ_FloatRect rect;
     CPWL_Color colour;
@@ -115,24 +102,17 @@ void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, c
 
   CJXQ_Edit_Iterator it = edit.GetIterator();  // its positions are scrolled
   it.SetAt(shown.begin);
-  CJXQPVT_WordPlace before = shown.begin;
   while (it.NextWord() && it.GetAt() <= shown.end) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (word) {
-      const CPWL_Color colour = ColourOf(word->props.fill_color);
-      const auto has = [&](uint32_t style) { return word->props.HasStyle(style); };
-      if (has(word_style::kHighlight)) {
-        backgrounds.push_back({GetHighlightRect(*word), ColourOf(word->props.highlight_color)});
-      }
-      if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), colour});
-      if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), colour});
-      if (has(word_style::kStrikeOut)) lines.push_back({GetStrikeOutRect(*word), colour});
-      if (stretches.empty() || !IsSameStyle(stretches.back().first, *word)) {
-        stretches.push_back({{before, it.GetAt()}, *word});
-      }
-      stretches.back().range.end = it.GetAt();
+    if (!word) continue;
+    const CPWL_Color colour = ColourOf(word->props.fill_color);
+    const auto has = [&](uint32_t style) { return word->props.HasStyle(style); };
+    if (has(word_style::kHighlight)) {
+      backgrounds.push_back({GetHighlightRect(*word), ColourOf(word->props.highlight_color)});
     }
-    before = it.GetAt();
+    if (has(word_style::kUnderline)) lines.push_back({GetUnderlineRect(*word, kUnderline), colour});
+    if (has(word_style::kComposition)) lines.push_back({GetUnderlineRect(*word, kThinUnderline), colour});
+    if (has(word_style::kStrikeOut)) lines.push_back({GetStrikeOutRect(*word), colour});
   }
 
   const CJXQ_PointF offset = edit.TextToEditPoint({});
@@ -141,10 +121,7 @@ void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, c
     if (selection.type != DAColorType::None && edit.IsSelected()) {
       for (const CJXQ_FloatRect& area : SelectedAreas(edit, offset)) canvas.FillRect(area, selection);
     }
-    for (const Stretch& stretch : stretches) {
-      canvas.Text(GetTextRuns(edit.GetVariableText(), *fonts, {.offset = offset, .range = stretch.range}),
-                  *fonts, ColourOf(stretch.first.props.fill_color));
-    }
+    draw_letters();
     for (const Mark& mark : lines) canvas.FillRect(mark.rect, mark.colour);
   });
 }

@@ -21,10 +21,10 @@ struct EditTextLook {
 // Plain text, as in form fields: all in one colour. The selection shows on the screen only.
 void DrawEditText(Canvas& canvas, CJXQ_Edit& edit, const EditTextLook& look);
 
-// Rich text: each word in its own colour, with its background and lines. With a selection colour, selected
-// words get that as background.
-void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip,
-                  const CPWL_Color& selection = {});
+// Rich text: what lies behind the words and through them. With a selection colour, selected words get that as
+// background. The letters are drawn in between by who knows how they will be saved.
+void DrawRichEdit(Canvas& canvas, CJXQ_Edit& edit, const CJXQ_FloatRect& clip, const CPWL_Color& selection,
+                  const std::function<void()>& draw_letters);
 
 // Where words of rich text are marked. `thickness` counts in font sizes.
 CJXQ_FloatRect GetHighlightRect(const CJXQPVT_Word& word);

@@ -36,8 +36,24 @@ bool HasMeaninglessCodes(const CJXQPDF_Font& font) {
          composite->GetCMap().GetCoding() == CMapCoding::kIdentity;
 }
 
+// A blank that "Widths" leaves out would have any width, or none.
+bool HasBlankOfItsOwn(const CJXQPDF_Font& font, uint32_t code) {
+  const CJXQPDF_Dictionary* const entries = font.AsSimpleFont() ? font.GetFontDict() : nullptr;
+  if (entries && entries->KeyExist("Widths")) {
+    const int64_t first = entries->GetIntegerFor("FirstChar"), last = entries->GetIntegerFor("LastChar");
+    if (code < first || (last > 0 && code > last)) return false;
+  }
+  return font.GetCharAdvance(code) > 0;
+}
+
 // Subsets lack the glyphs of most characters that their encoding names.
 bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
+  if (character == ' ') return HasBlankOfItsOwn(font, code);
+  // The next letter would stand on this one. Marks are to stand on another.
+  const base::MajorClass kind = base::MajorClassOf(character);
+  if ((kind == base::MajorClass::Letter || kind == base::MajorClass::Number) &&
+      font.GetCharAdvance(code) <= 0)
+    return false;
   if (!font.IsEmbedded() || IsSpaceChar(character)) return true;
   if (font.AsType3Font()) return !font.IsUnicodeMissing(static_cast<char16_t>(character));
   const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
@@ -54,6 +70,23 @@ uint32_t FindCodeByMeaning(const CJXQPDF_Font& font, char16_t unit) {
   return kNoCharCode;
 }
 
+// By some fonts' own word, ligatures and small capitals are plain letters too. The letter itself is the code
+// whose glyph has its name.
+uint32_t PlainestCode(const CJXQPDF_Font& font, char16_t unit, uint32_t lowest) {
+  const auto is_named_so = [&](uint32_t code) {
+    if (!font.AsCIDFont()) return font.GetEncodingUnicode(code) == unit;
+    const int glyph = font.GlyphForCharCode(code).index;
+    return glyph > 0 && font.GetFirstFaceCode(glyph) == unit;
+  };
+  const CJXQPDF_ToUnicodeMap* const texts = font.GetToUnicodeMap();
+  if (!texts || texts->CountCodesFor(unit) < 2 || is_named_so(lowest)) return lowest;
+  for (const uint32_t code : texts->GetCodes()) {
+    if (code != lowest && texts->Lookup(code) == std::u16string_view(&unit, 1) && is_named_so(code))
+      return code;
+  }
+  return lowest;
+}
+
 uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   if (character > UINT16_MAX) {
     if (!font.UsesGlyphIdCodes()) return kNoCharCode;
@@ -68,6 +101,7 @@ uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   if (HasMeaninglessCodes(font) && !font.HasCodeForUnicode(unit)) return kNoCharCode;
   uint32_t code = font.CharCodeFromUnicode(unit);
   if (code == kNoCharCode || code == 0) code = FindCodeByMeaning(font, unit);
+  if (code != kNoCharCode && code != 0) code = PlainestCode(font, unit, code);
   const bool is_replacement = code == '?' && character != '?';  // from a national encoding
   const bool is_known = code != kNoCharCode && code != 0 && !is_replacement;
   if (is_known && HasGlyph(font, code, character)) return code;

@@ -1,0 +1,108 @@
+// Text typed into a page leaves all other words as they were.
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "host/session/scripted_host.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/page.h"
+#include "pdf/page/text_object.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+// What a page says, as somebody reads it who sees its glyphs only: line by line, from left to right.
+std::u16string SeenText(CJXQPDF_Document& document) {
+  CJXQPDF_Page page;
+  page.Load(&document, document.GetPage(0));
+  page.ParseContent();
+  struct Glyph {
+    char16_t letter;
+    float left, right, y;
+  };
+  std::vector<Glyph> glyphs;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    for (int i = 0; text && i < text->CountItems(); ++i) {
+      const pdf::TextItemInfo item = text->GetItemInfo(i);
+      if (item.code == pdf::kKerningCode) continue;
+      const CJXQPDF_Font& font = *text->GetFont();
+      const char16_t letter = font.GetEncodingUnicode(item.code);
+      const float advance = static_cast<float>(font.GetCharAdvance(item.code)) * text->GetFontSize() / 1000;
+      const CJXQ_PointF begin = text->GetTextMatrix().Transform(item.origin);
+      const CJXQ_PointF end = text->GetTextMatrix().Transform({item.origin.x + advance, item.origin.y});
+      if (letter != u' ') glyphs.push_back({letter, begin.x, end.x, begin.y});
+    }
+  }
+  std::ranges::stable_sort(glyphs, [](const Glyph& a, const Glyph& b) {
+    return std::abs(a.y - b.y) > 1 ? a.y > b.y : a.left < b.left;
+  });
+  constexpr float kGap = 1.2f;
+  std::u16string seen;
+  const Glyph* before = nullptr;
+  for (const Glyph& glyph : glyphs) {
+    if (before && (std::abs(before->y - glyph.y) > 1 || glyph.left - before->right > kGap)) seen += u' ';
+    seen += glyph.letter;
+    before = &glyph;
+  }
+  return seen;
+}
+
+std::string Widths(int first, int last) {
+  std::string widths =
+      "/FirstChar " + std::to_string(first) + "/LastChar " + std::to_string(last) + "/Widths[";
+  for (int code = first; code <= last; ++code) widths += "500 ";
+  return widths + "]";
+}
+
+TEST(TypedText, LeavesNoOtherWordChanged) {
+  // A subset by whose word the ligature of code 5 is a plain "i".
+  constexpr char kTexts[] =
+      "1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <05> <05> <0069> <20> <7E> <0020> "
+      "endbfrange";
+  const std::string usual = "/Encoding/WinAnsiEncoding" + Widths(32, 126);
+  const struct {
+    const char* what;
+    std::string font;
+    std::string content;
+    std::u16string typed;
+    std::u16string seen;
+  } cases[] = {
+      {"narrow blanks", usual,
+       "-4 Tw (Over the hills and far away the) Tj 0 -14 Td (zebus graze in the sun all day long) Tj", u"Up ",
+       u"Up Over the hills and far away the zebus graze in the sun all day long"},
+      {"lines without blanks between them", usual,
+       "(Over the hills and, far away,) Tj 0 -14 Td (the zebus graze in the sun all day) Tj", u"Up and up ",
+       u"Up and up Over the hills and, far away, the zebus graze in the sun all day"},
+      {"a font without a blank", "/Encoding/WinAnsiEncoding" + Widths(33, 126),
+       "[(Over)-300(the)-300(hills)-300(and)-300(far)-300(away)]TJ 0 -14 Td "
+       "[(the)-300(zebus)-300(graze)-300(all)-300(day)-300(long)]TJ",
+       u"Up and up ", u"Up and up Over the hills and far away the zebus graze all day long"},
+      {"two glyphs for a letter",
+       "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[5/fi]>>" + Widths(5, 126),
+       "(Over the hills and far away) Tj 0 -14 Td (the zebus \005nd the \005eld) Tj", u"in ",
+       u"in Over the hills and far away the zebus \uFB01nd the \uFB01eld"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string texts = pdf.AddStream("", kTexts);
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + texts + c.font + ">>");
+    pdf.AddPage("BT /F 12 Tf 50 500 Td " + c.content + " ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    test::TestDocument document(pdf.Build());
+    {
+      host::ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {50.5f, 503});
+      host.Type(c.typed);
+      host.Commit();
+    }
+    EXPECT_EQ(SeenText(*document), c.seen);
+  }
+}
+
+}  // namespace
