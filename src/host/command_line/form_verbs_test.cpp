@@ -224,6 +224,62 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].done[0]", "value": " prePrint postPrint preSave")"));
 }
 
+TEST(FormVerbs, XfaFormsRefuseWrongEntriesFromTheFirstOn) {
+  const auto field = [](const std::string& name, const std::string& test, const std::string& rule,
+                        const std::string& ui = "textEdit") {
+    return "<field name='" + name + "' w='99pt' h='15pt'><ui><" + ui + "/></ui><validate " + test +
+           "='error'><message><text name='" + test + "'>" + name + "!</text></message>" + rule +
+           "</validate></field>";
+  };
+  const test::ScratchFolder folder;
+  test::WriteFile(
+      folder.Path("form.pdf"),
+      XfaForm("", field("empty", "nullTest", "") +
+                      field("format", "formatTest", "<picture>text{999}</picture>") +
+                      field("formcalc", "scriptTest", "<script>$ &lt; 10</script>", "numericEdit") +
+                      field("javascript", "scriptTest",
+                            "<script contentType='application/x-javascript'>this.rawValue &lt; 10</script>",
+                            "numericEdit")));
+  const struct {
+    std::string field, text;
+    bool is_refused;
+  } cases[] = {{"empty", "x", false},      {"empty", "", true},       {"format", "abc", true},
+               {"format", "123", false},   {"formcalc", "50", true},  {"formcalc", "5", false},
+               {"javascript", "50", true}, {"javascript", "5", false}};
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  std::string events, messages;
+  for (const auto& [name, text, is_refused] : cases) {
+    events += R"({"do": "click", "field": "f[0].)" + name + "[0]\"}\n" +
+              R"({"do": "key", "name": "A", "ctrl": true})"
+              "\n"
+              R"({"do": "key", "name": "Delete"})"
+              "\n" +
+              R"({"do": "type", "text": ")" + text + "\"}\n{\"do\": \"commit\"}\n";
+    if (is_refused) messages += name + "!\n";
+  }
+  test::WriteFile(folder.Path("events"), events);
+  EXPECT_EQ(test::RunCommand(run + "play form.pdf events out.pdf | grep -o '[a-z]*!'").output, messages);
+}
+
+TEST(FormVerbs, XfaFormsKeepTheRowsThatScriptsMove) {
+  const test::ScratchFolder folder;
+  test::WriteFile(
+      folder.Path("form.pdf"),
+      XfaForm("",
+              "<subform name='Row' w='99pt' h='15pt'><occur max='-1' initial='2'/><field name='v' w='50pt' "
+              "h='15pt'/></subform><field name='swap' w='99pt' h='15pt'><ui><button/></ui><event "
+              "activity='click'><script contentType='application/x-javascript'>_Row.moveInstance(0, 1);"
+              "</script></event></field>"));
+  test::WriteFile(folder.Path("values"), R"({"f[0].Row[0].v[0]": "one", "f[0].Row[1].v[0]": "two"})");
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].swap[0]"})"
+                                         "\n");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  test::RunCommand(run + "fill form.pdf values filled.pdf && " + test::BuiltFile("pdfhost") +
+                   " play filled.pdf events out.pdf");
+  EXPECT_THAT(test::RunCommand(run + "fields out.pdf").output,
+              HasSubstr(R"("f[0].Row[0].v[0]", "value": "two")"));
+}
+
 TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
   const auto field = [](const std::string& name, const std::string& next) {
     return "<field name='" + name + "' w='99pt' h='20pt'><traversal><traverse ref='" + next +

@@ -25,7 +25,10 @@ using enum XfaElement;
 namespace xfa {
 namespace {
 
-constexpr unsigned kShift = 0x4, kCtrl = 0x2;  // of XFA's events
+constexpr unsigned kCtrl = 0x1, kAlt = 0x2, kShift = 0x4;  // of XFA's events
+
+// AltGr comes as Ctrl with Alt, and writes letters.
+bool IsCommand(unsigned keys) { return (keys & kCtrl) != 0 && (keys & kAlt) == 0; }
 
 CXFA_Node& NodeOf(const IXFA_Widget& widget) { return static_cast<const FormWidget&>(widget).GetNode(); }
 
@@ -335,7 +338,7 @@ void FormDocument::Commit() {
 
 bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) {
   CXFA_Node& node = NodeOf(widget);
-  if (&widget != focus_ || !MayEdit(node) || (keys & kCtrl)) return false;
+  if (&widget != focus_ || !MayEdit(node) || IsCommand(keys)) return false;
   const XfaElement kind = KindOf(node);
   if (kind == kButton || kind == kCheckButton) {
     if (character != pdf::key::kSpace && character != pdf::key::kEnter) return false;
@@ -410,7 +413,7 @@ bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down)
   const bool is_used = TakesText(KindOf(node)) && key != pdf::key::kBackSpace;
   if (is_used && !input_ && (key == pdf::key::kDelete || key == 'A'))
     input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), true);
-  return is_used && input_ && input_->Press(key, keys & kShift, keys & kCtrl);
+  return is_used && input_ && input_->Press(key, keys & kShift, IsCommand(keys));
 }
 
 bool FormDocument::SetFocus(IXFA_Widget* widget) {

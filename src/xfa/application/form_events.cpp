@@ -56,13 +56,20 @@ void FormEvents::Settle() {
   for (int i = 0; i < kMostLayouts; ++i) {
     RunDueCalculations();
     if (!layout.IsLayoutPending()) break;
-    layout.RelayoutChanged();
+    LayOutChanged();
     InitializeNewPages();
     view_->OnLayoutReady();
   }
   RunDueCalculations();
-  layout.RelayoutChanged();
+  LayOutChanged();
   if (on_settled) on_settled();
+}
+
+// The layout adds pages and leaders of its own.
+void FormEvents::LayOutChanged() {
+  const bool was_laying_out = std::exchange(is_laying_out_, true);
+  form_->EnsureLayoutProcessor()->RelayoutChanged();
+  is_laying_out_ = was_laying_out;
 }
 
 // Calculations change values in their turn, until nothing new comes. The view ends those that never settle.
@@ -144,8 +151,15 @@ void FormEvents::OnValueChanged(CXFA_Node& /*node*/, XfaAttribute attribute, CXF
   if (on_changed) on_changed(owner);
 }
 
+// Rows that come, go or move change what is to be saved, though no value may change.
+void FormEvents::MarkRowsChanged(const CXFA_Node& node) {
+  const bool is_saved = node.IsIn(kDatasetsPacket) || (node.IsIn(kFormPacket) && node.IsContainer());
+  if (is_saved && document_ && view_->IsOpen() && !is_laying_out_) document_->MarkDocumentChanged();
+}
+
 void FormEvents::OnFormRebuilt(CXFA_Node& form) {
   focused_ = nullptr;
+  if (document_ && view_->IsOpen()) document_->MarkDocumentChanged();
   if (view_->IsOpen()) InitializeNode(form);
 }
 
@@ -153,7 +167,9 @@ void FormEvents::ResetField(CXFA_Node& field) {
   CXFA_Node* const original = field.GetTemplateNode();
   CXFA_Node* const value = original ? original->FindChildByElement(kValue) : nullptr;
   CXFA_Node* const content = value ? value->GetFirstChild() : nullptr;
-  CXFA_FieldData(field).SetValue(content ? content->GetContentText() : CJXQ_WideString(), ValueKind::kRaw);
+  CXFA_FieldController& controller = view_->GetController(field);
+  controller.SetValue(content ? content->GetContentText() : CJXQ_WideString(), ValueKind::kRaw);
+  controller.ForgetValues();  // nobody has emptied it
 }
 
 void FormEvents::ResetData(CXFA_Node* node) {
@@ -177,7 +193,7 @@ void FormEvents::SetFocusedNode(CXFA_Node* node) {
 
 bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed) {
   const Scope scope(*this);
-  CXFA_FieldData data(field);
+  CXFA_FieldController& data = view_->GetController(field);
   if (data.GetValue(kind) == value) return true;
   if (const CXFA_Node* const calculate = field.FindChildByElement(kCalculate);
       calculate && calculate->FindChildByElement(kScript)) {
@@ -195,7 +211,7 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
     }
     if (rule == XfaEnum::kWarning && ask(kOverrideQuestion, kYesNoButtons) != pdf::MessageAnswer::Yes)
       return false;
-    view_->GetController(field).SetOverridden(true);
+    data.SetOverridden(true);
   }
   const CJXQ_WideString before = data.GetRawValue();
   const bool fits = data.SetValue(value, kind);

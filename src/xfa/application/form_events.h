@@ -47,6 +47,8 @@ class FormEvents final : public ReadingHost {
   void OnSubformIndexChanged(CXFA_Node& subform) override;
   bool RunBreakScript(CXFA_Node& script, CXFA_Node& container) override;
   void OnValueChanged(CXFA_Node& node, XfaAttribute, CXFA_Node& part, CXFA_Node& owner) override;
+  void OnChildAdded(CXFA_Node&, CXFA_Node& child) override { MarkRowsChanged(child); }
+  void OnChildRemoved(CXFA_Node&, CXFA_Node& child) override { MarkRowsChanged(child); }
   void OnFormRebuilt(CXFA_Node& form) override;
   void ResetData(CXFA_Node* node) override;
   CXFA_Node* GetFocusedNode() const override { return focused_; }
@@ -64,6 +66,8 @@ class FormEvents final : public ReadingHost {
   class Scope;
 
   void Settle();
+  void LayOutChanged();
+  void MarkRowsChanged(const CXFA_Node& node);
   void RunDueCalculations();
   void ResetField(CXFA_Node& field);
 
@@ -76,6 +80,7 @@ class FormEvents final : public ReadingHost {
   std::vector<CXFA_Node*> changed_;    // fields whose values others may calculate with
   CXFA_Node* focused_ = nullptr;
   int depth_ = 0;  // of events within events
+  bool is_laying_out_ = false;
 };
 
 }  // namespace xfa

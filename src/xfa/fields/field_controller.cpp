@@ -35,6 +35,13 @@ CJXQ_WideString ResultText(const xfa::Value& value) {
   return node ? node->GetContentText() : CJXQ_WideString();
 }
 
+// FormCalc has no booleans: its comparisons give 0 and 1.
+bool ObjectsToValue(const xfa::Value& result, bool is_formcalc) {
+  if (const bool* const passes = result.AsBoolean()) return !*passes;
+  const double* const number = is_formcalc ? result.AsNumber() : nullptr;
+  return number && *number == 0;
+}
+
 }  // namespace
 
 int CXFA_FieldController::RunScript(CXFA_Node* script, xfa::Event& event, xfa::Value* value) {
@@ -112,31 +119,32 @@ int CXFA_FieldController::RunValidate(Ask ask) {
   CXFA_Node* const node = GetNode().FindChildByElement(XfaElement::kValidate);
   if (!node || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
   const CXFA_ValidateData validate(node);
-  const bool is_first = !std::exchange(was_validated_, true);
+  const bool is_opening = !view_.IsOpen();  // then only the field's script runs
   int result = xfa::kNothingToRun;
   if (validate.GetNullTest() == XfaEnum::kError) {
     MarkRequired();
     result = xfa::kScriptDone;
   }
   // An empty field has nothing to say while the form opens.
-  const bool wants_value = !GetRawValue().empty() || (!is_first && view_.IsOpen());
+  const bool wants_value = !GetRawValue().empty() || !is_opening;
   xfa::Value value;
+  bool is_formcalc = false;
   if (CXFA_Node* const script = node->FindChildByElement(XfaElement::kScript)) {
     xfa::Event event = MakeEvent(EventType::kValidate);
     result = RunScript(script, event, wants_value ? &value : nullptr);
+    is_formcalc = CXFA_ScriptData(script).GetScriptKind() == xfa::ScriptType::kFormCalc;
   }
 
   const XfaDocument& document = GetNode().GetDocument();
   bool is_old = document.GetTemplateVersion() < kMessagesAskedSince;
   int format_result = xfa::kNothingToRun;
-  if (!is_first) {
+  if (!is_opening) {
     format_result = CheckFormatTest(validate, is_old);
     if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
     result |= CheckNullTest(validate, ask, is_old);
   }
   if (format_result == xfa::kScriptDone) return result | xfa::kScriptDone;
-  const bool* const passes = value.AsBoolean();
-  if (result == xfa::kScriptDone && passes && !*passes) CheckScriptTest(validate, is_old);
+  if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc)) CheckScriptTest(validate, is_old);
   return result | format_result;
 }
 

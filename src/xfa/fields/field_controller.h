@@ -46,5 +46,4 @@ class CXFA_FieldController final : public CXFA_FieldData {
   CXFA_FormDocView& view_;
   int script_depth_ = 0;
   bool is_overridden_ = false;
-  bool was_validated_ = false;  // at its first time only the field's script runs
 };

@@ -134,6 +134,7 @@ std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) co
 
 bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
   if (value.empty()) {
+    if (!GetRawValue().empty()) is_null_ = false;  // it may have come with the form's data
     StoreValue(value, kByUser);
     return true;
   }

@@ -42,7 +42,8 @@ class CXFA_FieldData {
     was_null_ = is_null_;
     is_null_ = is_null;
   }
-  int GetRotation() const;  // 0, 90, 180 or 270
+  void ForgetValues() { is_null_ = was_null_ = true; }  // as in a form that was never filled
+  int GetRotation() const;                              // 0, 90, 180 or 270
 
   // ---- Lists ----
 

@@ -102,6 +102,7 @@ TEST(FormView, RequiredFieldsAreMarkedAndMissed) {
       {});
   CXFA_FieldController& field = form.Field(u"a");
   EXPECT_EQ(field.RunValidate(), xfa::kScriptDone);  // while the form opens, nothing is missed
+  form.view.OpenForm();
   field.SetValue(u"x", xfa::ValueKind::kRaw);
   EXPECT_EQ(field.RunValidate(CXFA_FieldController::Ask::kLater), xfa::kScriptDone);
   field.SetValue(u"", xfa::ValueKind::kRaw);
