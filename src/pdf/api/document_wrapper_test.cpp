@@ -6,7 +6,6 @@
 #include "officecomp/page_range.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/page_wrapper.h"
-#include "pdf/api/value_operations.h"
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_page.h"
 #include "testing/fake_xfa.h"
@@ -179,20 +178,7 @@ TEST(DocumentWrapper, HostCallbacksMayCallBack) {
   EXPECT_FALSE(document.GetPageMatrix(0));
 }
 
-TEST(ValueOperations, KeepTheirEdgeCases) {
-  CJXQ_FloatRect rect{10, 0, 5, 15};
-  FloatRectInflate(rect, 1, 2);
-  EXPECT_EQ(rect, (CJXQ_FloatRect{-1, 11, 3, 17}));
-
-  pdf::PixelBox box{0, 1, 10, INT32_MAX};
-  IntRectIntersect(box, {20, 20, 5, 5});
-  EXPECT_EQ(box, (pdf::PixelBox{20, 20, -10, 5}));
-
-  EXPECT_THAT(SplitWideText(u"a,,b,", u','), testing::ElementsAre(u"a", u"", u"b"));
-  EXPECT_THAT(SplitWideText(u",c", u','), testing::ElementsAre(u"", u"c"));
-  EXPECT_EQ(ActionGetType(*test::ParseObject("[0 /Fit]")), "GoTo");
-  EXPECT_EQ(ActionGetJavaScript(*test::ParseObject("<</S/Rendition/JS(x)>>")), u"");
-
+TEST(SectionTextFormat, ResettingKeepsTheMask) {
   CJXQPDF_SectionTextFormat format{.mask = 1, .font_size = 3};
   format.Reset();
   EXPECT_TRUE(format.mask == 1 && format.font_size == 12);

@@ -229,25 +229,11 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromFontData(CJXQPDF_Document& doc
   return font->LoadType0Dict(dictionary) ? font : nullptr;
 }
 
-std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSystemFont(CJXQPDF_Document& document,
-                                                             std::u16string_view name,
-                                                             pdf::FontCharset charset, bool vertical) {
-  return CreateCIDFontFromSubstitute(
-      document, {.name = std::u16string(name), .charset = charset, .vertical = vertical});
-}
-
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& document,
                                                              const pdf::SubstituteRequest& request) {
   auto font = std::make_shared<CJXQPDF_CIDFont>(&document, nullptr);
   if (!font->GetFace().LoadSubstitute(request)) return nullptr;
   return font->LoadType0Dict(AddType0Dict(*font, request.name, request.vertical)) ? font : nullptr;
-}
-
-std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
-                                                       const pdf::FaceLocation& location) {
-  auto font = std::make_shared<CJXQPDF_CIDFont>(&document, nullptr);
-  if (!font->GetFace().LoadFromSystemFace(location, false)) return nullptr;
-  return font->LoadType0Dict(AddType0Dict(*font, font->GetFace().GetDisplayName(), false)) ? font : nullptr;
 }
 
 bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force) {

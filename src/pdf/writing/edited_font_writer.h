@@ -16,11 +16,6 @@
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromFontData(CJXQPDF_Document& document,
                                                            std::u16string_view name, base::ByteSpan program,
                                                            const pdf::CodeTexts& texts, bool vertical);
-std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSystemFont(CJXQPDF_Document& document,
-                                                             std::u16string_view name,
-                                                             pdf::FontCharset charset, bool vertical);
-std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
-                                                       const pdf::FaceLocation& location);
 // Of whatever installed face serves the request, such as one that has a certain character.
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& document,
                                                              const pdf::SubstituteRequest& request);

@@ -50,15 +50,20 @@ class EditedPage : public testing::Test {
 // Twenty units high, in a font of its own.
 const CJXQPDF_TextObject& AddChinese(const TestContent& page, std::u16string_view text, CJXQ_PointF origin,
                                      bool vertical) {
-  const auto font =
-      CreateCIDFontFromSystemFont(page.document(), u"Noto Sans CJK SC", pdf::FontCharset::kGb2312, vertical);
+  const auto font = CreateCIDFontFromSubstitute(
+      page.document(),
+      {.name = u"Noto Sans CJK SC", .charset = pdf::FontCharset::kGb2312, .vertical = vertical});
   font->AddFlags(pdf::font_state::kGlyphIdCodes | pdf::font_state::kWidthsFromFace);
-  CJXQPDF_TextObjectSpec spec;
-  spec.text = text;
-  for (const char16_t unit : text) spec.codes.push_back(font->CharCodeFromUnicode(unit));
-  spec.origins = {origin};
-  spec.font_size = 20;
-  const CJXQPDF_TextObject& object = page->AppendObject(CreateTextObject(spec, font));
+  auto line = std::make_unique<CJXQPDF_TextObject>();
+  CJXQPDF_TextStateData& state = line->text_state.Emplace();
+  state.font = font;
+  state.font_size = 20;
+  line->general_state.Emplace();
+  std::vector<uint32_t> codes;
+  for (const char16_t unit : text) codes.push_back(font->CharCodeFromUnicode(unit));
+  line->SetCharCodesFromVectors(codes);
+  line->SetPosition(origin);
+  const CJXQPDF_TextObject& object = page->AppendObject(std::move(line));
   EXPECT_TRUE(FinalizeEditedFont(*font));
   return object;
 }

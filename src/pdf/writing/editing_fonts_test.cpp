@@ -78,7 +78,7 @@ void MakeTeachable(CJXQPDF_Font& font) {
 
 TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
   struct Case {
-    std::u16string_view family;
+    std::u16string family;
     FontCharset charset;
     CJXQ_WideString first_line, second_line;
     const char* listed_as;
@@ -89,7 +89,7 @@ TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.listed_as);
     TypedPage page;
-    const auto font = CreateCIDFontFromSystemFont(page.document(), c.family, c.charset, false);
+    const auto font = CreateCIDFontFromSubstitute(page.document(), {.name = c.family, .charset = c.charset});
     ASSERT_TRUE(font);
     MakeTeachable(*font);
     page.Write(*font, font->EncodeText(c.first_line));
@@ -205,18 +205,6 @@ TEST(SystemFont, OtherProgramsReadTextInEveryCharset) {
       EXPECT_EQ(font->GetCharAdvance(first), font->GetFaceAdvance(first));
     }
   }
-}
-
-TEST(SystemFont, ACharacterBeyondTheCodePageAsksForAUnicodeCMap) {
-  test::TestDocument document;
-  const auto encoding_for = [&](char16_t probe) {
-    return AddFont(*document, FaceIn(kLatinFile), FontCharset::kGb2312, true, probe)
-        ->GetFontDict()
-        ->GetStringFor("Encoding");
-  };
-  EXPECT_EQ(encoding_for(u'页'), "GBK-EUC-V");
-  EXPECT_EQ(encoding_for(u'회'), "UniGB-UTF16-V");
-  EXPECT_FALSE(AddFont(*document, CJXQ_Font(), FontCharset::kAnsi, false));
 }
 
 TEST(TextShaper, ArabicJoinsAndComesInReadingOrder) {

@@ -179,11 +179,6 @@ std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(con
   });
 }
 
-void CJXQPDF_DocPageData::ReleaseFontFileStreamAcc(const CJXQPDF_Stream* stream) {
-  const std::scoped_lock lock(document_.GetMutex());
-  tables_->font_programs.Erase(stream);
-}
-
 pdf::ColorSpacePtr CJXQPDF_DocPageData::GetColorSpace(const CJXQPDF_Object* object,
                                                       const CJXQPDF_Dictionary* resources) {
   if (object) object = object->GetDirect();
@@ -204,12 +199,6 @@ pdf::ColorSpacePtr CJXQPDF_DocPageData::GetColorSpace(const CJXQPDF_Object* obje
   const auto load = [&] { return CJXQPDF_ColorSpace::Load(document_, array); };
   return array->GetObjNum() != 0 ? tables_->numbered_spaces.FindOrMake(array, load)
                                  : tables_->direct_spaces.FindOrMake(array, load);
-}
-
-void CJXQPDF_DocPageData::ReleaseColorSpace(const CJXQPDF_Array* array) {
-  const std::scoped_lock lock(document_.GetMutex());
-  tables_->numbered_spaces.Erase(array);
-  tables_->direct_spaces.Erase(array);
 }
 
 std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(const CJXQPDF_Stream* stream) {
@@ -238,14 +227,6 @@ std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_DocPageData::GetPattern(CJXQPDF_Object*
                                       [&] { return MakePattern(document_, *object, source, parent_matrix); });
 }
 
-void CJXQPDF_DocPageData::ReleasePattern(const CJXQPDF_Object* object) {
-  const std::scoped_lock lock(document_.GetMutex());
-  tables_->patterns.EraseIf([object](const PatternKey& key, CJXQPDF_Pattern& pattern) {
-    if (key.object == object) pattern.Clear();
-    return key.object == object;
-  });
-}
-
 std::shared_ptr<CJXQPDF_Image> CJXQPDF_DocPageData::GetImage(CJXQPDF_Stream* stream) {
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
@@ -254,9 +235,4 @@ std::shared_ptr<CJXQPDF_Image> CJXQPDF_DocPageData::GetImage(CJXQPDF_Stream* str
     image->InitFromStream(*stream);
     return image;
   });
-}
-
-void CJXQPDF_DocPageData::ReleaseImage(const CJXQPDF_Stream* stream) {
-  const std::scoped_lock lock(document_.GetMutex());
-  tables_->images.Erase(stream);
 }

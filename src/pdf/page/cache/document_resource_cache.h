@@ -55,8 +55,6 @@ class CJXQPDF_DocPageData {
 
   // The decoded data of an embedded font program.
   std::shared_ptr<const base::Bytes> GetFontFileStreamAcc(const CJXQPDF_Stream* stream);
-  // Forgets the program of a stream that has been rewritten.
-  void ReleaseFontFileStreamAcc(const CJXQPDF_Stream* stream);
 
   // ---- Colour ----
 
@@ -64,23 +62,17 @@ class CJXQPDF_DocPageData {
   // to the default spaces defined there.
   pdf::ColorSpacePtr GetColorSpace(const CJXQPDF_Object* object,
                                    const CJXQPDF_Dictionary* resources = nullptr);
-  // Forgets the space of an array that has changed or is about to be deleted.
-  void ReleaseColorSpace(const CJXQPDF_Array* array);
   // Streams with equal data share one profile.
   std::shared_ptr<const CJXQPDF_IccProfile> GetIccProfile(const CJXQPDF_Stream* stream);
 
   // One pattern for each object and parent matrix, not yet loaded.
   std::shared_ptr<CJXQPDF_Pattern> GetPattern(CJXQPDF_Object* object, pdf::PatternSource source,
                                               const CJXQ_Matrix& parent_matrix);
-  // Forgets the patterns of an object that has changed or is about to be deleted.
-  void ReleasePattern(const CJXQPDF_Object* object);
 
   // ---- Images ----
 
   // The resource of an image XObject. It holds no pixels: those are kept with the page.
   std::shared_ptr<CJXQPDF_Image> GetImage(CJXQPDF_Stream* stream);
-  // Forgets the resource of a stream that has changed.
-  void ReleaseImage(const CJXQPDF_Stream* stream);
 
  private:
   struct Tables;

@@ -31,7 +31,6 @@ class CJXQPDF_PageImageCache {
   void Store(std::shared_ptr<CJXQPDF_Image> image, const pdf::ImageRequest& request,
              pdf::DecodedImage pixels);
 
-  void RemoveImage(const CJXQPDF_Stream* stream);
   void Clear();
 
   // Bytes of all bitmaps and masks.

@@ -157,7 +157,7 @@ TEST_F(ImageTest, KeepsPixelsWithThePageUntilFinerOnesAreWanted) {
   EXPECT_EQ(load(200), whole);
   EXPECT_EQ(cache.total_size(), 64 * 32);
 
-  cache.RemoveImage(object.GetSourceStream());
+  cache.Clear();
   const base::ScopedValue no_room(host::Context().Options().image_cache_limit, 0);
   EXPECT_TRUE(load(0));
   EXPECT_EQ(cache.total_size(), 0);
