@@ -138,10 +138,11 @@ SectionClipRecord SectionClipboard::RecordOf(Section& section, bool selected_onl
   const CPDFSDK_Annot* const sdk_annot = section.GetAnnot();
   const CJXQPDF_Annot* const annot = sdk_annot ? sdk_annot->GetPDFAnnot() : nullptr;
   if (annot) {
-    record.rect = section.GetContentRect();
     record.kind = AnnotIsFreeText(*annot)          ? ClipKind::Note
                   : AnnotIsFreeTextCallout(*annot) ? ClipKind::Callout
                                                    : ClipKind::Typewriter;
+    // Somebody has chosen the size of a box, and the line of a callout ends at it.
+    if (record.kind == ClipKind::Typewriter) record.rect = section.GetContentRect();
     record.intent = record.kind == ClipKind::Callout      ? "FreeTextCallout"
                     : record.kind == ClipKind::Typewriter ? "FreeTextTypewriter"
                                                           : "";
@@ -210,12 +211,13 @@ bool SectionClipboard::FinishPaste(Page& page, const std::vector<Section*>& past
 SectionClipboard::Section* SectionClipboard::MakeSection(Page& page, CJXQ_PointF point,
                                                          const CJXQ_FloatRect& rect, float angle,
                                                          bool is_plain) {
+  const CJXQ_FloatRect on_page = editors::TurnedBox(rect, angle, *page.PageViewGetPDFPage()).OnPage();
   CPDFSDK_Annot* const annot =
-      controller_.CreateSectionAnnot(&page, point, rect, /*is_pasted=*/true, is_plain);
+      controller_.CreateSectionAnnot(&page, point, on_page, /*is_pasted=*/true, is_plain);
   Section* const section = controller_.CreateSection(&page, rect, annot, /*fill=*/true);
   if (!section) return nullptr;
   section->SetAngle(angle);
-  section->SetPlateRect(rect, /*refresh=*/false);
+  section->SetBox(rect);
   return section;
 }
 

@@ -49,6 +49,9 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   bool ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const CPDFSDK_Annot* annot);
   // The editor under the pointer, or the focused one if it is dragged; for the handler's drawing.
   void DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device);
+  // The outline of a note that is marked or under the pointer, while another one or none has the focus.
+  void DrawFrame(const CPDFSDK_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device);
+  void RepaintFrame(const CPDFSDK_Annot& annot);
   void DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device);
 
   // ---- Events ----
@@ -104,6 +107,7 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
  private:
   using Geometry = CalloutGeometry;
 
+  editors::PageItem FrameOf(const CPDFSDK_Annot& annot) const;
   editors::NoteHit HitNote(Note& note, Point point);
   void FocusNote(Note& note);
   void LeaveNote();  // the focused one

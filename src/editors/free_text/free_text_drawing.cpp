@@ -62,6 +62,32 @@ void Controller::DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matr
   std::ranges::for_each(line_grips_, draw_grip);
 }
 
+editors::PageItem Controller::FrameOf(const CPDFSDK_Annot& annot) const {
+  if (Note* const note = FindEditor(&annot))
+    return {.section = note, .rect = note->GetRect(), .angle = note->GetAngle()};
+  return {.rect = AnnotGetInnerRect(*annot.GetPDFAnnot())};
+}
+
+void Controller::DrawFrame(const CPDFSDK_Annot& annot, CJXQ_RenderDevice& device,
+                           const CJXQ_Matrix& page_to_device) {
+  const std::lock_guard lock(GetLock());
+  const Page& page = annot.GetPageView();
+  if (!annot.GetPDFAnnot() || !page.PageViewGetPDFPage() || page.GetSDKDocument().IsFillInMode()) return;
+  const editors::PageItem frame = FrameOf(annot);
+  const bool is_marked = frame.section && frame.section->HasFlag(section_flag::kMarked);
+  if ((!is_marked && page.GetHoveredAnnot() != &annot) || (frame.section && frame.section->IsDeleted()))
+    return;
+  const CJXQ_Matrix to_device = frame.Turned(*page.PageViewGetPDFPage()).ToPage() * page_to_device;
+  editors::FramePainter(device, to_device).DrawRect(frame.rect, colours_[1]);
+}
+
+void Controller::RepaintFrame(const CPDFSDK_Annot& annot) {
+  const std::lock_guard lock(GetLock());
+  if (!annot.GetPDFAnnot()) return;
+  const editors::PageItem frame = FrameOf(annot);
+  RepaintPageArea(&annot.GetPageView(), frame.rect, frame.angle);
+}
+
 void Controller::DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device) {
   const std::lock_guard lock(GetLock());
   if (is_creating_ && current_page_ == &page && !band_.IsEmpty())

@@ -40,8 +40,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool IsCallout() const;
   bool IsTypewriter() const;  // it has no box
 
-  // To be called once the angle is known: the text goes into the box, within its border.
-  void SetBox(const CJXQ_FloatRect& box);
+  // The text goes into the box, within its border.
+  void SetBox(const CJXQ_FloatRect& box) override;
   // The same for text that is there already and stays in its place.
   void SetBoxAroundText(const CJXQ_FloatRect& box);
   // The plate with which the note gets this box.

@@ -39,8 +39,19 @@ void Handler::OnDraw(View& view, Annot* annot, CJXQ_RenderDevice& device, const 
     controller_.DrawNote(*note, device, matrix);
   } else {
     CPDFSDK_AnnotBaseHandler::OnDraw(view, annot, device, matrix, options);
+    if (annot) controller_.DrawFrame(*annot, device, matrix);
   }
   controller_.DrawNewNote(view, device, matrix);
+}
+
+void Handler::OnMouseEnter(View& view, Annot& annot, Flags flags) {
+  controller_.OnMouseEnter(&view, flags);
+  controller_.RepaintFrame(annot);
+}
+
+void Handler::OnMouseExit(View& view, Annot& annot, Flags flags) {
+  controller_.OnMouseExit(&view, flags);
+  controller_.RepaintFrame(annot);
 }
 
 bool Handler::OnKillFocus(Annot& annot, Flags) {

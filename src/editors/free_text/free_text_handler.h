@@ -29,8 +29,8 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
               const CJXQPDF_RenderOptions* options) override;
 
   // ---- The mouse ----
-  void OnMouseEnter(View& view, Annot&, Flags flags) override { controller_.OnMouseEnter(&view, flags); }
-  void OnMouseExit(View& view, Annot&, Flags flags) override { controller_.OnMouseExit(&view, flags); }
+  void OnMouseEnter(View& view, Annot& annot, Flags flags) override;
+  void OnMouseExit(View& view, Annot& annot, Flags flags) override;
   bool OnLButtonDown(View& view, Annot*, Flags flags, CJXQ_PointF point) override {
     return controller_.OnLButtonDown(&view, flags, point);
   }

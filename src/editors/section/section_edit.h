@@ -257,6 +257,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   virtual bool DeleteAnnot() { return true; }
   virtual bool CommitToAnnot(CPDFSDK_ViewPage&, bool /*quiet*/) { return false; }
   virtual bool IsOnAnnotFrame(CJXQ_PointF) const { return false; }
+  // Gives a new section without text its place. The angle is known.
+  virtual void SetBox(const CJXQ_FloatRect& box) { SetPlateRect(box, /*refresh=*/false); }
   bool IsFillIn() const { return is_fill_in_; }
   void SetFillIn(bool fill_in) { is_fill_in_ = fill_in; }
 

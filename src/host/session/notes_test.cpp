@@ -268,13 +268,45 @@ TEST(Callout, StaysWholeUnderRandomDrags) {
   }
 }
 
+TEST(FreeText, ShowsAFrameWhileItIsMarked) {
+  std::string notes;
+  for (const char* const rect : {"50 100 150 140", "50 200 150 240", "50 300 150 340"})
+    notes += "<</Subtype/FreeText/Contents(a)/AP<</N 3 0 R>>/Rect[" + std::string(rect) + "]>>";
+  NoteSession session(0, notes);
+  const auto framed = [&] {  // the frames are blue, the notes yellow
+    const CJXQ_DIBitmap picture = session.host.Draw(0, 2);
+    std::vector<int> bottoms;
+    for (const int bottom : {100, 200, 300}) {
+      bool is_blue = false;
+      for (int y = 2 * bottom - 3; y < 2 * bottom + 3; ++y) {
+        const uint32_t pixel = picture.GetPixel(200, picture.height() - 1 - y);
+        is_blue = is_blue || (pixel & 0xFF) > (pixel >> 16 & 0xFF) + 50;
+      }
+      if (is_blue) bottoms.push_back(bottom);
+    }
+    return bottoms;
+  };
+  EXPECT_EQ(framed(), std::vector<int>());
+  for (const float bottom : {100.0f, 200.0f}) session.host.Click(0, {60, bottom + 30}, pdf::kCtrlKey);
+  EXPECT_EQ(framed(), (std::vector{100, 200}));
+}
+
+TEST(FreeText, IsWrittenAfterPageTextWasEdited) {
+  NoteSession session;
+  session.host.ChooseTextTool();
+  session.Write(kTypewriter, {100, 500}, u"Zebu");
+  ASSERT_TRUE(session.Last());
+  EXPECT_EQ(session.Contents(), u"Zebu");
+}
+
 TEST(FreeText, IsCopiedAndPasted) {
-  for (const int tool : {kTextBox, kCallout, kTypewriter}) {
+  for (const int tool : {kTextBox, kCallout, kTypewriter, kCallout + 90}) {
     SCOPED_TRACE(tool);
-    NoteSession session;
-    session.Write(tool, {100, 500}, u"Zebu");
+    NoteSession session(tool / 90 * 90);
+    session.Write(tool % 90, {100, 500}, u"Zebu");
     const CJXQ_ByteString intent = AnnotGetIntent(*session.Last()->GetPDFAnnot());
     const CJXQ_FloatRect box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+    std::vector<float> line = session.Numbers("CL");
     session.host.ChooseNoteTool(0);
     session.host.Click(0, {box.left + 5, box.bottom - 4});
     session.host.Press('C', pdf::kCtrlKey);
@@ -286,7 +318,12 @@ TEST(FreeText, IsCopiedAndPasted) {
     EXPECT_EQ(AnnotGetIntent(*session.Last()->GetPDFAnnot()), intent);
     const CJXQ_FloatRect pasted = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
     EXPECT_NEAR(pasted.left, 200, 2);
-    EXPECT_NEAR(pasted.top, 200, 2);
+    EXPECT_NEAR(tool < 90 ? pasted.top : pasted.bottom, 200, 2);  // the corner where the text begins
+    EXPECT_NEAR(pasted.Width(), box.Width(), 0.2);
+    EXPECT_NEAR(pasted.Height(), box.Height(), 0.2);
+    for (size_t i = 0; i < line.size(); ++i)
+      line[i] += i % 2 == 0 ? pasted.left - box.left : pasted.top - box.top;
+    ExpectNear(session.Numbers("CL"), line);
     ASSERT_EQ(session.ShownText().size(), 1);
     EXPECT_TRUE(pasted.ContainsPoint(session.ShownText()[0]->bbox.Center().x,
                                      session.ShownText()[0]->bbox.Center().y));

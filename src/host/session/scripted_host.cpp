@@ -350,8 +350,13 @@ void ScriptedHost::ChooseNoteTool(int tool, bool fill_in) {
     pdf::SetNamedStyle(kind, {.flags = prop::kTextColour | prop::kBorderWidth | prop::kLineEnding,
                               .line_ending = u"OpenArrow"});
   }
-  environment_->EnvGetSDKDocument().SetFillInMode(fill_in);
-  environment_->EnvGetSDKDocument().SetEditTool(tool);
+  CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
+  if (document.GetEditMode() != pdf::EditMode::Boxes) {
+    document.EndEditing();
+    document.SetEditMode(pdf::EditMode::Annotations);
+  }
+  document.SetFillInMode(fill_in);
+  document.SetEditTool(tool);
 }
 
 void ScriptedHost::ChooseDrawingTool(int tool) {

@@ -20,8 +20,9 @@ std::string_view KeyOf(AppearanceMode mode) {
 
 CJXQ_ByteString PresentState(const CJXQPDF_Dictionary& annotation, const CJXQPDF_Dictionary& states) {
   if (CJXQ_ByteString state = annotation.GetStringFor("AS"); !state.empty()) return state;
-  CJXQ_ByteString value = annotation.GetStringFor("V");
   const CJXQPDF_Dictionary* parent = annotation.GetDictFor("Parent");
+  if (parent && parent->KeyExist("AS")) return parent->GetStringFor("AS");  // some writers put it there
+  CJXQ_ByteString value = annotation.GetStringFor("V");
   if (value.empty() && parent) value = parent->GetStringFor("V");
   return !value.empty() && states.KeyExist(value) ? value : CJXQ_ByteString("Off");
 }

@@ -28,9 +28,10 @@ enum class AppearanceMode {
 
 // Stands for an appearance that the file does not store. It never becomes part of the document.
 struct UnstoredAppearance {
-  std::shared_ptr<CJXQPDF_Stream> stream;
+  std::shared_ptr<CJXQPDF_Stream> stream = nullptr;
   bool replaces_stored = false;  // until the stored one is made anew
-  CJXQ_FloatRect rect;           // where it lies on the page; the annotation's own may be too small
+  CJXQ_FloatRect rect = {};      // where it lies on the page; the annotation's own may be too small
+  bool shows_nothing = false;    // no strokes, no points, no artwork: then it has no border either
 };
 
 // What an annotation remembers of its appearances, under its mutex.

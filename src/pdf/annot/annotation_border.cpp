@@ -39,6 +39,7 @@ std::optional<Border> ReadBorder(const CJXQPDF_Annot& annot, bool printing,
                                  const CJXQPDF_RenderOptions* options) {
   printing |= options && options->Has(pdf::render_flag::kPrinting);
   if (AnnotGetSubtype(annot) == "Popup" || !pdf::FlagsLetShow(annot, printing)) return std::nullopt;
+  if (annot.appearances.unstored && annot.appearances.unstored->shows_nothing) return std::nullopt;
 
   const CJXQPDF_Dictionary& dictionary = annot.GetDict();
   Border border;

@@ -87,6 +87,7 @@ TEST(Annot, ChoosesTheAppearanceByModeAndState) {
       {"/AP<</N 3 0 R/D 4 0 R>>", AppearanceMode::Rollover, 3},
       {"/AP<</N<</Off 3 0 R/Yes 4 0 R>>>>/AS/Off/V/Yes", AppearanceMode::Normal, 3},
       {"/AP<</N<</Off 3 0 R/Yes 4 0 R>>>>/Parent<</V/Yes>>", AppearanceMode::Normal, 4},
+      {"/AP<</N<</Off 3 0 R/Yes 4 0 R>>>>/Parent<</AS/Yes>>", AppearanceMode::Normal, 4},
       {"/AP<</N<</Off 3 0 R/Yes 4 0 R>>>>/V/Other", AppearanceMode::Normal, 3},
       {"/AP<</N<</Off 3 0 R>>>>/AS/Other", AppearanceMode::Normal, 0},
       {"/AP<</N 7>>", AppearanceMode::Normal, 0},

@@ -150,6 +150,10 @@ TEST(Looks, AreNotStoredWhereThereIsNothingToShow) {
     const pdf::AnnotPtr annot = sheet.list->GetAnnots()[0];
     EXPECT_FALSE(StandardAppearances().GenerateAppearance(*annot)) << entries;
     EXPECT_FALSE(annot->GetDict().KeyExist("AP")) << entries;
+    StandardAppearances().ShowMissingAppearances(*sheet.list);
+    const std::string_view subtype = annot->GetDict().GetConstStringFor("Subtype");
+    const bool has_border = subtype == "Link" || subtype == "FreeText";
+    EXPECT_TRUE(test::Shows(sheet.Draw(), {20, 50, has_border ? kRed : kWhite})) << entries;
   }
 }
 

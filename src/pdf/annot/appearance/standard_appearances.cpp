@@ -178,7 +178,7 @@ pdf::UnstoredAppearance BuildUnstored(const CJXQPDF_Annot& annot, StampLooks& st
   AnnotCopy copy(annot);
   MaybeAppearance appearance = generator ? generator->build(copy.annot)
                                          : pdf::BuildFreeTextAppearance(copy.annot, *annot.GetDocument());
-  if (!appearance) return {};
+  if (!appearance) return {.shows_nothing = true};
   return {NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form)),
           false, AnnotGetRectFromDict(copy.annot)};
 }
