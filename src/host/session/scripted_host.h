@@ -182,6 +182,8 @@ class ScriptedHost final : public pdf::FormHost {
   std::string GetClipboardFormat(std::string_view name) override;
   bool SetClipboardData(std::u16string_view text, const std::map<std::string, std::string>& formats) override;
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo_; }
+  bool UndoLastStep() override { return undo_.Undo(); }
+  bool RedoLastStep() override { return undo_.Redo(); }
   std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) override { return CJXQ_Matrix{}; }
   IJXQ_Page* GetShownPage(int index) override;
   IJXQ_Page* GetCurrentPage() override { return current_page_; }

@@ -63,7 +63,12 @@ class UserAtAForm {
  public:
   UserAtAForm()
       : document_(EveryField()),
-        host(*document_, [this](const host::HostCall& call) { calls += std::string(call.what) + "\n"; }) {}
+        host(*document_, [this](const host::HostCall& call) { calls += std::string(call.what) + "\n"; }) {
+    struct NoScripts : pdf::ScriptRuntime {
+      pdf::ScriptResult Run(std::u16string_view, const pdf::ScriptEvent&) override { return {}; }
+    };
+    host.make_scripts = [](pdf::FormEnvironment&) { return std::make_unique<NoScripts>(); };
+  }
 
   void Click(std::u16string_view field, int widget = 0) {
     const auto place = host.FindField(field, widget);
@@ -222,6 +227,18 @@ TEST(FillingIn, UnknownWordsAreMarkedAndCorrected) {
   user.host.Click(0, {40, 570}, 0, 1, ScriptedHost::Button::Right);
   user.host.Commit();
   EXPECT_EQ(user.Value(u"name"), u"a the cat");
+}
+
+TEST(FillingIn, TheMenusUndoIsTheApplications) {
+  UserAtAForm user;
+  user.Click(u"name");
+  user.host.Press('A', pdf::kCtrlKey);
+  user.host.Type(u"ab");
+  user.host.menu_choices = {u"Undo"};
+  user.host.Click(0, {40, 570}, 0, 1, ScriptedHost::Button::Right);
+  EXPECT_TRUE(user.host.Redo());
+  user.host.Commit();
+  EXPECT_EQ(user.Value(u"name"), u"ab");
 }
 
 TEST(FillingIn, PasswordsAreNotCopied) {

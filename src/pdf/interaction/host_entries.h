@@ -24,7 +24,7 @@ struct FontRequest;
 struct SuppliedFont;
 
 struct MenuItem {
-  int command = 0;  // not 0
+  int command = 0;  // 0 for a line between groups of items, which has no label
   std::u16string label;
   bool enabled = true;
 };
@@ -72,6 +72,9 @@ class HostEntries : public EditEvents {
 
   // Null if changes cannot be undone.
   virtual UndoRecorder* GetUndoRecorder() { return nullptr; }
+  // Called for the menu of a text field. False if the application has done nothing: then the field does it.
+  virtual bool UndoLastStep() { return false; }
+  virtual bool RedoLastStep() { return false; }
 
   // From the page to the application's window.
   virtual std::optional<CJXQ_Matrix> GetWindowMatrix(IJXQ_Page&) { return {}; }

@@ -147,7 +147,8 @@ TEST(FormActions, HideResetAndSubmit) {
 
   run("<</S/SubmitForm/F(http://a.b)/Fields[(b)]>>");
   EXPECT_THAT(session.submitted, HasSubstr("(b)"));
-  EXPECT_THAT(session.submitted, HasSubstr("form.pdf"));
+  EXPECT_THAT(session.submitted, HasSubstr("/F(form.pdf)"));
+  EXPECT_THAT(session.submitted, HasSubstr("/Type/Filespec"));
   EXPECT_THAT(session.submitted, testing::Not(HasSubstr("somebody")));
   EXPECT_THAT(session.submitted, testing::Not(HasSubstr("(a)")));
 

@@ -52,7 +52,7 @@ std::optional<std::string> CPDFSDK_InterForm::FDFToURLEncodedData(std::string_vi
 
 std::optional<std::string> CPDFSDK_InterForm::ExportFormToFDFText() {
   const CJXQ_WideString name = FileNameOf(document_.GetEnvironment().GetHost().GetDocumentPath());
-  const auto fdf = form_->InterFormExportFieldsToFdf(name);
+  const auto fdf = form_->InterFormExportFieldsToFdf(name, {}, /*simple_reference=*/false);
   std::string text;
   return fdf && fdf->WriteFDF(text) ? std::optional(std::move(text)) : std::nullopt;
 }
@@ -64,7 +64,8 @@ bool CPDFSDK_InterForm::SubmitForm(std::u16string_view url, SubmitAs format) {
 bool CPDFSDK_InterForm::SubmitFields(std::u16string_view url, const std::vector<CJXQPDF_FormField*>& fields,
                                      bool all_but_these, SubmitAs format) {
   const CJXQ_WideString name = FileNameOf(document_.GetEnvironment().GetHost().GetDocumentPath());
-  const auto fdf = form_->InterFormExportFieldsToFdf(name, {fields, all_but_these});
+  const auto fdf =
+      form_->InterFormExportFieldsToFdf(name, {fields, all_but_these}, /*simple_reference=*/false);
   std::string text;
   return fdf && fdf->WriteFDF(text) && Submit(url, std::move(text), format);
 }

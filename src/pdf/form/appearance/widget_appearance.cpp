@@ -89,7 +89,8 @@ void RegenerateCheckable(CJXQPDF_FormControl& control, const WidgetLook& look) {
       Store(control, look, canvas, is_down ? "D" : "N", is_checked ? on_state : CJXQ_ByteString("Off"));
     }
   }
-  if (!control.GetWidget().KeyExist("AS")) control.GetWidget().SetNameFor("AS", "Off");
+  if (!control.GetWidget().KeyExist("AS"))
+    control.GetWidget().SetNameFor("AS", control.FormControlIsChecked() ? on_state : CJXQ_ByteString("Off"));
 }
 
 void RegeneratePushButton(CJXQPDF_FormControl& control, const WidgetLook& look, CBA_FontMap& fonts) {

@@ -410,6 +410,15 @@ void CPWL_Wnd::DrawFieldHighlight(pdf::Canvas& canvas) {
   widget.DrawHighlight(static_cast<pdf::ScreenCanvas&>(canvas).device(), attached->view->view_matrix);
 }
 
+bool CPWL_Wnd::ReportSelection(const CJXQ_FloatRect& rect) {
+  const pdf::AttachedWidget* const attached = GetAttachedData();
+  if (!GetSystemHandler() || !GetSystemHandler()->CanReportControlRect() || !attached || !attached->view)
+    return false;
+  const CJXQ_Matrix to_page = GetWindowMatrix() * attached->view->view_matrix.InverseOrIdentity();
+  GetSystemHandler()->ReportControlRect(attached->view->page, to_page, rect);
+  return true;
+}
+
 void CPWL_Wnd::DrawBoundsHint(pdf::Canvas& canvas, const CJXQ_FloatRect& rect) {
   constexpr float kMargin = 1.5f;
   constexpr float kLineWidth = 3.0075188f;

@@ -245,6 +245,8 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   void DrawFieldHighlight(pdf::Canvas& canvas);
   // A frame around the field in use. Shows on the screen only.
   static void DrawBoundsHint(pdf::Canvas& canvas, const CJXQ_FloatRect& rect);
+  // Leaves it to the host to mark a selected area. False if it does not.
+  bool ReportSelection(const CJXQ_FloatRect& rect);
   // The host's own colours for the widget in a state; where it has none, those of the program.
   bool HasStateFillColor(pdf::ControlState state) const;
   bool HasStateBorderColor(pdf::ControlState state) const;

@@ -223,11 +223,11 @@ void CPWL_EditCtrl::InsertText(std::u16string_view text) {
 }
 
 void CPWL_EditCtrl::InsertWord(char32_t character) {
-  if (!IsReadOnly() && !IsTextFull()) edit_.InsertWord(character);
+  if (!IsReadOnly() && !IsPlateFull()) edit_.InsertWord(character);
 }
 
 void CPWL_EditCtrl::InsertReturn() {
-  if (!IsReadOnly() && !IsTextFull()) edit_.InsertReturn();
+  if (!IsReadOnly() && !IsPlateFull()) edit_.InsertReturn();
 }
 
 void CPWL_EditCtrl::Delete() {

@@ -38,7 +38,8 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   virtual void CopyText() {}
   virtual void CutText() {}
   virtual void PasteText() {}
-  bool IsTextFull() const { return !growth_lock_ && !scroll_lock_ && edit_.IsOverflow(); }
+  // Only whether the text has filled the field. Limits to its length are the edit engine's own.
+  bool IsPlateFull() const { return !growth_lock_ && !scroll_lock_ && edit_.IsOverflow(); }
   bool IsModified() const override { return edit_.IsModified(); }
 
   // ---- Selection and caret ----

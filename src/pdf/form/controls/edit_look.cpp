@@ -114,9 +114,11 @@ void CPWL_Edit::DrawText(pdf::Canvas& canvas, bool is_themed) {
   const CJXQ_PointF lift{0, GetCentringShift()};
   const CJXQ_FloatRect clip = HasFlag(pdf::edit_style::kOverflow) ? CJXQ_FloatRect{} : GetClientRect();
   canvas.alpha = GetTransparency();
-  pdf::DrawEditText(
-      canvas, GetEdit(),
-      {.colour = is_themed ? pdf::HexColour(0x666666) : GetTextColor(), .clip = clip, .offset = lift});
+  pdf::DrawEditText(canvas, GetEdit(),
+                    {.colour = is_themed ? pdf::HexColour(0x666666) : GetTextColor(),
+                     .clip = clip,
+                     .offset = lift,
+                     .mark_selection = [this](const CJXQ_FloatRect& area) { return ReportSelection(area); }});
   canvas.alpha = UINT8_MAX;
   if (!spelling_ || !canvas.IsScreen()) return;
   const CJXQ_PathData marks =

@@ -55,6 +55,7 @@ bool CPWL_Edit::OnRightUp(CJXQ_PointF point, Flags flags) {
   for (size_t i = 0; i < std::min(suggestions.size(), kMostSuggestions); ++i) {
     items.push_back({.command = kMenuWords + static_cast<int>(i), .label = suggestions[i]});
   }
+  if (!items.empty()) items.emplace_back();
   const bool may_change = !IsReadOnly(), has_selection = edit.IsSelected();
   const struct {
     const char16_t* label;
@@ -85,9 +86,11 @@ void CPWL_Edit::RunMenuCommand(int command, const CJXQ_Edit::Range& word,
                                const std::vector<std::u16string>& suggestions) {
   switch (command) {
     case kMenuUndo:
-      return Undo();
+      if (!GetSystemHandler()->GetHost().UndoLastStep()) Undo();
+      return;
     case kMenuRedo:
-      return Redo();
+      if (!GetSystemHandler()->GetHost().RedoLastStep()) Redo();
+      return;
     case kMenuCut:
       return CutText();
     case kMenuCopy:

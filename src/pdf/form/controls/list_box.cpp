@@ -167,22 +167,12 @@ void CPWL_ListBox::DrawStateBorder(pdf::Canvas& canvas) {
   DrawBorder(canvas, GetWindowRect(), border);
 }
 
-bool CPWL_ListBox::ReportControlRect(const CJXQ_FloatRect& rect) {
-  const pdf::AttachedWidget* const attached = GetAttachedData();
-  if (!GetSystemHandler() || !GetSystemHandler()->CanReportControlRect() || !attached || !attached->view)
-    return false;
-  const CJXQ_Matrix to_page = GetWindowMatrix() * attached->view->view_matrix.InverseOrIdentity();
-  GetSystemHandler()->ReportControlRect(attached->view->page, to_page, rect);
-  return true;
-}
-
 void CPWL_ListBox::DrawItem(pdf::Canvas& canvas, int index) {
   constexpr CPWL_Color kHotRow = pdf::HexColour(0xF2F2F2), kSelectedRow = pdf::HexColour(0xE6E6E6);
   constexpr uint8_t kRowTextAlpha = 0xCC;
   const CJXQ_FloatRect rect = list_.GetItemRect(index).Intersected(GetClientRect());
   const bool is_hot = canvas.IsScreen() && index == list_.GetHotIndex();
-  const bool is_marked =
-      is_hot || (list_.IsSelected(index) && !(canvas.IsScreen() && ReportControlRect(rect)));
+  const bool is_marked = is_hot || (list_.IsSelected(index) && !(canvas.IsScreen() && ReportSelection(rect)));
   const auto clip = canvas.Clip(rect);
   if (is_marked) canvas.FillRect(rect, is_hot ? kHotRow : kSelectedRow);
   canvas.alpha = is_marked ? kRowTextAlpha : GetTransparency();

@@ -64,7 +64,6 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   bool IsThemed(const pdf::Canvas& canvas) const;
   void DrawStateBorder(pdf::Canvas& canvas);
   void DrawItem(pdf::Canvas& canvas, int index);
-  bool ReportControlRect(const CJXQ_FloatRect& rect);
 
   CJXQ_ListCtrl list_;
   IPWL_Filler_Notify* filler_ = nullptr;

@@ -219,7 +219,7 @@ void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const CPWL_Co
   covered.Clear(kWhite);
   device.ReadBitmap(covered, inside.left, inside.top);
   if (!shadow.Create(around.Width(), around.Height(), DIB_Argb32)) return;
-  shadow.Clear(kWhite);
+  shadow.Clear(canvas.ToArgb(colour) & 0xFFFFFF);  // what lies around shows through
   CJXQ_IntRect core = inside;
   core.Offset(-around.left, -around.top);
   for (int y = core.top; y < core.bottom; ++y) {

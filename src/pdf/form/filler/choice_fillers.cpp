@@ -78,7 +78,7 @@ void CFFL_ComboBox::FillActionRecord(CPDFSDK_ViewPage& view, Trigger trigger, CP
   }
   data.value = combo->GetText();
   if (trigger == Trigger::Validate) return;
-  data.field_full = combo->GetEdit()->IsTextFull();
+  data.field_full = HasNoRoom(*combo->GetEdit(), data);
   const CJXQPDF_FormField* const field = GetWidget().GetFormField();
   data.change_ex = field && combo->GetSelect() >= 0 ? field->FormFieldGetOptionExportValue(combo->GetSelect())
                                                     : CJXQ_WideString();

@@ -6,6 +6,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/form/controls/control.h"
+#include "pdf/form/controls/painter.h"
 #include "pdf/form/filler/form_filler.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
@@ -381,7 +382,11 @@ void CFFL_Button::OnDraw(CPDFSDK_ViewPage& view, CJXQ_RenderDevice& device, cons
     }
   }
   widget.DrawWidgetAppearance(device, matrix, mode);
-  if (mouse_inside_ && view.GetFocusAnnotIfOnPage() != &widget) widget.DrawButtonFrame(device, matrix);
+  if (!mouse_inside_ || view.GetFocusAnnotIfOnPage() == &widget) return;
+  constexpr float kShadow = 3.0075188f;
+  widget.DrawButtonFrame(device, matrix);
+  pdf::ScreenCanvas canvas(device, matrix);
+  pdf::PaintShadow(canvas, widget.GetRect(), pdf::HexColour(0xD4D4D4), kShadow);
 }
 
 void CFFL_Button::OnMouseEnter(CPDFSDK_ViewPage& view) {

@@ -8,11 +8,12 @@
 
 namespace {
 
-std::string TextFieldWithScript() {
+std::string TextFieldWithScript(const std::string& entries = "") {
   test::PdfBuilder pdf;
   const std::string field = pdf.Add(
       "<</T(a)/FT/Tx/Subtype/Widget/F 4/Rect[0 0 90 20]/DA(/Helv 9 "
-      "Tf)/AA<</K<</S/JavaScript/JS(script)>>>>>>");
+      "Tf)/AA<</K<</S/JavaScript/JS(script)>>>>" +
+      entries + ">>");
   pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + field + "]");
   pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
   return pdf.Build();
@@ -50,6 +51,28 @@ TEST(KeystrokeScripts, ChangeRefuseAndRemoveWhatIsTyped) {
     } else {
       EXPECT_EQ(session.Field(u"a"), nullptr);
     }
+  }
+}
+
+// Forms go on to the next field by it. What deletes or replaces text always finds room.
+TEST(KeystrokeScripts, LearnWhetherTheFieldIsFull) {
+  for (const char* const entries : {"/MaxLen 2", "/MaxLen 2/Ff 16777216"}) {
+    SCOPED_TRACE(entries);
+    test::FormSession session(TextFieldWithScript(entries));
+    std::string events;
+    session.scripts[u"script"] = [&](const pdf::ScriptEvent& event) {
+      events += event.data->will_commit ? '!' : event.data->field_full ? 'f' : '.';
+      events += event.data->field_full && event.data->will_commit ? "f" : "";
+    };
+    CPDFSDK_ViewPage& view = session.Open(0);
+    view.OnLButtonDown({9, 9}, 0);
+    view.OnLButtonUp({9, 9}, 0);
+    for (const char32_t character : {'a', 'b', 'c', '\b', 'd'}) view.OnChar(character, 0);
+    view.OnKeyDown('A', pdf::kCtrlKey);
+    for (const char32_t character : {'x', 'y', 'z'}) view.OnChar(character, 0);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(events, "..f....f!");
+    EXPECT_EQ(session.Value(u"a"), u"xy");
   }
 }
 

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "graphics/device/render_device.h"
 #include "pdf/form/filler/field_filler.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/test_rendering.h"
 
 namespace {
 
@@ -117,6 +119,49 @@ TEST(FormFiller, ATypedValueIsAskedForOnceAndCalculatedOnce) {
   UseFields(session, page);
   EXPECT_EQ(session.Value(u"f150"), u"A ");
   EXPECT_THAT(events, testing::ElementsAre("K +a", "K A+b", "K A+ ", "K A +!", "V A +", "C +", "C +"));
+}
+
+TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {
+  test::PdfBuilder pdf;
+  const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 20]", "0 0 50 20 re f");
+  const std::string field =
+      pdf.Add("<</Subtype/Widget/T(f)/FT/Tx/F 4/Rect[0 0 100 20]/AP<</N " + look + ">>>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  session.form().EnableAllHighlights();
+  session.form().SetFieldHighlightColor(0x0000FF, pdf::FieldType::Unknown);
+  session.form().SetHighlightAlpha(0x80);
+  const CJXQPDF_Page& page = *view.PageViewGetPDFPage();
+  CJXQ_DIBitmap picture = test::WhitePicture(page);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  session.environment->FormFillGetOrCreateFormFiller().OnDraw(view, *session.Widget(u"f"), device,
+                                                              test::PageToPicture(page));
+  EXPECT_TRUE(test::Shows(picture, {25, 10, 0x000000}));
+  EXPECT_TRUE(test::Shows(picture, {75, 10, 0x7F7FFF}));
+}
+
+TEST(FormFiller, AHostMayMarkTheSelectedTextItself) {
+  struct Host : test::FormSession {
+    using FormSession::FormSession;
+    bool WantsControlRects() const override { return true; }
+    void ReportControlRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { marked = area; }
+    CJXQ_FloatRect marked;
+  } session(FormOf("/FT/Tx/V(Selected)"));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  Click(session, view.page, kFirst);
+  view.OnKeyDown('A', pdf::kCtrlKey);
+  const CJXQPDF_Page& page = *view.PageViewGetPDFPage();
+  CJXQ_DIBitmap picture = test::WhitePicture(page);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  session.environment->FormFillGetOrCreateFormFiller().OnDraw(view, *session.Widget(u"f150"), device,
+                                                              test::PageToPicture(page));
+  EXPECT_GT(session.marked.Width(), 20);
+  EXPECT_TRUE((CJXQ_FloatRect{10, 110, 150, 170}.ContainsRect(session.marked)));
+  EXPECT_TRUE(test::Shows(picture, {13, 153, 0xFFFFFF}));
 }
 
 TEST(FormFiller, PopupsOpenWhereThereIsRoom) {

@@ -64,6 +64,11 @@ void pdf::TypedFieldFiller::ApplyActionRecord(CPDFSDK_ViewPage& view, Trigger tr
   edit->ReplaceSelection(data.change);
 }
 
+bool pdf::TypedFieldFiller::HasNoRoom(const CPWL_EditCtrl& edit, const CPDFSDK_FieldActionData& data) {
+  const bool inserts = !data.change.IsEmpty() && data.selection_start == data.selection_end;
+  return inserts && edit.GetEdit().IsTextFull();
+}
+
 void pdf::TypedFieldFiller::OnSetFocus(CPWL_Wnd& control) {
   const auto* const edit = dynamic_cast<const CPWL_Edit*>(&control);
   if (!edit) return;
@@ -138,7 +143,8 @@ std::unique_ptr<CPWL_Wnd> CFFL_TextField::MakeWindow(const CPWL_CreateParams& pa
     }
   }
   edit->SetText(GetWidget().GetValue());
-  if (pdf::IsDateField(GetWidget()) && !edit->IsReadOnly()) {
+  // Without scripts nobody would bring the picked date into the field's format.
+  if (pdf::IsDateField(GetWidget()) && !edit->IsReadOnly() && GetEnvironment().GetJSRuntime()) {
     edit->CreateDateEdit();
     edit->SetChildrenFirst(true);
   }
@@ -166,7 +172,7 @@ void CFFL_TextField::FillActionRecord(CPDFSDK_ViewPage& view, Trigger trigger,
   }
   data.value = edit->GetText();
   if (trigger == Trigger::Validate) return;
-  data.field_full = edit->IsTextFull();
+  data.field_full = HasNoRoom(*edit, data);
   if (data.field_full) data.change = data.change_ex = {};
 }
 

@@ -134,9 +134,15 @@ CJXQ_WideString CJXQPDF_FormControl::FormControlGetExportValue() const {
   return value.empty() ? CJXQ_WideString(u"Yes") : DecodePdfTextString(value);
 }
 
+// Some writers put the state into the field.
+std::string_view CJXQPDF_FormControl::GetPresentState() const {
+  const CJXQPDF_Dictionary* const parent = widget_.KeyExist("AS") ? nullptr : widget_.GetDictFor("Parent");
+  return (parent ? *parent : widget_).GetConstStringForOr("AS", "Off");
+}
+
 bool CJXQPDF_FormControl::FormControlIsChecked() const {
   const CJXQ_ByteString state = FormControlGetOnState();
-  return !state.empty() && widget_.GetConstStringFor("AS") == state;
+  return !state.empty() && GetPresentState() == state;
 }
 
 bool CJXQPDF_FormControl::FormControlIsDefaultChecked() const {
@@ -147,7 +153,7 @@ bool CJXQPDF_FormControl::FormControlIsDefaultChecked() const {
 
 bool CJXQPDF_FormControl::FormControlSetChecked(bool checked) {
   const CJXQ_ByteString state = checked ? FormControlGetOnStateName() : CJXQ_ByteString("Off");
-  if (widget_.GetConstStringForOr("AS", "Off") == state) return false;
+  if (GetPresentState() == state) return false;
   widget_.SetNameFor("AS", state);
   widget_.MarkChanged();
   field_.GetForm().MarkChanged();

@@ -89,6 +89,8 @@ class CJXQPDF_FormControl {
   void FormControlSetIcon(std::string_view key, const CJXQPDF_Stream& icon);
 
  private:
+  std::string_view GetPresentState() const;
+
   CJXQPDF_FormField& field_;
   CJXQPDF_Dictionary& widget_;
   CJXQ_ByteString default_appearance_;

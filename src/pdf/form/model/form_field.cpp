@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/markup.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/model/field_change.h"
 #include "pdf/form/model/form_control.h"
@@ -25,6 +26,17 @@ FieldType TypeOf(std::string_view type, int flags) {
   if (type == "Ch") return flags & field_flag::kCombo ? FieldType::ComboBox : FieldType::ListBox;
   if (type == "Tx") return FieldType::Text;
   return type == "Sig" ? FieldType::Signature : FieldType::Unknown;
+}
+
+// As XHTML (ISO 32000-1, 12.7.3.4), each line a paragraph.
+std::u16string RichTextOf(std::u16string_view text) {
+  std::u16string rich = u"<?xml version=\"1.0\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">";
+  for (size_t begin = 0; begin <= text.size();) {
+    const size_t end = std::min(text.find_first_of(u"\r\n", begin), text.size());
+    rich += u"<p>" + EscapeMarkup(text.substr(begin, end - begin)) + u"</p>";
+    begin = end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1);
+  }
+  return rich + u"</body>";
 }
 
 }  // namespace
@@ -102,7 +114,7 @@ void CJXQPDF_FormField::StoreText(std::string_view key, std::u16string_view text
   }
   dictionary_.SetUnicodeTextFor(key, text);
   if (key == "V" && (HasFlag(field_flag::kRichText) || dictionary_.KeyExist("RV"))) {
-    dictionary_.SetUnicodeTextFor("RV", text);
+    dictionary_.SetUnicodeTextFor("RV", RichTextOf(text));
   }
 }
 
@@ -174,7 +186,11 @@ bool CJXQPDF_FormField::FormFieldReset(Notify notify) {
   has_typed_password_ = false;
   const CJXQPDF_Object* const value = Attribute("DV");
   dictionary_.SetFor("V", value ? value->Clone() : nullptr);
-  if (dictionary_.KeyExist("RV")) dictionary_.SetFor("RV", value ? value->Clone() : nullptr);
+  if (!value) {
+    dictionary_.RemoveFor("RV");
+  } else if (dictionary_.KeyExist("RV")) {
+    dictionary_.SetUnicodeTextFor("RV", RichTextOf(value->GetUnicodeText()));
+  }
   dictionary_.RemoveFor("I");
   return change.Done();
 }

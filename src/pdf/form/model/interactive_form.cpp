@@ -322,11 +322,16 @@ bool CJXQPDF_InterForm::InterFormResetFields(const pdf::FieldFilter& filter, pdf
 CJXQPDF_FormField* CJXQPDF_InterForm::InterFormFindMissingRequiredField(const pdf::FieldFilter& filter) {
   using enum pdf::FieldType;
   const std::vector<CJXQPDF_FormField*> fields = Select(filter);
-  const auto missing = std::ranges::find_if(fields, [](const CJXQPDF_FormField* field) {
+  const auto is_empty = [](const CJXQPDF_FormField& field) {
+    // A typed password is never written into the document.
+    return field.IsPassword() ? field.FormFieldGetValue().IsEmpty()
+                              : field.GetDict().GetStringFor("V").empty();
+  };
+  const auto missing = std::ranges::find_if(fields, [&](const CJXQPDF_FormField* field) {
     const pdf::FieldType type = field->FormFieldGetPublicType();
     return type != PushButton && type != CheckBox && type != ListBox &&
            !field->HasFlag(pdf::field_flag::kNoExport) && field->HasFlag(pdf::field_flag::kRequired) &&
-           field->GetDict().GetStringFor("V").empty();
+           is_empty(*field);
   });
   return missing == fields.end() ? nullptr : *missing;
 }

@@ -126,12 +126,37 @@ TEST(InteractiveForm, ValuesAndChoicesGoIntoTheDictionaries) {
 }
 
 TEST(InteractiveForm, APasswordIsKnownButNotSaved) {
-  FormDocument form({"<</T(f)/FT/Tx/Ff 8192>>"}, "[3 0 R]");
+  FormDocument form({"<</T(f)/FT/Tx/Ff 8194>>"}, "[3 0 R]");
+  EXPECT_EQ(form->InterFormFindMissingRequiredField(), &form.Field(u"f"));
   form.Field(u"f").FormFieldSetValue(u"secret", Notify::No);
+  EXPECT_EQ(form->InterFormFindMissingRequiredField(), nullptr);
+  EXPECT_FALSE(form.Field(u"f").GetDict().KeyExist("V"));
   EXPECT_EQ(form.Field(u"f").FormFieldGetValue(), u"secret");
   std::string exported;
   form->InterFormExportFieldsToFdf(u"")->WriteFDF(exported);
   EXPECT_THAT(exported, HasSubstr("/V(secret)"));
+}
+
+TEST(InteractiveForm, RichTextFollowsTheValue) {
+  FormDocument form({"<</T(f)/FT/Tx/V(old)/DV(first)/RV(<body><p>old</p></body>)>>"}, "[3 0 R]");
+  const auto paragraphs = [&] {
+    const std::u16string text = form.Field(u"f").GetDict().GetUnicodeTextFor("RV");
+    return text.substr(std::min(text.find(u"<p>"), text.size()));
+  };
+  form.Field(u"f").FormFieldSetValue(u"a < b\r\n\rc", Notify::No);
+  EXPECT_EQ(paragraphs(), u"<p>a &lt; b</p><p></p><p>c</p></body>");
+  form.Field(u"f").FormFieldReset(Notify::No);
+  EXPECT_EQ(paragraphs(), u"<p>first</p></body>");
+}
+
+TEST(InteractiveForm, AStateThatStandsInTheFieldIsTheWidgets) {
+  FormDocument form({"<</T(f)/FT/Btn/AS/on/Kids[4 0 R]>>",
+                     "<</Subtype/Widget/Parent 3 0 R/AP<</N<</on null/Off null>>>>>>"},
+                    "[3 0 R]");
+  CJXQPDF_FormControl& control = *form.Field(u"f").GetControls()[0];
+  EXPECT_TRUE(control.FormControlIsChecked());
+  EXPECT_TRUE(control.FormControlSetChecked(false));
+  EXPECT_FALSE(control.FormControlIsChecked());
 }
 
 TEST(InteractiveForm, TheValueSaysWhichOptionsAreChosen) {

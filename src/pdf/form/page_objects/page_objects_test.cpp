@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "graphics/device/render_device.h"
 #include "host/session/undo_stack.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/page_objects/composite_text.h"
@@ -13,6 +14,7 @@
 #include "pdf/writing/content_generator.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/test_rendering.h"
 
 namespace {
 
@@ -171,6 +173,27 @@ TEST(GeometryPageObject, HandlesResizeAboutTheOppositeSide) {
     EXPECT_NEAR(after.bottom, c.after.bottom, 0.001);
     EXPECT_NEAR(after.top, c.after.top, 0.001);
   }
+}
+
+TEST(GeometryPageObject, ItsHandlesStayBesideIt) {
+  EditSession session("20 20 40 40 re f");
+  pdf::PageObjectEditor& editor = session.Editor(EditMode::PathObjects);
+  session.view.OnLButtonDown({40, 40}, 0);
+  session.view.OnLButtonUp({40, 40}, 0);
+  CJXQ_DIBitmap picture = test::WhitePicture(session.Page());
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  editor.Draw(session.view, device, test::PageToPicture(session.Page()), {});
+  int left = 200, right = 0;
+  for (int y = 0; y < picture.height(); ++y) {
+    for (int x = 0; x < picture.width(); ++x) {
+      if ((picture.GetPixel(x, y) & 0xFFFFFF) == 0xFFFFFF) continue;
+      left = std::min(left, x);
+      right = std::max(right, x);
+    }
+  }
+  EXPECT_NEAR(left, 18, 3);
+  EXPECT_NEAR(right, 62, 3);
 }
 
 TEST(GeometryPageObject, DrawsNewShapesOnTopAndUndoesThem) {

@@ -78,8 +78,7 @@ void CPDFSDK_GeometryPageObject::DrawHandles(CJXQ_RenderDevice& device, const CJ
   pen.Stroke(arrow, kHandleColour, {.line_width = 2, .dashes = {}});
   if (arc.points.empty()) return;
   CJXQ_PathData head;
-  const std::array<CJXQ_PointF, 3> corners =
-      ArrowHeadPoints(arc.points.back(), 2, base::DegreesToRadians(30));
+  const std::array<CJXQ_PointF, 3> corners = ArrowHeadPoints(arc.points.back(), 2, 30);
   head.MoveTo(corners[0].x, corners[0].y);
   head.LineTo(corners[1].x, corners[1].y);
   head.LineTo(corners[2].x, corners[2].y);

@@ -38,26 +38,14 @@ void CPDFSDK_Widget::DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ
                   {.rule = pdf::FillRule::Winding});
 }
 
-// Blue, with a soft grey shadow around buttons.
 void CPDFSDK_Widget::DrawButtonFrame(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
   constexpr float kWidth = 0.75f;
   constexpr pdf::Argb kBlue = 0xFF3B7CEB;
-  constexpr pdf::Argb kShadow[] = {0xC0D4D4D4, 0x80D4D4D4, 0x40D4D4D4};  // from the frame outwards
-  const FieldType type = GetFieldType();
-  const bool is_button =
-      type == FieldType::PushButton || type == FieldType::CheckBox || type == FieldType::RadioButton;
-  CJXQ_FloatRect rect = GetRect();
+  const CJXQ_FloatRect rect = GetRect();
   if (rect.IsEmpty()) return;
   CJXQ_StrokeStyleData line;
   line.line_width = kWidth;
   device.DrawPath(BuildSquarePath(FloatRectDeflatedCopy(rect, kWidth / 2)), &matrix, &line, {}, kBlue, {});
-  if (!is_button) return;
-  line.line_width = 1;
-  rect.Inflate(0.5f, 0.5f);
-  for (const pdf::Argb grey : kShadow) {
-    device.DrawPath(BuildSquarePath(rect), &matrix, &line, {}, grey, {});
-    rect.Inflate(1, 1);
-  }
 }
 
 void CPDFSDK_Widget::DrawHighlight(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
@@ -69,5 +57,6 @@ void CPDFSDK_Widget::DrawHighlight(CJXQ_RenderDevice& device, const CJXQ_Matrix&
   const CJXQ_FloatRect area = matrix.TransformRect(FloatRectDeflatedCopy(GetRect(), kInset));
   const CJXQ_IntRect pixels{static_cast<int>(area.left), static_cast<int>(area.bottom),
                             static_cast<int>(area.right), static_cast<int>(area.top)};
-  device.FillRect(pixels, uint32_t{form_.GetHighlightAlpha()} << 24 | colour);
+  // Text that is already there stays as dark as it is.
+  device.FillRect(pixels, uint32_t{form_.GetHighlightAlpha()} << 24 | colour, BlendType::Multiply);
 }
