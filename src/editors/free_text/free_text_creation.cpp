@@ -164,7 +164,7 @@ void Controller::ApplyNewStyle(CJXQPDF_Annot& annot, Page& page, int tool, bool 
                      pdf::free_text_prop::kAttachPoint | pdf::free_text_prop::kRotation);
     ApplyStyleToAnnot(annot, style);
     if (!AnnotIsFreeTextCallout(annot)) return;
-    // The line keeps its shape, unless it would leave the page.
+    // The line keeps its shape. A tip that would leave the page stops at its edge, with a new line.
     const CJXQ_PointF centre = rect.Center();
     const CJXQ_FloatRect& page_box = page.PageViewGetPDFPage()->GetBBox();
     const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({}, page.PageViewGetRotationDegrees());
@@ -173,7 +173,11 @@ void Controller::ApplyNewStyle(CJXQPDF_Annot& annot, Page& page, int tool, bool 
     if (new_props_.Has(pdf::free_text_prop::kArrowPoint) && page_box.ContainsPoint(tip.x, tip.y)) {
       AnnotSetCalloutLine(annot, tip, place(new_props_.knee_point), place(new_props_.attach_point));
     } else {
-      WriteCalloutLine(annot, rect, rect, point, pdf::kCalloutKneeLength);
+      constexpr float kArrowHead = 5;
+      const CJXQ_FloatRect room = FloatRectDeflatedCopy(page_box, kArrowHead);
+      const CJXQ_PointF kept_tip{std::clamp(tip.x, room.left, std::max(room.left, room.right)),
+                                 std::clamp(tip.y, room.bottom, std::max(room.bottom, room.top))};
+      WriteCalloutLine(annot, rect, rect, kept_tip, pdf::kCalloutKneeLength);
     }
   } else if (tool == kCallout) {
     entries.SetNameFor("IT", "FreeTextCallout");

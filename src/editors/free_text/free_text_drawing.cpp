@@ -73,11 +73,12 @@ void Controller::DrawFrame(const CPDFSDK_Annot& annot, CJXQ_RenderDevice& device
   const std::lock_guard lock(GetLock());
   const Page& page = annot.GetPageView();
   if (!annot.GetPDFAnnot() || !page.PageViewGetPDFPage() || page.GetSDKDocument().IsFillInMode()) return;
-  const editors::PageItem frame = FrameOf(annot);
+  editors::PageItem frame = FrameOf(annot);
   const bool is_marked = frame.section && frame.section->HasFlag(section_flag::kMarked);
   if ((!is_marked && page.GetHoveredAnnot() != &annot) || (frame.section && frame.section->IsDeleted()))
     return;
   const CJXQ_Matrix to_device = frame.Turned(*page.PageViewGetPDFPage()).ToPage() * page_to_device;
+  frame.rect.Inflate(kOutsideText, kOutsideText);  // the note may have a border of its own
   editors::FramePainter(device, to_device).DrawRect(frame.rect, colours_[1]);
 }
 

@@ -278,7 +278,7 @@ TEST(FreeText, ShowsAFrameWhileItIsMarked) {
     std::vector<int> bottoms;
     for (const int bottom : {100, 200, 300}) {
       bool is_blue = false;
-      for (int y = 2 * bottom - 3; y < 2 * bottom + 3; ++y) {
+      for (int y = 2 * (bottom - 5); y < 2 * bottom; ++y) {
         const uint32_t pixel = picture.GetPixel(200, picture.height() - 1 - y);
         is_blue = is_blue || (pixel & 0xFF) > (pixel >> 16 & 0xFF) + 50;
       }
