@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/file_stream.h"
+#include "host/painted_resources.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
@@ -26,7 +27,7 @@ constexpr int64_t kLargestOffset = 9'999'999'999;  // a table has ten digits for
 class FileWriter {
  public:
   FileWriter(CJXQPDF_Document& document, IJXQ_StreamWrite& output)
-      : document_(document), parser_(document.GetParser()), output_(output) {}
+      : document_(document), parser_(document.GetParser()), output_(output), painted_(document) {}
 
   bool Write() {
     if (!document_.GetRoot()) return false;
@@ -34,7 +35,11 @@ class FileWriter {
     const std::unique_ptr<CJXQPDF_Dictionary> trailer = MakeTrailer();
     Discover(*trailer);
     // Writing an object discovers more.
-    for (size_t i = 0; i < queue_.size() && !failed_; ++i) WriteLiveObject(*queue_[i]);
+    for (size_t i = 0; i < queue_.size() && !failed_; ++i) {
+      WriteLiveObject(*queue_[i]);
+      if (i + 1 < queue_.size()) continue;
+      for (const CJXQPDF_Object* const reference : painted_.TakeNamed()) Discover(*reference);
+    }
     WriteEncryptionDictionary(*trailer);
     WriteTableAndTrailer(*trailer);
     Flush();
@@ -73,7 +78,14 @@ class FileWriter {
     } else if (const CJXQPDF_Array* array = object.AsArray()) {
       for (const pdf::ObjectPtr& element : *array) Discover(*element);
     } else if (const CJXQPDF_Dictionary* dictionary = object.GetDict()) {
-      for (const auto& [key, value] : *dictionary) Discover(*value);
+      painted_.Visit(object);
+      for (const auto& [key, value] : *dictionary) {
+        if (painted_.Postpone(*dictionary, *value)) {
+          postponed_.insert(value->AsReference()->GetRefObjNum());
+        } else {
+          Discover(*value);
+        }
+      }
     }
   }
 
@@ -102,7 +114,7 @@ class FileWriter {
   void WriteEncryptionDictionary(CJXQPDF_Dictionary& trailer) {
     if (!parser_ || !parser_->GetEncryptDict()) return;
     uint32_t number = 1;
-    while (offsets_.contains(number) || lost_.contains(number)) ++number;
+    while (offsets_.contains(number) || lost_.contains(number) || postponed_.contains(number)) ++number;
     WriteObject(number, *parser_->GetEncryptDict());
     trailer.SetReferenceFor("Encrypt", nullptr, number);
   }
@@ -135,7 +147,9 @@ class FileWriter {
   void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
     const int64_t table_offset = Position();
     failed_ |= table_offset > kLargestOffset;
-    const uint32_t size = offsets_.rbegin()->first + 1;
+    // The numbers of deleted pictures are not given again, since resources still name them.
+    const uint32_t last = std::max(offsets_.rbegin()->first, postponed_.empty() ? 0 : *postponed_.rbegin());
+    const uint32_t size = last + 1;
     text_ += "xref\n0 " + std::to_string(size) + "\n";
     for (uint32_t number = 0; number < size; ++number) {
       // With the last generation, a free number is never used again and need not be in the free list.
@@ -170,10 +184,12 @@ class FileWriter {
   CJXQPDF_Document& document_;
   const IJXQPDF_DocParser* const parser_;
   IJXQ_StreamWrite& output_;
+  PaintedResources painted_;
 
   std::vector<const CJXQPDF_Object*> queue_;
   std::map<uint32_t, int64_t> offsets_;
-  std::set<uint32_t> lost_;  // numbers that references name in vain
+  std::set<uint32_t> lost_;       // numbers that references name in vain
+  std::set<uint32_t> postponed_;  // that PaintedResources decides about
   std::string text_;
   int64_t flushed_ = 0;
   bool failed_ = false;

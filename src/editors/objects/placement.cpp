@@ -9,6 +9,7 @@
 #include "pdf/page/path_object.h"
 #include "pdf/page/shading_object.h"
 #include "pdf/writing/content_generator.h"
+#include "pdf/writing/form_rebinding.h"
 
 namespace editors {
 
@@ -79,7 +80,7 @@ void ObjectState::Restore(CJXQPDF_EditHandle& handle) const {
   target->CopyObject(*object);
   CJXQPDF_FormObject* const form = handle.GetParentFormObject();
   if (!form || !form_stream || !form->form) return;
-  if (form->GetSourceStream() != form_stream) RebindForm(*form, *form_stream);
+  if (form->GetSourceStream() != form_stream) pdf::RebindForm(*form, *form_stream);
   form->form->GetDict()->SetRectFor("BBox", *form_box);
   form->CalcBoundingBox();
 }

@@ -1,7 +1,6 @@
 #include "editors/objects/shared_resources.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "editors/manager/editor_base.h"
 #include "pdf/core/objects/document.h"
@@ -11,6 +10,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/writing/content_generator.h"
+#include "pdf/writing/form_rebinding.h"
 
 namespace {
 
@@ -123,22 +123,8 @@ void GiveOwnForm(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle) {
     return;
   }
   pdf::ObjectPtr copy = shared->Clone();
-  RebindForm(*object, *static_cast<CJXQPDF_Stream*>(page->GetDocument()->AddIndirectObject(std::move(copy))));
-}
-
-void RebindForm(CJXQPDF_FormObject& object, CJXQPDF_Stream& stream) {
-  CJXQPDF_Form& before = *object.form;
-  auto form = std::make_unique<CJXQPDF_Form>(
-      before.GetDocument(), &stream,
-      pdf::FormResources{.page = before.GetPageResources(), .parent = before.GetResources()});
-  // Only what was parsed counts as complete. Then the objects that others know take the places of their
-  // twins.
-  form->ParseContent({.parent_states = &before.GetInheritedStates()});
-  while (form->CountObjects() > 0) form->RemoveObject(form->CountObjects() - 1);
-  std::vector<std::unique_ptr<CJXQPDF_PageObject>> moved;
-  while (before.CountObjects() > 0) moved.push_back(before.RemoveObject(before.CountObjects() - 1));
-  for (auto& each : std::views::reverse(moved)) form->AppendObject(std::move(each));
-  object.form = std::move(form);
+  pdf::RebindForm(*object,
+                  *static_cast<CJXQPDF_Stream*>(page->GetDocument()->AddIndirectObject(std::move(copy))));
 }
 
 }  // namespace editors

@@ -18,7 +18,4 @@ bool IsShownOnPage(const CJXQPDF_PageObjects& page, const CJXQPDF_Stream* stream
 // too. The objects in the form stay the same.
 void GiveOwnForm(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle);
 
-// Gives the form another stream with the same content. The objects in it stay the same.
-void RebindForm(CJXQPDF_FormObject& form, CJXQPDF_Stream& stream);
-
 }  // namespace editors

@@ -7,6 +7,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/writing/form_rebinding.h"
 #include "services/engine_context.h"
 
 using editors::ClipPoints;
@@ -355,7 +356,7 @@ void CJXQPDF_ClipPathChangeUndoAction::Set(CJXQPDF_EditHandle& handle, const Sta
       return;
     }
     if (state.form && handle.form && handle.form->GetSourceStream() != state.form)
-      editors::RebindForm(*handle.form, *state.form);
+      pdf::RebindForm(*handle.form, *state.form);
     editor().SetObjectClip(&handle, state.clip);
     editor().InvalidateArea(handle.page, handle.GetBoundingRect());
   });

@@ -213,6 +213,67 @@ TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
   }
 }
 
+// Neither what was deleted nor a form that another page needs.
+TEST_F(ContentEdits, DeletedPicturesAreNotSaved) {
+  const auto picture = [](test::PdfBuilder& pdf, const char* samples) {
+    return pdf.AddStream(
+        "/Type/XObject/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", samples);
+  };
+  struct Case {
+    const char* what;
+    std::function<void(test::PdfBuilder&, const std::string& picture)> add_pages;
+    bool is_kept = false;
+  };
+  const Case cases[] = {
+      {"on the page",
+       [](auto& pdf, auto& image) {
+         pdf.AddPage("q 80 0 0 80 50 50 cm /Im Do Q", "/Resources<</XObject<</Im " + image + ">>>>");
+       }},
+      {"in a form",
+       [](auto& pdf, auto& image) {
+         const std::string form = pdf.AddStream(
+             "/Type/XObject/Subtype/Form/BBox[0 0 200 200]/Resources<</XObject<</Im " + image + ">>>>",
+             "q 80 0 0 80 50 50 cm /Im Do Q");
+         pdf.AddPage("/Fm Do", "/Resources<</XObject<</Fm " + form + ">>>>");
+       }},
+      {"in resources that another page shares",
+       [](auto& pdf, auto& image) {
+         const std::string resources = pdf.Add("<</XObject<</Im " + image + ">>>>");
+         pdf.AddPage("q 80 0 0 80 50 50 cm /Im Do Q", "/Resources " + resources);
+         pdf.AddPage("0 0 9 9 re f", "/Resources " + resources);
+       }},
+      {"on another page too",
+       [](auto& pdf, auto& image) {
+         const std::string resources = pdf.Add("<</XObject<</Im " + image + ">>>>");
+         for (int i = 0; i < 2; ++i) pdf.AddPage("q 80 0 0 80 50 50 cm /Im Do Q", "/Resources " + resources);
+       },
+       true},
+      {"in a form that another page shows",
+       [](auto& pdf, auto& image) {
+         const std::string form = pdf.AddStream(
+             "/Type/XObject/Subtype/Form/BBox[0 0 200 200]/Resources<</XObject<</Im " + image + ">>>>",
+             "q 80 0 0 80 50 50 cm /Im Do Q");
+         for (int i = 0; i < 2; ++i) pdf.AddPage("/Fm Do", "/Resources<</XObject<</Fm " + form + ">>>>");
+       },
+       true},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    c.add_pages(pdf, picture(pdf, "ZEBU"));
+    const test::TestDocument document(pdf.Build());
+    Host host(*document);
+    host::SetContentEditing(host, true);
+    host::EditObjects(host, 0, "image", {.remove = true});
+    const std::string saved = folder_.Path("saved.pdf");
+    ASSERT_TRUE(host.Save(saved));
+    EXPECT_EQ(test::ReadFile(saved).find("ZEBU") != std::string::npos, c.is_kept);
+    ASSERT_TRUE(host.Undo());
+    ASSERT_TRUE(host.Save(saved));
+    EXPECT_NE(test::ReadFile(saved).find("ZEBU"), std::string::npos);
+  }
+}
+
 // Going back leads through all that the page has looked like, in whatever order it was changed.
 TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
   constexpr unsigned kPages = 20;

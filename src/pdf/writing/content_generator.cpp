@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <new>
+#include <unordered_set>
 #include <vector>
 
 #include "base/limits.h"
@@ -10,7 +11,10 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/page/content/content_session.h"
 #include "pdf/page/form_object.h"
+#include "pdf/page/page.h"
+#include "pdf/writing/form_rebinding.h"
 #include "pdf/writing/page_object_writer.h"
+#include "pdf/writing/replaced_content.h"
 
 namespace {
 
@@ -67,18 +71,57 @@ void GiveOwnResources(CJXQPDF_Form& form) {
   form.SetResources(own);
 }
 
+// Tells which forms other pages may show too.
+class FormsOfOtherPages {
+ public:
+  FormsOfOtherPages(CJXQPDF_Document& document, const CJXQPDF_Dictionary* page) {
+    for (int i = 0; i < document.GetPageCount(); ++i) {
+      CJXQPDF_Dictionary* const other = document.GetPage(i);
+      const CJXQPDF_Object* const resources =
+          other && other != page ? CJXQPDF_Page::GetInheritableAttr(other, "Resources") : nullptr;
+      if (resources) open_.push_back(resources->GetDict());
+    }
+    while (!open_.empty()) {
+      const CJXQPDF_Dictionary* const resources = open_.back();
+      open_.pop_back();
+      if (resources) AddFormsOf(*resources);
+    }
+  }
+
+  bool Contains(const CJXQPDF_Stream& form) const { return forms_.contains(form.GetDict()); }
+
+ private:
+  void AddFormsOf(const CJXQPDF_Dictionary& resources) {
+    const CJXQPDF_Dictionary* const entries = resources.GetDictFor("XObject");
+    if (!entries || !lists_.insert(entries).second) return;
+    for (const auto& [name, value] : *entries) {
+      const CJXQPDF_Dictionary* const form = value->GetDict();
+      if (form && form->GetConstStringFor("Subtype") == "Form" && forms_.insert(form).second)
+        open_.push_back(form->GetDictFor("Resources"));
+    }
+  }
+
+  std::unordered_set<const CJXQPDF_Dictionary*> forms_, lists_;
+  std::vector<const CJXQPDF_Dictionary*> open_;  // resources still to be searched
+};
+
 // The new data of the forms that have changed. They are stored together at the end: a form may be shown
 // several times, and each use is compared with the stream as it was.
 class FormUpdates {
  public:
-  explicit FormUpdates(const CJXQPDF_Document& document) : session_(document) {}
+  FormUpdates(CJXQPDF_Document& document, const CJXQPDF_PageObjects& owner)
+      : document_(document), owner_(owner), session_(document) {}
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
       if (!object->IsForm() || !object->GetSourceStream() || owner.IsObjectInIndex(object.get())) continue;
-      CJXQPDF_Form& form = *object->AsForm()->form;
-      if (!form.GetDocument()) continue;
-      if (!AddChangedFormsOf(form) || (HoldsAllContent(form) && HasChanged(form) && !Add(form))) return false;
+      CJXQPDF_FormObject& shown = *object->AsForm();
+      if (!shown.form->GetDocument()) continue;
+      if (!AddChangedFormsOf(*shown.form)) return false;
+      if (HoldsAllContent(*shown.form) && HasChanged(*shown.form)) {
+        LeaveToOtherPages(shown);
+        if (!Add(*shown.form)) return false;
+      }
       if (compared_text_.IsExhausted()) return false;
     }
     return true;
@@ -94,6 +137,7 @@ class FormUpdates {
   void Store() {
     for (auto& [form, data] : updates_) {
       StoreCompressed(*form->GetFormStream(), std::move(data));
+      form->GetDocument()->GetService<pdf::ReplacedContent>().AddResources(form->GetResources());
       form->stored_fingerprint = FingerprintOf(*form);
     }
   }
@@ -126,6 +170,16 @@ class FormUpdates {
     return FingerprintOf(form) != form.stored_fingerprint;
   }
 
+  void LeaveToOtherPages(CJXQPDF_FormObject& form) {
+    if (!of_other_pages_) of_other_pages_.emplace(document_, owner_.GetDict());
+    CJXQPDF_Stream& shared = *form.GetSourceStream();
+    if (!of_other_pages_->Contains(shared)) return;
+    pdf::RebindForm(form, static_cast<CJXQPDF_Stream&>(*document_.AddIndirectObject(shared.Clone())));
+  }
+
+  CJXQPDF_Document& document_;
+  const CJXQPDF_PageObjects& owner_;
+  std::optional<FormsOfOtherPages> of_other_pages_;
   pdf::ContentSession session_;
   base::WorkBudget compared_text_{2 * base::limits::kContentBytesPerPage};  // every form is described twice
   std::vector<Update> updates_;
@@ -148,6 +202,7 @@ bool ReplacePageContents(CJXQPDF_PageObjects& page, bool delete_old) {
 
   CJXQPDF_Stream& stream = *document.AddIndirectObject(NewPdfStream());
   StoreCompressed(stream, std::move(*data));
+  document.GetService<pdf::ReplacedContent>().AddResources(page.GetResources());
   dictionary.SetReferenceFor("Contents", &document, stream.GetObjNum());
   dictionary.MarkChanged();
   if (delete_old && old && IsGeneratedContent(*old)) document.DeleteIndirectObject(old->GetObjNum());
@@ -161,7 +216,7 @@ CJXQPDF_ContentGenerator::CJXQPDF_ContentGenerator(CJXQPDF_PageObjects* owner)
 
 bool CJXQPDF_ContentGenerator::GenerateContent(bool delete_old) try {
   if (!owner_ || !owner_->GetDict() || !HoldsAllContent(*owner_)) return false;
-  FormUpdates forms(*document_);
+  FormUpdates forms(*document_, *owner_);
   if (!forms.AddChangedFormsOf(*owner_)) return false;
   auto* form = dynamic_cast<CJXQPDF_Form*>(owner_);
   if (!(form ? forms.Add(*form) : ReplacePageContents(*owner_, delete_old))) return false;
@@ -173,7 +228,7 @@ bool CJXQPDF_ContentGenerator::GenerateContent(bool delete_old) try {
 
 std::optional<base::Bytes> CJXQPDF_ContentGenerator::GenerateFormContent(CJXQPDF_PageObjects& form) {
   if (!form.GetDocument()) return std::nullopt;
-  FormUpdates forms(*form.GetDocument());
+  FormUpdates forms(*form.GetDocument(), form);
   if (!forms.AddChangedFormsOf(form)) return std::nullopt;
   std::optional<base::Bytes> data = CompressObjects(form);
   if (data) forms.Store();
@@ -182,7 +237,7 @@ std::optional<base::Bytes> CJXQPDF_ContentGenerator::GenerateFormContent(CJXQPDF
 
 std::string CJXQPDF_ContentGenerator::GetContentText() {
   if (!owner_ || !owner_->GetDict()) return {};
-  FormUpdates forms(*document_);
+  FormUpdates forms(*document_, *owner_);
   if (!forms.AddChangedFormsOf(*owner_)) return {};
   std::string all;
   const auto append = [&](std::string_view text) {
