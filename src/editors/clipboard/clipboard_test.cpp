@@ -90,6 +90,19 @@ TEST(CopiedHtml, ComesBackWithItsTextAndLooks) {
 }
 
 // A document names its fonts as it likes.
+TEST(CopiedHtml, BlanksBetweenStylesAreOrdinaryOnes) {
+  Fonts fonts;
+  const std::vector<CJXQPVT_Word> words =
+      editors::WordsOfRichText({.runs = {{.font_size = 9, .text = u" Here is "},
+                                         {.font_size = 12, .text = u"bold"},
+                                         {.font_size = 9, .text = u" text "},
+                                         {.font_size = 12, .text = u" b"}}},
+                               {}, fonts.map);
+  const std::u16string html = editors::GetWordsHtml(words, fonts.map);
+  for (const char16_t* part : {u">\u00A0Here is <", u">bold<", u"> text <", u">\u00A0b<"})
+    EXPECT_NE(html.find(part), html.npos) << Utf16ToUtf8String(part);
+}
+
 TEST(CopiedHtml, AFontsNameIsNoMarkup) {
   for (const char16_t* name : {u"\"><img src=x>", u"';background:url(http://x)", u"</font><script>"}) {
     const std::u16string style = editors::StyleFontName(name);
@@ -186,6 +199,42 @@ TEST(SectionXml, NotesKeepTheirTextAndLook) {
         damaged("opacity=\"128\"", ""), damaged("fontsize=\"9.5\"", "fontsize=\"x\""),
         damaged("<data", "<other"), xml.substr(0, xml.size() / 2), deep, std::string()}) {
     EXPECT_FALSE(ReadSectionClipXml(bad, fonts.map)) << bad.substr(0, 1000);
+  }
+}
+
+// "|" stands for a line's end, "/" for a paragraph's.
+TEST(SectionXml, ParagraphsStayApart) {
+  Fonts fonts;
+  const auto text_of = [](const std::vector<CJXQPVT_Word>& words) {
+    std::string text;
+    for (size_t i = 0; i < words.size(); ++i) {
+      const char16_t unit = words[i].character;
+      const bool is_break = unit == u'\n' || unit == u'\r';
+      text += is_break ? (unit == u'\n' ? '|' : '/') : static_cast<char>(unit);
+      if (is_break) ++i;  // its other half
+    }
+    return text;
+  };
+  SectionClipRecord note{.kind = SectionClipRecord::Kind::Note};
+  for (const char16_t unit : std::u16string_view(u"a\n\rb\n\r\r\n\n\r\r\nc")) {
+    note.content.words.push_back({.character = unit, .code_point = unit});
+    note.content.words.back().props.font_size = 10;
+  }
+  note.content.paragraphs.resize(3);
+  const std::string xml = WriteSectionClipXml({&note, 1}, fonts.map);
+  const std::optional<SectionClipRecord> read = ReadSectionClipXml(xml, fonts.map);
+  ASSERT_TRUE(read) << xml;
+  EXPECT_EQ(text_of(read->content.words), "a|b|/|/c|");
+
+  // As other programs write it.
+  const std::string line = "<line><words fontname=\"A\" color=\"0\" fontsize=\"9\">a</words></line>";
+  for (const auto& [alignments, text] :
+       {std::pair("<item>0</item><item>0</item>", "a|/a|"), std::pair("<item>0</item>", "a|a|")}) {
+    const auto foreign = ReadSectionClipXml(
+        "<data><Annot><lines>" + line + line + "</lines><align>" + alignments + "</align></Annot></data>",
+        fonts.map);
+    ASSERT_TRUE(foreign);
+    EXPECT_EQ(text_of(foreign->content.words), text);
   }
 }
 

@@ -107,11 +107,13 @@ std::u16string editors::StyleFontName(std::u16string_view name) {
   return EscapeMarkup(safe);
 }
 
-std::u16string editors::HtmlText(std::u16string_view text) {
+std::u16string editors::HtmlText(std::u16string_view text, LineEnds ends) {
   constexpr char16_t kBlankThatStays = 0xA0;
   std::u16string kept(text);
   for (size_t i = 0; i < kept.size(); ++i) {
-    if (kept[i] == u' ' && (i == 0 || kept[i - 1] == u' ' || i + 1 == kept.size())) kept[i] = kBlankThatStays;
+    const bool would_go =
+        (i == 0 ? ends.before : kept[i - 1] == u' ') || (i + 1 == kept.size() && ends.behind);
+    if (kept[i] == u' ' && would_go) kept[i] = kBlankThatStays;
   }
   return EscapeMarkup(kept);
 }

@@ -23,8 +23,13 @@ std::u16string RgbText(uint32_t rgb);
 // Escapes a font name for "font-family" in a style attribute. Names come from the document, and must not be
 // able to end the value or the attribute.
 std::u16string StyleFontName(std::u16string_view name);
-// Escapes text between tags, and keeps all of its spaces.
-std::u16string HtmlText(std::u16string_view text);
+// Where a line begins or ends beside a text, and where another blank stands before it.
+struct LineEnds {
+  bool before = true, behind = true;
+};
+// Escapes text between tags, and keeps all of its spaces. Only those that a browser would drop become
+// no-break spaces.
+std::u16string HtmlText(std::u16string_view text, LineEnds ends = {});
 
 // Returns an "img" element that contains the picture. `png` is a PNG file in Base64.
 std::u16string PictureHtml(int width, int height, std::string_view png);

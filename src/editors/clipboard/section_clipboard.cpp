@@ -64,6 +64,24 @@ void AppendPlain(const Words& words, Words& all, std::u16string& text) {
   }
 }
 
+// Each box begins on a line of its own.
+void AppendBox(const Words& box, Words& all, std::u16string& text) {
+  int paragraphs_before = 0;
+  if (!all.empty()) {
+    const CJXQPVT_Word last = all.back();
+    paragraphs_before = last.props.laid_out.section + 1;
+    for (const char16_t unit : {u'\r', u'\n'}) {
+      all.push_back(last);
+      all.back().character = all.back().code_point = unit;
+      all.back().props.char_code = pdf::kNoCharCode;
+      text += unit;
+    }
+  }
+  const size_t begin = all.size();
+  AppendPlain(box, all, text);
+  for (size_t i = begin; i < all.size(); ++i) all[i].props.laid_out.section += paragraphs_before;
+}
+
 // Hosts may write line ends in their own way.
 std::u16string WithoutReturns(std::u16string_view text) {
   std::u16string plain(text);
@@ -76,9 +94,9 @@ editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selecte
   editors::SectionContent content;
   const Words words = section.GetWords(selected_only, /*in_page_order=*/true);
   int paragraph = -1, line = -1;
-  const auto end_line = [&] {
-    if (content.words.empty()) return;
-    CJXQPVT_Word line_end = content.words.back();
+  size_t ends = 0;  // of paragraphs
+  const auto end_line = [&](const CJXQPVT_Word& model) {
+    CJXQPVT_Word line_end = model;
     line_end.props.char_code = pdf::kNoCharCode;
     for (const char16_t unit : {u'\n', u'\r'}) {
       line_end.character = line_end.code_point = unit;
@@ -93,17 +111,22 @@ editors::SectionContent ContentOf(CJXQPDF_PageSectionEdit& section, bool selecte
         content.paragraphs.push_back({.alignment = section.GetAlignmentAt(word.place)});
       }
       if (word.place.line != line) {
-        if (line >= 0) end_line();
+        if (line >= 0) end_line(content.words.back());
         line = word.place.line;
         const auto of_paragraph = section.GetSectionLineProps(paragraph);
         const bool is_known = of_paragraph && static_cast<size_t>(line) < of_paragraph->size();
         content.lines.push_back(is_known ? (*of_paragraph)[static_cast<size_t>(line)] : CJXQPVT_LineProps{});
       }
     } else if (word.character == u'\r') {
-      end_line();
+      if (content.paragraphs.size() == ends++) {  // an empty one
+        content.paragraphs.push_back({.alignment = section.GetAlignmentAt(word.place)});
+        content.lines.emplace_back();
+      }
+      end_line(word);
     }
     content.words.push_back(word);
   }
+  if (content.paragraphs.size() == ends && ends > 0) content.paragraphs.push_back(content.paragraphs.back());
   if (content.lines.empty()) content.lines.emplace_back();
   if (content.paragraphs.empty()) content.paragraphs.emplace_back();
   content.lines.front().spacing = 0;
@@ -172,7 +195,7 @@ bool SectionClipboard::Copy(Page& page, bool cuts) {
     const bool selected_only = !IsCopiedWhole(*section);
     const Words of_section = section->GetWords(selected_only);
     if (of_section.empty()) continue;
-    AppendPlain(of_section, words, text);
+    AppendBox(of_section, words, text);
     records.push_back(RecordOf(*section, selected_only));
   }
   if (records.empty()) return false;
@@ -285,6 +308,11 @@ bool SectionClipboard::PasteSectionsIntoFocus(Page& /*page*/, Section& focus) {
   const CJXQPVT_WordProps& typed = focus.GetWordProps();
   Words words;
   for (const SectionClipRecord& record : records_) {
+    if (!words.empty()) {
+      words.push_back(words.back());
+      words.back().character = words.back().code_point = u'\r';
+      words.back().props.char_code = pdf::kNoCharCode;
+    }
     // Paragraphs stay, lines are set anew.
     for (size_t i = 0; i < record.content.words.size(); ++i) {
       CJXQPVT_Word word = record.content.words[i];

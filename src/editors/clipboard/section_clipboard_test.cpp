@@ -67,6 +67,12 @@ struct SectionSession : test::ClipboardSession {
   CJXQPDF_PageSectionEditCtrl& controller;
 };
 
+std::string ReadHtml(const std::u16string& html) {
+  std::string text;
+  for (const HtmlRun& run : CJXQPDF_HtmlPasteReader(html).ReadRuns()) text += Utf16ToUtf8String(run.text);
+  return text;
+}
+
 TEST(SectionClipboard, SectionsKeepTheirPlacesToEachOtherOnTurnedPages) {
   for (const int rotate : {0, 90, 180, 270}) {
     SCOPED_TRACE(rotate);
@@ -114,7 +120,8 @@ TEST(SectionClipboard, NothingIsCutThatTheClipboardHasNotTaken) {
   session.takes_clipboard = true;
   EXPECT_TRUE(session.clipboard().CutSections(session.first));
   EXPECT_TRUE(SectionSession::Shown(sections).empty());
-  EXPECT_EQ(session.text, u"Upper textLower");
+  EXPECT_EQ(session.text, u"Upper text\r\nLower");
+  EXPECT_EQ(ReadHtml(CJXQ_WideString::FromUTF8(session.formats["HTML Format"])), "Upper text\nLower");
   session.undo.Undo();
   EXPECT_EQ(SectionSession::Shown(sections).size(), 2u);
 }
@@ -153,11 +160,21 @@ TEST(SectionClipboard, EmptyLinesStayInHtml) {
   section.SelectAll();
   section.InsertText(u"a\r\n\r\nb c");
   session.controller.SetFocusEdit(&session.first, &section);
-  std::string text;
-  for (const HtmlRun& run :
-       CJXQPDF_HtmlPasteReader(*session.controller.GetFocusHtml(&session.first)).ReadRuns())
-    text += Utf16ToUtf8String(run.text);
-  EXPECT_EQ(text, "a\n\nb c");
+  EXPECT_EQ(ReadHtml(*session.controller.GetFocusHtml(&session.first)), "a\n\nb c");
+}
+
+TEST(SectionClipboard, EmptyParagraphsStayInCopies) {
+  for (const std::u16string text : {u"a\r\n\r\nb\r\nc\r\nd", u"\r\na\r\n\r\n\r\nb"}) {
+    SectionSession session;
+    Section& section = *session.controller.GetSections(&session.first)[0];
+    section.SetFlag(editors::section_flag::kBoxSelected, false);
+    section.SelectAll();
+    section.InsertText(text);
+    session.controller.MarkAllOnPage(&session.first, true);
+    ASSERT_TRUE(session.clipboard().CopySections(session.first));
+    ASSERT_TRUE(session.clipboard().PasteSectionsAt(session.second, {100, 300}));
+    EXPECT_EQ(SectionSession::TextOf(*session.controller.GetSections(&session.second)[0]), text);
+  }
 }
 
 TEST(SectionClipboard, PlainTextBecomesASection) {

@@ -18,6 +18,7 @@ namespace {
 
 constexpr std::string_view kBlank = "&#32;";  // as text, so that no reader drops blanks
 constexpr uint32_t kRgb = 0xFFFFFF;
+constexpr char kEndsParagraph[] = "endsparagraph";  // of a line; other readers pass over it
 
 void ReplaceAllOccurrences(std::string& text, std::string_view pattern, std::string_view replacement) {
   std::string replaced;
@@ -44,7 +45,7 @@ TiXmlElement& AddElement(TiXmlNode& parent, const char* name, std::string_view t
 
 bool IsBreakWord(const CJXQPVT_Word& word) { return word.character == u'\n' || word.character == u'\r'; }
 
-void AddLine(TiXmlElement& lines, std::span<const CJXQPVT_Word> words, CPWL_FontMap& fonts) {
+TiXmlElement& AddLine(TiXmlElement& lines, std::span<const CJXQPVT_Word> words, CPWL_FontMap& fonts) {
   TiXmlElement& line = AddElement(lines, "line");
   const auto runs = editors::RunsOf(words, [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
     constexpr float kSameSize = 0.1f;
@@ -65,6 +66,7 @@ void AddLine(TiXmlElement& lines, std::span<const CJXQPVT_Word> words, CPWL_Font
     SetInteger(element, "color", run.front().props.fill_color & kRgb);
     element.SetAttribute("fontname", name.c_str());
   }
+  return line;
 }
 
 // Lines end in two line ends, paragraphs in another two.
@@ -74,8 +76,14 @@ void AddLines(TiXmlElement& parent, std::span<const CJXQPVT_Word> words, CPWL_Fo
   while (!words.empty()) {
     size_t end = 0;
     while (end < words.size() && !IsBreakWord(words[end])) ++end;
-    AddLine(lines, words.first(end), fonts);
-    while (end < words.size() && IsBreakWord(words[end])) ++end;
+    TiXmlElement& line = AddLine(lines, words.first(end), fonts);
+    const auto skip_break = [&](char16_t first) {
+      const bool is_there = end + 1 < words.size() && words[end].character == first;
+      if (is_there) end += 2;
+      return is_there;
+    };
+    skip_break(u'\n');
+    if (skip_break(u'\r')) SetInteger(line, kEndsParagraph, 1);
     words = words.subspan(end);
   }
 }
@@ -210,8 +218,20 @@ void AppendBreaks(std::vector<CJXQPVT_Word>& words, std::u16string_view units) {
   for (const char16_t unit : units) words.push_back({.character = unit, .code_point = unit});
 }
 
-void ReadLines(const TiXmlElement& lines, Reader& reader, CPWL_FontMap& fonts,
+int CountChildren(const TiXmlElement* parent, const char* name) {
+  int count = 0;
+  for (const TiXmlElement* child = parent ? parent->FirstChildElement(name) : nullptr; child;
+       child = child->NextSiblingElement(name)) {
+    ++count;
+  }
+  return count;
+}
+
+// Another program does not say where paragraphs end. They have alignments, though: if those are as many as
+// the lines, each line is a paragraph.
+void ReadLines(const TiXmlElement& lines, int paragraphs, Reader& reader, CPWL_FontMap& fonts,
                std::vector<CJXQPVT_Word>& words) {
+  const bool are_paragraphs = CountChildren(&lines, "line") == paragraphs;
   for (const TiXmlElement* line = lines.FirstChildElement("line"); line;
        line = line->NextSiblingElement("line")) {
     editors::RichText text;
@@ -227,6 +247,8 @@ void ReadLines(const TiXmlElement& lines, Reader& reader, CPWL_FontMap& fonts,
     const std::vector<CJXQPVT_Word> read = editors::WordsOfRichText(text, {}, fonts);
     words.insert(words.end(), read.begin(), read.end());
     AppendBreaks(words, u"\n\r");
+    if (line->Attribute(kEndsParagraph) || (are_paragraphs && line->NextSiblingElement("line")))
+      AppendBreaks(words, u"\r\n");
   }
 }
 
@@ -295,7 +317,9 @@ std::optional<SectionClipRecord> ReadSectionClipXml(std::string_view xml, CPWL_F
         note.rect = {0, reader.Number(*part, "width", 0, kMostCoordinate),
                      -reader.Number(*part, "height", 0, kMostCoordinate), 0};
       } else if (name == "lines") {
-        ReadLines(*part, reader, fonts, content.words);
+        if (!content.words.empty()) AppendBreaks(content.words, u"\r\n");  // behind the note before
+        ReadLines(*part, CountChildren(annot->FirstChildElement("align"), "item"), reader, fonts,
+                  content.words);
       } else if (name == "lineprop") {
         for (const TiXmlElement* prop = part->FirstChildElement(); prop; prop = prop->NextSiblingElement()) {
           content.lines.push_back(

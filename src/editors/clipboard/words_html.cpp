@@ -60,7 +60,10 @@ std::u16string WriteRuns(WordSpan words, IJXQ_Edit_FontMap& fonts, bool no_div, 
     FontLook look = font;
     look.bold = look.bold || first.props.HasStyle(word_style::kSyntheticBold);
     look.italic = look.italic || first.props.HasStyle(word_style::kSyntheticItalic);
-    write(html, look, first.props, HtmlText(text));
+    const bool begins_line = begin == 0 || !IsOnSameLine(words[begin - 1], first);
+    const bool ends_line = line_ends > 0 || end == words.size() || !IsOnSameLine(words[end - 1], words[end]);
+    write(html, look, first.props,
+          HtmlText(text, {.before = begins_line || words[begin - 1].character == u' ', .behind = ends_line}));
     for (auto line = line_ends; line > 1; --line) html += u"</div><div><br>";
   }
   if (!no_div) html += u"</div>";
