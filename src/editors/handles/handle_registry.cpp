@@ -48,6 +48,13 @@ bool EditHandleRegistry::AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, b
   return true;
 }
 
+void EditHandleRegistry::AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
+  Handles& handles = pages_[handle->page];
+  if (std::ranges::find(handles, handle) != handles.end()) return SortPageByLayer(handle->page);
+  handles.insert(std::ranges::upper_bound(handles, handle->layer, {}, &CJXQPDF_EditHandle::layer), handle);
+  boxes_.clear();
+}
+
 void EditHandleRegistry::AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles) {
   Handles& handles = pages_[page];
   std::ranges::move(new_handles, std::back_inserter(handles));

@@ -24,6 +24,8 @@ class EditHandleRegistry {
   // Adds a handle at the top of its page. Callers that change its layer must sort the page. Returns false for
   // an invalid handle; one that is there already is not added again.
   bool AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, bool allow_duplicate = false);
+  // The same for a valid handle whose layer is set. The page stays sorted.
+  void AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle);
   // Adds new, valid handles of one page, whose layers are set.
   void AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles);
   // Returns the handles from the lowest to the topmost. Copy the list before you call anything that may add

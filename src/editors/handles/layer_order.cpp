@@ -93,41 +93,41 @@ bool EditHandleLayerOrder::InsertAtLayer(const std::shared_ptr<CJXQPDF_EditHandl
   if (layer < 0) handle->SetLayer(0);
 
   auto* const object_handle = dynamic_cast<CJXQPDF_ObjectEditHandle*>(handle.get());
-  const Handles others = [&] {
-    Handles live;
-    for (const auto& each : registry_.GetPageHandles(handle->page)) {
-      if (each != handle && IsLive(each)) live.push_back(each);
-    }
-    return live;
-  }();
+  const Handles& handles = registry_.GetPageHandles(handle->page);
+  const auto is_other = [&](const auto& each) { return each != handle && IsLive(each); };
   if (handle->IsRemoved() && object_handle && object_handle->off_page && object_handle->kept_place &&
       editors::ObjectLoan::PutBack(*page, object_handle->off_page)) {
     // Nothing else decides its place.
-  } else if (others.empty()) {
+  } else if (const auto lowest = std::ranges::find_if(handles, is_other); lowest == handles.end()) {
     if (auto object = TakeShown(*handle, *page)) page->InsertObject(page->CountObjects(), std::move(object));
   } else if (handle->IsRemoved() || keep_layer) {
-    const auto below = std::find_if(others.rbegin(), others.rend(), [&](const auto& other) {
-      return other->layer < layer && IsOnPage(*other);
+    const auto below = std::find_if(handles.rbegin(), handles.rend(), [&](const auto& other) {
+      return other->layer < layer && is_other(other) && IsOnPage(*other);
     });
-    if (below != others.rend()) {
+    if (below != handles.rend()) {
       PlaceAbove(*handle, **below);
     } else {
-      PlaceBelow(*handle, *others.front());
+      PlaceBelow(*handle, **lowest);
     }
   } else {
     handle->SetLayer(HighestLayer(handle->page) + 1);
-    const auto top =
-        std::find_if(others.rbegin(), others.rend(), [](const auto& other) { return IsOnPage(*other); });
-    PlaceAbove(*handle, top == others.rend() ? *others.front() : **top);
+    const auto top = std::find_if(handles.rbegin(), handles.rend(),
+                                  [&](const auto& other) { return is_other(other) && IsOnPage(*other); });
+    PlaceAbove(*handle, top == handles.rend() ? **lowest : **top);
   }
-  if (!handle->IsRemoved()) registry_.AddHandle(handle);
-  registry_.SortPageByLayer(handle->page);
+  if (!handle->IsRemoved()) {
+    registry_.AddByLayer(handle);
+  } else if (layer < 0) {
+    registry_.SortPageByLayer(handle->page);
+  } else {
+    registry_.ForgetBoxes();  // it still has its place among the others
+  }
   return true;
 }
 
 bool EditHandleLayerOrder::AddAndSort(const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
-  if (!registry_.AddHandle(handle)) return false;
-  registry_.SortPageByLayer(handle->page);
+  if (!handle || !handle->IsValid()) return false;
+  registry_.AddByLayer(handle);
   return true;
 }
 

@@ -101,7 +101,11 @@ std::unique_ptr<CJXQPDF_ImageObject> CJXQPDF_ImageEditor::CreateImage(CPDFSDK_Vi
                                                                       const CJXQ_FloatRect& rect) const {
   CJXQPDF_Document& document = GetEnvironment().EnvGetPDFDocument();
   const float degrees = page.PageViewGetRotationDegrees();
-  if (source.bitmap) return CreateImageObjectFromBitmap(document, *source.bitmap, rect, degrees);
+  if (source.bitmap) {
+    const pdf::ImageWriteOptions options{.compression = source.stores_jpeg ? pdf::ImageCompression::Lossy
+                                                                           : pdf::ImageCompression::None};
+    return CreateImageObjectFromBitmap(document, *source.bitmap, rect, degrees, options);
+  }
   const std::shared_ptr<IJXQ_FileRead> file =
       source.file || source.path.empty() ? source.file : CreateFileReadFromPath(source.path);
   if (!file) return nullptr;

@@ -18,6 +18,7 @@ namespace editors {
 // A picture that is to be inserted: a bitmap, or a JPEG or PNG file.
 struct PictureSource {
   std::shared_ptr<const CJXQ_DIBSource> bitmap;
+  bool stores_jpeg = false;  // of a bitmap
   pdf::PictureFile file_kind = pdf::PictureFile::Jpeg;
   std::shared_ptr<IJXQ_FileRead> file;  // else the one at `path` is opened
   std::string path;

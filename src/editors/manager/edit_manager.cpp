@@ -395,13 +395,6 @@ bool CJXQPDF_EditManager::OnToolChanged(CPDFSDK_ViewPage*) {
   return true;
 }
 
-bool CJXQPDF_EditManager::ToggleHidden(CPDFSDK_ViewPage* page) {
-  const EditScope scope(*this);
-  for (const auto& handle : registry_.GetPageHandles(page)) handle->flags ^= handle_flag::kHidden;
-  RefreshPageFrames(page);
-  return true;
-}
-
 void CJXQPDF_EditManager::PostTrackingEnded() const {
   for (const EditNotice notice :
        {EditNotice::HideGuides, EditNotice::HideAngle, EditNotice::HideHover, EditNotice::HideOutlines})

@@ -146,7 +146,6 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool EndInteraction();
   bool OnToolLeft(CPDFSDK_ViewPage* page);
   bool OnToolChanged(CPDFSDK_ViewPage* page);
-  bool ToggleHidden(CPDFSDK_ViewPage* page);
 
   // ---- Showing ----
   void RefreshPageFrames(CPDFSDK_ViewPage* page);
@@ -270,6 +269,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   editors::TableBorderHit table_border_;
   editors::Band band_ = editors::Band::None;
   CJXQ_FloatRect band_rect_;
+  int band_line_ = 0;  // the row or column on which the selection began
   bool is_table_line_pressed_ = false;
   CPDFSDK_ViewPage* press_page_ = nullptr;
   CPDFSDK_ViewPage* last_page_ = nullptr;

@@ -10,6 +10,8 @@
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/placed_objects.h"
 #include "testing/edit_session.h"
 
 namespace {
@@ -59,6 +61,49 @@ TEST(EditManager, DragsByThePartUnderThePointer) {
     EXPECT_TRUE(session.undo.Undo());
     EXPECT_EQ(session.Content(), untouched);
   }
+}
+
+constexpr std::string_view kHelvetica =
+    "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+
+// The grip is above the room that the text takes up, however it is turned.
+TEST(EditManager, TextTurnsByItsGrip) {
+  for (const auto& [matrix, angle] :
+       {std::pair("1 0 0 1 70 90", 0.0f), std::pair("0.8 0.6 -0.6 0.8 70 90", 36.87f)}) {
+    SCOPED_TRACE(angle);
+    EditSession session("BT /F 20 Tf " + std::string(matrix) + " Tm (Text) Tj ET", kHelvetica);
+    session.Click(session.Handle(0).GetBoundingRect().Center());
+    const CJXQ_FloatRect box = session.Handle(0).GetBoundingRect();
+    const float reach = box.Height() / 2 + 12;
+    session.Drag(box.Center() + CJXQ_PointF{0, reach}, box.Center() + CJXQ_PointF{reach, 0});
+    EXPECT_NEAR(session.Handle(0).GetRotation(), angle + 270, 1);
+  }
+}
+
+// Both pages show the same form.
+TEST(EditManager, TextInFormsCanBeEditedOnOnePage) {
+  test::PdfBuilder pdf;
+  const std::string form =
+      pdf.AddStream("/Type/XObject/Subtype/Form/BBox[0 0 200 200]" + std::string(kHelvetica),
+                    "0 0 1 rg 10 10 30 30 re f BT /F 20 Tf 70 90 Td (Text) Tj ET");
+  for (int i = 0; i < 2; ++i) pdf.AddPage("/Fm Do", "/Resources<</XObject<</Fm " + form + ">>>>");
+  EditSession session(EditSession::File{pdf.Build()});
+  const auto count_letters = [&](int index) {
+    CJXQPDF_Page page;
+    page.Load(&session.document(), session.document().GetPage(index));
+    page.ParseContent();
+    int letters = 0;
+    pdf::VisitObjects(page, [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+      if (object.IsText()) letters += object.AsText()->CountChars();
+    });
+    return letters;
+  };
+  session.Click({90, 97});
+  EXPECT_EQ(session.selected, pdf::SelectionKind::Text);
+  EXPECT_TRUE(session.manager().OnText(&session.view, u"ab"));
+  session.sdk().RemoveAllPageViews();
+  EXPECT_EQ(count_letters(0), 6);
+  EXPECT_EQ(count_letters(1), 4);
 }
 
 // A quarter turn to the right, about the centre of all that is selected.

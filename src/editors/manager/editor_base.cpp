@@ -47,10 +47,6 @@ IJXQPDF_EditorBase::IJXQPDF_EditorBase(CPDFDoc_Environment& environment, CJXQPDF
 
 IJXQPDF_EditorBase::~IJXQPDF_EditorBase() = default;
 
-CPDFSDK_ViewPage* IJXQPDF_EditorBase::GetHandlePage(Handle* handle) const {
-  return handle && handle->IsValid() ? handle->page : nullptr;
-}
-
 // ---- Showing ----
 
 bool IJXQPDF_EditorBase::Draw(Handle*, CPDFSDK_ViewPage* page, const editors::Painting*, float scale) {

@@ -110,7 +110,6 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual HandlePtr CreateEditHandle(Handle*) { return nullptr; }
   // Returns an empty block of text.
   virtual HandlePtr CreateTextBlockAt(CPDFSDK_ViewPage&, CJXQ_PointF) { return nullptr; }
-  virtual CPDFSDK_ViewPage* GetHandlePage(Handle* handle) const;
 
   // ---- Showing ----
   // Paints an object that the page does not contain while it is edited. `painting` is null if only the scale
@@ -177,6 +176,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool IsControlPointMode() const { return false; }
   // Returns the index of the row or column.
   virtual std::optional<int> HitTableZone(Handle*, CJXQ_PointF, editors::TableZone) { return {}; }
+  // Returns the row or column at the height or the distance of the point, which may lie beside the table.
+  virtual std::optional<int> FindTableLine(Handle*, CJXQ_PointF, bool /*is_row*/) { return {}; }
   struct Cell {
     int row, column;
   };

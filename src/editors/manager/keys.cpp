@@ -97,8 +97,8 @@ bool CJXQPDF_EditManager::OnKeyInText(CPDFSDK_ViewPage& page, Handle& focus, int
         return HoldsControl(flags) && MayCopy() && MayModify() && clipboard_->Cut(focus);
       case 'V': {
         if (!HoldsControl(flags) || !MayModify()) return false;
-        const bool goes_into_text =
-            &page == press_page_ && clipboard_->CanPasteIntoText() && !(table && clipboard_->HoldsTable());
+        const bool goes_into_text = focus.IsTextHandle() && &page == press_page_ &&
+                                    clipboard_->CanPasteIntoText() && !(table && clipboard_->HoldsTable());
         return goes_into_text ? clipboard_->PasteIntoText(focus, IsPlainPaste(flags))
                               : PasteOnPage(page, flags);
       }

@@ -22,7 +22,8 @@ PageHit HitOn(const CJXQPDF_EditManager& manager, CJXQPDF_EditHandle* handle, CJ
   if (editor->HitMoveAreaAt(handle, point)) return found(Part::Frame);
   if (editor->HitTestObject(handle, point) && !over_other && !handle->IsTableHandle())
     return found(Part::Inside);
-  if (editor->HitRotateGrip(editor->GetHandlePage(handle), handle, point)) return found(Part::RotateGrip);
+  if (editor->CanRotate() && editor->HitRotateGrip(handle->page, handle, point))
+    return found(Part::RotateGrip);
   if (const auto border = editor->HitTableBorder(handle, point)) {
     hit.border = *border;
     return found(Part::TableBorder);

@@ -45,7 +45,7 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
 }
 
 std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
-  constexpr uint32_t kMode = pdf::merge_mode::kKeepForms | pdf::merge_mode::kBlocks;
+  constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
   IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(Kind::Text);
   if (!editor) return {};
   const auto keep_decorations = [&](const std::vector<TextBoxBlock>& blocks) {

@@ -1,5 +1,7 @@
 // Handles the selection rectangle, which the user draws on the page or over a table.
 
+#include <algorithm>
+
 #include "editors/manager/edit_manager.h"
 #include "pdf/sdk/page_view.h"
 
@@ -23,6 +25,7 @@ bool CJXQPDF_EditManager::BeginBand(CJXQ_PointF point) {
     const std::optional<int> index = editor->HitTableZone(focus, point, zone);
     if (!index) return false;
     band_ = band;
+    band_line_ = *index;
     editor->SelectTableZone(focus, zone, *index, /*extend=*/false);
     return true;
   };
@@ -69,9 +72,12 @@ bool CJXQPDF_EditManager::TrackBand(CPDFSDK_ViewPage& page, CJXQ_PointF point, p
     case Band::Rows:
     case Band::Columns: {
       if (!editor) return false;
-      const TableZone zone = band_ == Band::Rows ? TableZone::RowHeader : TableZone::ColumnHeader;
-      if (const std::optional<int> index = editor->HitTableZone(focus, point, zone))
-        editor->SelectTableZone(focus, zone, *index, /*extend=*/true);
+      const bool is_row = band_ == Band::Rows;
+      const TableZone zone = is_row ? TableZone::RowHeader : TableZone::ColumnHeader;
+      const int line = editor->FindTableLine(focus, point, is_row).value_or(band_line_);
+      editor->SelectTableZone(focus, zone, band_line_, /*extend=*/false);
+      for (int i = std::min(line, band_line_); i <= std::max(line, band_line_); ++i)
+        editor->SelectTableZone(focus, zone, i, /*extend=*/true);
       UpdateCursor(page, focus, point, flags);
       RefreshPageFrames(&page);
       return true;

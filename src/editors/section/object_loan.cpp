@@ -60,6 +60,7 @@ class ObjectLoan::DrawingOrder {
   }
 
   void Update() {
+    if (IsUpToDate()) return;
     // What is off the page follows the object below it, wherever that may have gone.
     std::unordered_map<const CJXQPDF_PageObject*, std::vector<Entry>> off_page_above;
     const auto on_page = AddressesOf(page_->GetObjects());
@@ -142,6 +143,18 @@ class ObjectLoan::DrawingOrder {
   }
 
  private:
+  // Who deletes thousands of objects asks once for each.
+  bool IsUpToDate() const {
+    auto object = page_->GetObjects().begin();
+    const auto end = page_->GetObjects().end();
+    for (const Entry& entry : entries_) {
+      if (entry.state != State::Shown) continue;
+      if (object == end || object->get() != entry.object) return false;
+      ++object;
+    }
+    return object == end;
+  }
+
   static constexpr char kKey = 0;
 
   // Lies on the page, and tells the loans when that goes.

@@ -39,9 +39,23 @@ std::optional<int> CJXQPDF_TableEditor::HitTableZone(Handle* handle, CJXQ_PointF
   const Table* const table = AsTableHandle(handle);
   const TableCellPtr cell = table ? TableControls(*table, ViewScale()).HitZone(point, zone) : nullptr;
   if (!cell) return {};
+  // A title over all columns stands between the bar and the column that is meant.
+  if (zone == TableZone::ColumnHeader) return FindTableLine(handle, point, /*is_row=*/false);
   const bool is_row = zone == TableZone::RowSelector || zone == TableZone::RowStart ||
                       zone == TableZone::RowEnd || zone == TableZone::RowLine || zone == TableZone::RowHeader;
   return is_row ? cell->row : cell->column;
+}
+
+std::optional<int> CJXQPDF_TableEditor::FindTableLine(Handle* handle, CJXQ_PointF point, bool is_row) {
+  const Table* const table = AsTableHandle(handle);
+  const int count = !table ? 0 : is_row ? table->GetRowCount() : table->GetColumnCount();
+  if (count == 0) return {};
+  int line = 0;
+  while (line + 1 < count &&
+         (is_row ? point.y < table->grid.ys[line + 1] : point.x > table->grid.xs[line + 1])) {
+    ++line;
+  }
+  return line;
 }
 
 std::optional<CJXQPDF_TableEditor::CellPlace> CJXQPDF_TableEditor::HitTableCell(Handle* handle,

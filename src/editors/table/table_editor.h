@@ -151,6 +151,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   bool HitMoveAreaAt(Handle* handle, CJXQ_PointF point) override;
   std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;
   std::optional<int> HitTableZone(Handle* handle, CJXQ_PointF point, editors::TableZone zone) override;
+  std::optional<int> FindTableLine(Handle* handle, CJXQ_PointF point, bool is_row) override;
   std::optional<CellPlace> HitTableCell(Handle* handle, CJXQ_PointF point) override;
   // In the result, `first` and `second` are the row and column of a cell, and `direction` is the index of its
   // side.

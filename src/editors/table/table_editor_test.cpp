@@ -8,6 +8,9 @@
 #include <set>
 #include <sstream>
 
+#include "editors/table/model/table_grips.h"
+#include "pdf/form/controls/keys.h"
+#include "testing/clipboard_session.h"
 #include "testing/random_seeds.h"
 #include "testing/table_session.h"
 
@@ -268,6 +271,37 @@ TEST(TableEditor, ThePointerFindsTheTableFirst) {
   EXPECT_EQ(session.manager().GetRegistry().GetPageHandles(&session.view).size(), count);
   session.view.OnRButtonDown({87, 128}, 0);  // on text
   EXPECT_EQ(session.manager().GetFocusHandle(), &session.table());
+}
+
+// "00 11" for the cells that are selected.
+std::string SelectedCells(TableSession& session) {
+  std::string cells;
+  for (const TableCellPtr& cell : session.table().SelectedCells())
+    cells += (cells.empty() ? "" : " ") + std::to_string(cell->row) + std::to_string(cell->column);
+  return cells;
+}
+
+TEST(TableEditor, TheBarsSelectWholeLines) {
+  TableSession session(TableSession::Drawn::Here, kTable);
+  const editors::TableGrips grips(session.table().GetObjectRect(), 1, 0);
+  const float above = grips.ColumnBar().Center().y, beside = grips.RowBar().Center().x;
+  session.Click({125, above});  // the cell below covers two columns
+  EXPECT_EQ(SelectedCells(session), "00 11 21");
+  session.Drag({beside, 150}, {beside - 40, 110});
+  EXPECT_EQ(SelectedCells(session), "00 02 10 11 12 20 21 22");
+  session.view.OnLButtonDown({beside, 110}, 0);
+  for (const float y : {150, 130}) session.view.OnMouseMove({beside, y}, 0);
+  session.view.OnLButtonUp({beside, 130}, 0);
+  EXPECT_EQ(SelectedCells(session), "20 21 22 10 11 12");
+}
+
+TEST(TableEditor, TextIsPastedWhileCellsAreSelected) {
+  test::WithClipboard<TableSession> session(TableSession::Drawn::Here, kTable);
+  session.text = u"Zebu";
+  session.Select(1, 0, 1, 1);
+  const size_t count = session.manager().GetRegistry().GetPageHandles(&session.view).size();
+  session.manager().OnKeyDown(&session.view, 'V', pdf::kCtrlKey);
+  EXPECT_EQ(session.manager().GetRegistry().GetPageHandles(&session.view).size(), count + 1);
 }
 
 // Tops that were computed differ by rounding.

@@ -56,6 +56,14 @@ bool TextEditor::HitTestObject(Handle* handle, CJXQ_PointF point) {
   return rect.ContainsPoint(upright.x, upright.y);
 }
 
+// The frame turns with the text, but its grip stays above the room that the text takes up.
+bool TextEditor::HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) {
+  const TextHandle* const block = AsTextHandle(handle);
+  if (!page || !block || IsInTableCell(handle)) return false;
+  const auto grip = RotateGripRect(*page, block->GetBoundingRect(/*with_owner=*/false), ViewScale());
+  return grip && grip->ContainsPoint(point.x, point.y);
+}
+
 std::optional<TextEditor::TurnedRect> TextEditor::GetUnrotatedRect(Handle* handle) const {
   const TextHandle* const block = AsTextHandle(handle);
   if (!block || !block->GetPDFPage()) return {};

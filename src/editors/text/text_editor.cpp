@@ -18,6 +18,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/layer_split.h"
 
 using TextEditor = CJXQPDF_TextEditor;
 using TextHandle = CJXQPDF_TextEditHandle;
@@ -102,8 +103,9 @@ std::shared_ptr<TextHandle> TextEditor::ChooseTextEditor(CPDFSDK_ViewPage& page,
   return handle;
 }
 
-// Omits text in forms, which can't be edited.
+// Omits text that has stayed in a form, such as a watermark.
 void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock> blocks) {
+  SplitBlocksByLayer(blocks);
   std::unordered_set<const CJXQPDF_PageObject*> on_page;
   for (const auto& object : page.PageViewGetPDFPage()->GetObjects()) on_page.insert(object.get());
   for (TextBoxBlock& block : blocks) {
@@ -138,8 +140,10 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
   std::vector<CJXQPVT_LineProps> lines;
   CJXQ_Edit_Iterator it = section.GetEdit().GetIterator();
   int last_paragraph = -1, last_line = -1;
+  size_t ends = 0;  // of paragraphs
   for (const CJXQPVT_Word& word : words) {
     const CJXQPVT_WordPlace& place = word.place;
+    if (word.character == u'\r' && paragraphs.size() == ends++) paragraphs.emplace_back();  // an empty one
     if (IsLineBreak(word) || place.IsNone()) continue;
     if (place.section != last_paragraph) {
       it.SetAt(place);

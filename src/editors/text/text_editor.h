@@ -44,7 +44,6 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   HandlePtr CreateEditHandle(Handle* handle) override;
   // Returns an empty block, which is not in the registry.
   HandlePtr CreateTextBlockAt(CPDFSDK_ViewPage& page, CJXQ_PointF point) override;
-  CPDFSDK_ViewPage* GetHandlePage(Handle*) const override { return nullptr; }
   static CJXQPDF_TextEditHandle* AsTextHandle(Handle* handle);
   // Returns the selected words and characters, or all if none are selected.
   bool GetText(Handle* handle, std::vector<CJXQPVT_Word>& words, std::u16string& text);
@@ -114,6 +113,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   // ---- Geometry; text_block_geometry.cpp. A resized block is typeset anew, not scaled. ----
   CJXQ_PointF MapPointToObject(Handle* handle, CJXQ_PointF point) const override;
   bool HitTestObject(Handle* handle, CJXQ_PointF point) override;
+  bool HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) override;
   struct TurnedRect {
     CJXQ_FloatRect rect;  // after it was turned back about its centre
     float angle;

@@ -217,6 +217,22 @@ TEST(TextEditor, TextOfHiddenLayersStaysAsItIs) {
   EXPECT_FALSE(session.manager().CanEditHandle(&session.Handle(0)));
 }
 
+TEST(TextEditor, TypingNextToAHiddenLayerKeepsItHidden) {
+  test::EditSession session(
+      "/OC /L BDC BT /F 12 Tf 20 100 Td (Hidden) Tj ET EMC BT /F 12 Tf 62 100 Td (Shown text) Tj ET",
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>/Properties<</L<</Type/OCG/"
+      "Name(L)"
+      ">>>>>>");
+  session.Click({90, 104});
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"ab"));
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  int hidden = 0, shown = 0;
+  for (const auto& object : session.page().GetObjects())
+    (object->content_marks.HasMark("OC") ? hidden : shown) += object->AsText()->CountChars();
+  EXPECT_EQ(hidden, 6);
+  EXPECT_EQ(shown, 12);
+}
+
 TEST(TextEditor, BlocksAboveEachOtherMerge) {
   TextSession session;
   const auto share = [&](std::u16string_view name) { return session.Block(name)->shared_from_this(); };

@@ -136,22 +136,6 @@ class CJXQPDF_ObjRefreshUndoAction final : public ObjectUndoItem {
   CJXQ_FloatRect area_;
 };
 
-// Makes a scanned text restore its part of the scan when it is selected next.
-class CJXQPDF_ObjRestoreRedoUndo final : public ObjectUndoItem {
- public:
-  CJXQPDF_ObjRestoreRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle)
-      : ObjectUndoItem(editor, handle) {
-    was_undone_ = true;
-  }
-
- private:
-  void RestoreBefore(CJXQPDF_EditHandle& handle) override { SetFlagBits(handle.flags, kBits); }
-  void ApplyAfter(CJXQPDF_EditHandle& handle) override { ClearFlagBits(handle.flags, kBits); }
-
-  static constexpr uint32_t kBits =
-      editors::handle_flag::kRebuildOnDeselect | editors::handle_flag::kRestoreState;
-};
-
 // Replaces an object by another one, on the page and in the selection.
 class CJXQPDF_ObjReplaceUndoAction : public ObjectUndoItem {
  public:

@@ -14,6 +14,9 @@
 //                                                        then one of the commands in kTableCommands
 //   {"do": "tables", "page": 1}                          prints the cells of the tables
 //   {"do": "picture", "page": 1, "file": "seal.png", "box": [left, bottom, right, top]}
+//   {"do": "shape", "page": 1, "kind": "ellipse", "box": [left, bottom, right, top]}
+//                                                        also "rectangle" and "line"; the lines of pages, not
+//                                                        of notes
 //   {"do": "find", "page": 1, "text": "zebu"}            prints where it stands; "replace": "gnu" changes it,
 //                                                        "case" and "words": true for whole words
 //   {"do": "format", "size": 14, "bold": true}           the selected text; see kTextFormats
@@ -118,6 +121,18 @@ Step ReadPicture(EventReader& event) {
     ExpectPermission(host);
     ExpectEditable(host, page);
     if (!AddPicture(host, page, path, box)) throw Failure(path + ": cannot be put on the page");
+  };
+}
+
+Step ReadShape(EventReader& event) {
+  constexpr std::pair<std::string_view, editors::Shape> kShapes[] = {{"line", editors::Shape::Line},
+                                                                     {"rectangle", editors::Shape::Rectangle},
+                                                                     {"ellipse", editors::Shape::Ellipse}};
+  return [page = event.Page(), shape = OneOf(event, "kind", kShapes),
+          box = event.Box("box")](ScriptedHost& host) {
+    ExpectPermission(host);
+    ExpectEditable(host, page);
+    if (!AddShape(host, page, shape, box)) throw Failure("the shape has no extent");
   };
 }
 
@@ -356,8 +371,9 @@ constexpr struct {
   std::string_view name;
   ReadStep read;
 } kPageEditEvents[] = {
-    {"edit", ReadEdit},     {"change", ReadChange}, {"picture", ReadPicture},    {"arrange", ReadArrange},
-    {"format", ReadFormat}, {"tables", ReadTables}, {"table", ReadTableCommand}, {"find", ReadFind},
+    {"edit", ReadEdit},     {"change", ReadChange},      {"picture", ReadPicture},
+    {"shape", ReadShape},   {"arrange", ReadArrange},    {"format", ReadFormat},
+    {"tables", ReadTables}, {"table", ReadTableCommand}, {"find", ReadFind},
 };
 
 }  // namespace

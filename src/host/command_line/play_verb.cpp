@@ -110,7 +110,7 @@ Step ReadClick(EventReader& event) {
   const auto button = event.Flag("right") ? ScriptedHost::Button::Right : ScriptedHost::Button::Left;
   return [=](ScriptedHost& host) {
     if (IsEditingContent(host)) ExpectEditable(host, place.page);
-    host.Click(place.page, place.centre, flags, std::min(times, 2), button);
+    host.Click(place.page, place.centre, flags, std::min(times, 3), button);
   };
 }
 

@@ -163,6 +163,19 @@ bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJX
          manager.GetEditorByKind(editors::Kind::Image)->ExecuteCommand(nullptr, insertion, &view);
 }
 
+bool AddShape(ScriptedHost& host, int page, editors::Shape shape, const CJXQ_FloatRect& box) {
+  constexpr uint32_t kSteps[] = {editors::path_step::kInsertLine, editors::path_step::kInsertRectangle,
+                                 editors::path_step::kInsertEllipse};
+  CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(host.GetEnvironment());
+  CPDFSDK_ViewPage& view = host.OpenPage(page);
+  const editors::EditScope scope(manager);
+  manager.OpenPage(view);
+  PathCommandRecord insertion(kSteps[static_cast<int>(shape)]);
+  insertion.shape.points = {{box.left, box.bottom}, {box.right, box.top}};
+  return manager.MayModify() &&
+         manager.GetEditorByKind(editors::Kind::Path)->ExecuteCommand(nullptr, insertion, &view);
+}
+
 bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page) {
   return ForSelection(host, [&](IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& selection) {
     return editor.AlignToPage(&selection, alignment, ReferenceFor(on_page));

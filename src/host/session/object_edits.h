@@ -10,6 +10,7 @@
 
 #include "base/geometry.h"
 #include "editors/manager/editor_base.h"
+#include "editors/paths/shapes.h"
 #include "graphics/raster/stroke_style.h"
 
 namespace host {
@@ -53,6 +54,9 @@ int EditObjects(ScriptedHost& host, int page, std::string_view which, const Obje
 
 // A JPEG or PNG file. False if it cannot be read.
 bool AddPicture(ScriptedHost& host, int page, const std::string& path, const CJXQ_FloatRect& box);
+
+// A line from the box's lower left corner to the upper right one, or a shape that fills the box.
+bool AddShape(ScriptedHost& host, int page, editors::Shape shape, const CJXQ_FloatRect& box);
 
 // Of what was selected with the mouse: aligned with each other, or on the page. False if too little is.
 bool AlignSelection(ScriptedHost& host, editors::PageAlignment alignment, bool on_page);

@@ -400,10 +400,17 @@ void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Butto
   at = ToPage(page, at);
   current_page_ = view.page;
   const Event event(*this);
-  if (TextTool* const tool = ChosenTextTool(); tool && button == Button::Left)
-    return tool->Click(view, at, flags, times);
+  if (TextTool* const tool = ChosenTextTool()) {
+    return button == Button::Left ? tool->Click(view, at, flags, times) : tool->RightClick(view, at, flags);
+  }
+  // Fields and notes have no third click.
+  const bool is_content = environment_->EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Content;
   view.OnMouseMove(at, flags);
-  for (int i = 1; i <= times; ++i) {
+  for (int i = 1; i <= std::min(times, is_content ? 3 : 2); ++i) {
+    if (i == 3) {
+      FormFillEnvGetEditManager(*environment_).OnTripleClick(&view, flags, at);
+      break;
+    }
     if (button == Button::Right) {
       view.OnRButtonDown(at, flags);
       view.OnRButtonUp(at, flags);
@@ -482,6 +489,10 @@ void ScriptedHost::Compose(std::u16string_view text, int caret) {
   const Event event(*this);
   if (TextTool* const tool = ChosenTextTool(); tool && current_page_)
     return tool->Compose(*KeyboardPage(), text, caret);
+  if (environment_->EnvGetSDKDocument().GetEditMode() == pdf::EditMode::Content && current_page_) {
+    FormFillEnvGetEditManager(*environment_).OnText(KeyboardPage(), text, /*composing=*/true, caret);
+    return;
+  }
   CPDFSDK_Annot* const focus = environment_->EnvGetSDKDocument().GetFocusAnnot();
   if (!focus) return;
   environment_->GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::OnInsertText, focus->GetPageView(), focus,

@@ -7,6 +7,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/layer_split.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/writing/editable_page.h"
@@ -35,6 +36,7 @@ CJXQPDF_PageSectionEditCtrl* TextTool::OpenPage(CPDFSDK_ViewPage& page) {
   if (pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return nullptr;
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(pdf_page, pdf::merge_mode::kBlocks);
+  SplitBlocksByLayer(merge.GetBlocks());
   SplitBlocksByAlignment(merge.GetBlocks(), pdf::ParagraphSigns::StartOrEnd);
   controller.SetPageTextBoxes(&page, merge.GetBlocks());
   return &controller;
@@ -88,9 +90,18 @@ void TextTool::Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags fla
   CJXQPDF_PageSectionEditCtrl& controller = Controller();
   controller.OnMouseMove(&page, flags, at);
   for (int i = 1; i <= times; ++i) {
-    i == 2 ? controller.OnLButtonDblClk(&page, flags, at) : controller.OnLButtonDown(&page, flags, at);
+    i == 1   ? controller.OnLButtonDown(&page, flags, at)
+    : i == 2 ? controller.OnLButtonDblClk(&page, flags, at)
+             : controller.OnLButtonTripleClk(&page, flags, at);
     controller.OnLButtonUp(&page, flags, at);
   }
+}
+
+void TextTool::RightClick(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags) {
+  if (!OpenPage(page)) return;
+  CJXQPDF_PageSectionEditCtrl& controller = Controller();
+  controller.OnRButtonDown(&page, flags, at);
+  controller.OnRButtonUp(&page, flags, at);
 }
 
 void TextTool::Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags) {

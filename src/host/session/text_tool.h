@@ -31,6 +31,7 @@ class TextTool {
                           const std::optional<std::u16string>& replacement);
 
   void Click(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags, int times);
+  void RightClick(CPDFSDK_ViewPage& page, CJXQ_PointF at, pdf::EventFlags flags);
   void Drag(CPDFSDK_ViewPage& page, CJXQ_PointF from, CJXQ_PointF to, pdf::EventFlags flags);
   void Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags);
   void Type(CPDFSDK_ViewPage& page, char32_t character);

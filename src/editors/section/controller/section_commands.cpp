@@ -30,17 +30,18 @@ struct CommandRow {
   unsigned host_bit;  // as an application's own menu knows it
   int menu_id;        // in a menu that is built here; 0: only the others have it
   int label;          // that the host has for it
+  const char16_t* usual_label;
 };
 
 // In the order in which answers are looked through, which is also that of the menu.
 constexpr CommandRow kCommands[] = {
-    {SectionCommand::Cut, 0x4, 3, 2},
-    {SectionCommand::Copy, 0x8, 4, 3},
-    {SectionCommand::Paste, 0x10, 5, 4},
-    {SectionCommand::PasteAsText, 0x80, 0, 0},
-    {SectionCommand::Delete, 0x20, 6, 5},
-    {SectionCommand::SelectAll, 0x40, 7, 6},
-    {SectionCommand::SelectAllSections, 0x100, 0, 0},
+    {SectionCommand::Cut, 0x4, 3, 2, u"Cu&t"},
+    {SectionCommand::Copy, 0x8, 4, 3, u"&Copy"},
+    {SectionCommand::Paste, 0x10, 5, 4, u"&Paste"},
+    {SectionCommand::PasteAsText, 0x80, 0, 0, nullptr},
+    {SectionCommand::Delete, 0x20, 6, 5, u"&Delete"},
+    {SectionCommand::SelectAll, 0x40, 7, 6, u"&Select All"},
+    {SectionCommand::SelectAllSections, 0x100, 0, 0, nullptr},
 };
 
 using Commands = std::vector<SectionCommand>;
@@ -180,9 +181,10 @@ bool Controller::ShowContextMenu(Page* page, Point point) {
   std::vector<pdf::MenuItem> items;
   for (const CommandRow& row : kCommands) {
     if (!row.menu_id) continue;
-    items.push_back({.command = row.menu_id,
-                     .label = environment_.GetHost().GetMenuLabel(row.label),
-                     .enabled = Has(offer->commands, row.command)});
+    std::u16string label = environment_.GetHost().GetMenuLabel(row.label);
+    if (label.empty()) label = row.usual_label;
+    items.push_back(
+        {.command = row.menu_id, .label = std::move(label), .enabled = Has(offer->commands, row.command)});
   }
   SetCursor(kBusyCursor);
   const int answer = environment_.GetSystemHandler().TrackPopupMenu(items, page->page, point);
