@@ -150,6 +150,16 @@ TEST(RichPaste, EachCharacterGetsAFontThatHasIt) {
   EXPECT_EQ(words[4].character, u' ');
 }
 
+// They are in Chinese fonts too, as wide as an ideograph.
+TEST(RichPaste, QuotesAndDotsKeepTheFontOfTheirText) {
+  Fonts fonts;
+  const editors::RichText text{
+      .runs = {{.font_family = u"Liberation Serif", .text = u"\u201Cdon\u2019t\u201D\u2026"}}};
+  const std::vector<CJXQPVT_Word> words = editors::WordsOfRichText(text, {}, fonts.map);
+  ASSERT_EQ(words.size(), 8u);
+  for (const CJXQPVT_Word& word : words) EXPECT_EQ(word.font_index, words[1].font_index);
+}
+
 TEST(SectionXml, NotesKeepTheirTextAndLook) {
   Fonts fonts;
   SectionClipRecord note{

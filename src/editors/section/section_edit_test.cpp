@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "editors/section/text_format.h"
+#include "graphics/device/render_device.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/test_rendering.h"
 
 namespace {
 
@@ -61,6 +63,46 @@ TEST(SectionEdit, ReportsWhatSelectedWordsHaveInCommon) {
     const Format format = typed.Selected();
     EXPECT_EQ(format.mask & kLooked, kLooked & ~c.lost);
     EXPECT_NEAR(format.font_size, format.mask & bits::kFontSize ? 10 : 12, 0.1);
+  }
+}
+
+// Nobody has to leave the text to see what a button has done.
+TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
+  struct Ink {
+    int amount = 0, right = 0;
+  };
+  const auto ink_of = [](TypedSection& typed) {
+    CJXQPDF_Page& page = *typed.section.GetPDFPage();
+    CJXQ_DIBitmap picture = test::WhitePicture(page);
+    CJXQ_GeDevice device;
+    device.Attach(&picture);
+    typed.section.Draw(device, test::PageToPicture(page), {}, 0, {}, /*draw_caret=*/false);
+    Ink ink;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) {
+        const int darkness = 0xFF - static_cast<int>(picture.GetPixel(x, y) & 0xFF);
+        ink.amount += darkness;
+        if (darkness > 0x40) ink.right = std::max(ink.right, x);
+      }
+    }
+    return ink;
+  };
+  const struct {
+    const char* what;
+    Format format;
+    bool is_darker, is_wider;
+  } cases[] = {{"bold", {.mask = bits::kBold, .bold = true}, true, false},
+               {"wide", {.mask = bits::kHorzScale, .horz_scale = 150}, true, true},
+               {"spaced", {.mask = bits::kCharSpace, .char_space = 4}, false, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    ASSERT_TRUE(typed.section.InsertText(u"black sheep"));
+    const Ink plain = ink_of(typed);
+    typed.Apply(0, 11, c.format);
+    const Ink changed = ink_of(typed);
+    EXPECT_EQ(changed.amount > 1.15 * plain.amount, c.is_darker) << plain.amount << " " << changed.amount;
+    EXPECT_EQ(changed.right > plain.right + 10, c.is_wider) << plain.right << " " << changed.right;
   }
 }
 

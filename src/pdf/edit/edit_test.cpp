@@ -308,6 +308,19 @@ TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
   EXPECT_EQ(edit.GetText(), u"one.\r\ntwo (2) end.");
 }
 
+TEST(Edit, EveryKindOfBulletShowsAndGoes) {
+  for (int kind = 2; kind <= 10; ++kind) {
+    SCOPED_TRACE(kind);
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(u"one.");
+    edit.SetBulletsOrList(kind);
+    EXPECT_EQ(edit.GetText().size(), 5u);
+    EXPECT_GT(edit.GetWordRect({0, 0, 0}).Width(), 1);
+    edit.SetBulletsOrList(0);
+    EXPECT_EQ(edit.GetText(), u"one.");
+  }
+}
+
 TEST(Edit, ASecretCannotBeUndone) {
   TestEdit edit(200);
   edit.InsertText(u"old");
