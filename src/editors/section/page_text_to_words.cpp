@@ -296,8 +296,14 @@ CJXQPVT_Word Converter::SpaceBehind(const CJXQPVT_Word& last, float size) {
   return word;
 }
 
+// The rest of a ligature or of a surrogate pair has no width.
+static const CJXQPVT_Word& LastGlyph(const Converter::Words& words) {
+  const auto glyph = std::find_if(words.rbegin(), words.rend(), editors::HasOwnGlyph);
+  return glyph == words.rend() ? words.back() : *glyph;
+}
+
 void Converter::AppendSpaceWord(Words& words, float size) {
-  const CJXQPVT_Word& last = words.back();
+  const CJXQPVT_Word last = LastGlyph(words);
   if (size <= 0) size = last.font_size <= 8 ? last.font_size / 2 : last.font_size < 16 ? 4 : 8;
   words.push_back(SpaceBehind(last, size));
 }
@@ -306,7 +312,7 @@ void Converter::JoinToNextLine(Words& words) {
   constexpr std::u16string_view kHyphens = u"-/\u00AD\u2010\u2013\u2014";
   const size_t count = words.size();
   const bool runs_left = editors::RunsToTheLeft(words);
-  const CJXQPVT_Word& last = runs_left ? words.front() : words.back();
+  const CJXQPVT_Word last = runs_left ? words.front() : LastGlyph(words);
   const char16_t before = count < 2 ? u' ' : words[runs_left ? 1 : count - 2].character;
   const bool parts_word = kHyphens.find(last.character) != kHyphens.npos && before != u' ';
   if (parts_word || last.character == u' ' || !HasBlanksBetweenWords(last.code_point)) return;

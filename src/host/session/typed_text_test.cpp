@@ -60,7 +60,8 @@ std::string Widths(int first, int last) {
 TEST(TypedText, LeavesNoOtherWordChanged) {
   // A subset by whose word the ligature of code 5 is a plain "i".
   constexpr char kTexts[] =
-      "1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <05> <05> <0069> <20> <7E> <0020> "
+      "1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfrange <05> <05> <0069> <06> <06> "
+      "<0066006C> <20> <7E> <0020> "
       "endbfrange";
   const std::string usual = "/Encoding/WinAnsiEncoding" + Widths(32, 126);
   const struct {
@@ -76,6 +77,10 @@ TEST(TypedText, LeavesNoOtherWordChanged) {
       {"lines without blanks between them", usual,
        "(Over the hills and, far away,) Tj 0 -14 Td (the zebus graze in the sun all day) Tj", u"Up and up ",
        u"Up and up Over the hills and, far away, the zebus graze in the sun all day"},
+      {"a line that ends in a ligature",
+       "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[6/fl]>>" + Widths(6, 126),
+       "(Over the hills and the scru\006) Tj 0 -14 Td (the zebus graze all day long) Tj", u"Up and up ",
+       u"Up and up Over the hills and the scru\uFB02 the zebus graze all day long"},
       {"a font without a blank", "/Encoding/WinAnsiEncoding" + Widths(33, 126),
        "[(Over)-300(the)-300(hills)-300(and)-300(far)-300(away)]TJ 0 -14 Td "
        "[(the)-300(zebus)-300(graze)-300(all)-300(day)-300(long)]TJ",

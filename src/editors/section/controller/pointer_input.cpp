@@ -50,11 +50,16 @@ std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
   const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
   // Frames of neighbouring lines overlap: what holds the point itself is meant, be it a box or a section.
   const std::vector<PageItem> items = ItemsOf(page);
+  // Large letters behind a text hold it too; whoever clicks there means the text.
+  constexpr float kMuchLarger = 4;
   const auto find = [&](editors::Margin margin) {
-    return std::ranges::find_if(items, [&](const PageItem& item) {
-      const bool is_there = !item.section || !item.section->IsDeleted();
-      return is_there && item.Turned(*pdf_page).Holds(point, margin);
-    });
+    auto found = items.end();
+    for (auto item = items.begin(); item != items.end(); ++item) {
+      const bool is_there = !item->section || !item->section->IsDeleted();
+      if (!is_there || !item->Turned(*pdf_page).Holds(point, margin)) continue;
+      if (found == items.end() || found->rect.Height() > kMuchLarger * item->rect.Height()) found = item;
+    }
+    return found;
   };
   auto hit = find({});
   if (hit == items.end()) hit = find(reach);
