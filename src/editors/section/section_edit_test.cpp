@@ -106,6 +106,16 @@ TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
   }
 }
 
+TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
+  TypedSection typed;
+  for (const char16_t* const typed_text : {u"a", u"\u0436", u" ", u"b"}) typed.section.InsertText(typed_text);
+  const std::vector<CJXQPVT_Word> words =
+      typed.section.GetWords(/*selected_only=*/false, /*in_page_order=*/false);
+  ASSERT_EQ(words.size(), 4u);
+  EXPECT_NE(words[1].font_index, words[0].font_index);
+  EXPECT_EQ(words[3].font_index, words[0].font_index);
+}
+
 TEST(SectionEdit, CompositionLeavesNoTrace) {
   TypedSection typed;
   typed.section.InsertText(u"ab");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "editors/clipboard/clipboard_data.h"
 #include "editors/clipboard/rich_paste.h"
@@ -21,6 +22,11 @@ using Section = CJXQPDF_PageSectionEdit;
 using Notice = CJXQPDF_SectionFontNotice;
 namespace section_flag = editors::section_flag;
 namespace word_style = pdf::word_style;
+
+// The font that was asked for, also where another one shows the text.
+static int RequestedFont(const CJXQPVT_WordProps& props) {
+  return props.requested_font_index >= 0 ? props.requested_font_index : props.font_index;
+}
 
 bool Section::AcceptsText() const {
   return fonts_ && (!HasFlag(section_flag::kBoxSelected) || edit_.IsSelected());
@@ -51,7 +57,7 @@ void Section::TurnForVertical(char32_t character, CJXQPVT_WordProps& props) cons
 bool Section::InsertText(std::u16string_view text) {
   if (text.empty() || !AcceptsText()) return false;
   EndComposition(/*clear_composing=*/true);
-  const int requested = word_props_.font_index;
+  const int requested = RequestedFont(word_props_);
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   size_t index = 0;
   TurnForVertical(base::NextCodePoint(text, index), props);
@@ -74,8 +80,14 @@ bool Section::InsertText(std::u16string_view text) {
 // `props` receives the font of the last character.
 bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
+  const int requested = RequestedFont(props);
   const Words words = editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
-    chosen.font_index = props.font_index;  // neighbours keep together
+    // Signs keep to their neighbours. Letters end what another font had to show.
+    const bool returns =
+        base::MajorClassOf(character) == base::MajorClass::Letter && fonts_->CoversChar(requested, character);
+    if (returns) props.requested_font_index = -1;
+    chosen.font_index = returns ? requested : props.font_index;
+    chosen.requested_font_index = props.requested_font_index;
     if (character == '\t') character = ' ';
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
@@ -96,6 +108,7 @@ bool Section::InsertTextWithFont(std::u16string_view font_name, std::u16string_v
   if (font < 0) return false;
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   props.font_index = font;
+  props.requested_font_index = -1;
   if (!InsertTextAsWords(text, props)) return false;
   SetFlag(section_flag::kBoxSelected, false);
   return true;

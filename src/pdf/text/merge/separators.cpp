@@ -25,8 +25,21 @@ bool IsGroundOf(const CJXQ_FloatRect& path, const CJXQ_FloatRect& text) {
   return pdf::OverlapBothWays(path, text, pdf::kCoveringOverlap) || path.ContainsRect(text);
 }
 
+// The ground of some words in the middle of a line, such as a sample of code. In tables the next cell's text
+// is further away.
+bool IsGroundWithinLine(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kWidestBlank = 0.5f, kLowest = 0.7f, kHighest = 2;  // in heights of the text
+  const float height = std::max(a.Height(), b.Height());
+  const CJXQ_FloatRect line = pdf::United(a, b);
+  return pdf::ShareRow(a, b) && pdf::HorizontalGap(a, b) < kWidestBlank * height &&
+         path.Height() > kLowest * height && path.Height() < kHighest * height && path.Width() > height &&
+         path.left > line.left - height && path.right < line.right + height;
+}
+
 bool PathSeparates(const CJXQ_FloatRect& path, const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-  if (!path.Overlaps(pdf::United(a, b)) || (IsGroundOf(path, a) && IsGroundOf(path, b))) return false;
+  if (!path.Overlaps(pdf::United(a, b)) || (IsGroundOf(path, a) && IsGroundOf(path, b)) ||
+      IsGroundWithinLine(path, a, b))
+    return false;
   const bool touches_a = path.Overlaps(a), touches_b = path.Overlaps(b);
   if (!touches_a && !touches_b) return true;
   if (touches_a && touches_b) return !pdf::ShareRow(a, b);
@@ -64,7 +77,8 @@ bool CPDFSDK_TextObjMerge::ObjectBetweenInContentOrder(const TextObjAttr& a, con
     if (!path) return true;
     if (claimed_paths_.contains(path)) continue;
     const CJXQ_Matrix upright = UprightRotation(*page_, VectorAngleDegrees({path->matrix.a, path->matrix.b}));
-    if (pdf::AtMost(text_height, pdf::BoxOfPathUnder(*path, upright).Height())) return true;
+    const CJXQ_FloatRect box = pdf::BoxOfPathUnder(*path, upright);
+    if (pdf::AtMost(text_height, box.Height()) && !IsGroundWithinLine(box, a.box, b.box)) return true;
   }
   return false;
 }
