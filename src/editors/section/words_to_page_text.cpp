@@ -248,6 +248,7 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
   CJXQ_FloatRect mark;
   if (!run[0].props.HasStyle(style)) return mark;
   for (const CJXQPVT_Word& word : run) mark.UnionNonEmpty(rect_of(word));
+  const CJXQ_FloatRect words = mark;
   CJXQ_FloatRect near = mark;
   near.Inflate(0, kReach * run[0].font_size);
   // Neighbours with letters of another size have lines of their own, which may touch this one's.
@@ -258,8 +259,11 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
       shared.Intersect(decoration.rect);
       if (decoration.kind != kind || shared.Width() <= widest) continue;
       widest = shared.Width();
-      mark.bottom = decoration.rect.bottom;
-      mark.top = decoration.rect.top;
+      mark = decoration.rect;
+      // Where the text ends as it did, so does its mark; a rule of a table may go on a little.
+      constexpr float kSameEnd = 0.5f;
+      if (std::abs(words.left - line.rect.left) > kSameEnd) mark.left = words.left;
+      if (std::abs(words.right - line.rect.right) > kSameEnd) mark.right = words.right;
     }
   }
   return mark;
