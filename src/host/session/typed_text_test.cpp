@@ -4,8 +4,10 @@
 
 #include <cmath>
 
+#include "base/utf8.h"
 #include "host/session/scripted_host.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "testing/pdf_builder.h"
@@ -107,6 +109,32 @@ TEST(TypedText, LeavesNoOtherWordChanged) {
       host.Commit();
     }
     EXPECT_EQ(SeenText(*document), c.seen);
+  }
+}
+
+TEST(TypedText, IsReadAsItWasTypedWhenItsPageIsOpenedAgain) {
+  const std::u16string_view texts[] = {u"Mr. כהן (Tel Aviv), room 12.", u"שלום (עולם) 12",
+                                       u"السلام عليكم (word) 12", u"He said السلام عليكم (to all)."};
+  for (const std::u16string_view text : texts) {
+    SCOPED_TRACE(Utf16ToUtf8String(text));
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    pdf.AddPage("BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    test::TestDocument document(pdf.Build());
+    for (const bool types : {true, false}) {
+      host::ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {60, 503});
+      host.Press('A', pdf::kCtrlKey);
+      if (types) {
+        host.Type(text);
+        host.Commit();
+      } else {
+        host.Press('C', pdf::kCtrlKey);
+        EXPECT_EQ(host.clipboard, text);
+      }
+    }
   }
 }
 
