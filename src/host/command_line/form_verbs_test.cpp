@@ -280,6 +280,49 @@ TEST(FormVerbs, XfaFormsKeepTheRowsThatScriptsMove) {
               HasSubstr(R"("f[0].Row[0].v[0]", "value": "two")"));
 }
 
+TEST(FormVerbs, XfaFieldsAreTypedIntoLikeOthers) {
+  const auto field = [](const std::string& name, const std::string& ui, const std::string& text = "") {
+    return "<field name='" + name + "' w='99pt' h='20pt'><font size='10pt'/><ui>" + ui + "</ui><value><text" +
+           text + "/></value></field>";
+  };
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"),
+                  XfaForm("", field("a", "<textEdit/>") + field("b", "<textEdit/>", " maxChars='5'") +
+                                  field("c", "<textEdit><comb numberOfCells='9'/></textEdit>") +
+                                  field("d", "<textEdit/>")));
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "key", "name": "Home"}
+{"do": "draw", "page": 1, "scale": 1, "to": "empty.png"}
+{"do": "type", "text": "bcdef"}
+{"do": "key", "name": "Home"}
+{"do": "type", "text": "a"}
+{"do": "key", "name": "Q", "ctrl": true, "alt": true}
+{"do": "draw", "page": 1, "scale": 1, "to": "typing.png"}
+{"do": "key", "name": "A", "ctrl": true}
+{"do": "key", "name": "C", "ctrl": true}
+{"do": "click", "field": "f[0].b[0]"}
+{"do": "menu", "choose": "Paste"}
+{"do": "click", "field": "f[0].b[0]", "right": true}
+{"do": "click", "page": 1, "at": [98, 49]}
+{"do": "type", "text": "123"}
+{"do": "click", "page": 1, "at": [12, 49]}
+{"do": "type", "text": "0"}
+{"do": "click", "field": "f[0].d[0]"}
+{"do": "type", "text": "cut it"}
+{"do": "key", "name": "Left", "shift": true, "times": 3}
+{"do": "key", "name": "X", "ctrl": true}
+{"do": "key", "name": "Home"}
+{"do": "key", "name": "V", "ctrl": true}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
+  EXPECT_THAT(played, HasSubstr(R"({"host": "caret", "page": 1, "box": [0, )"));
+  EXPECT_EQ(test::RunCommand("cd " + folder.Path("") + " && cmp -s empty.png typing.png").status, 1);
+  const std::string fields = test::RunCommand(run + "fields out.pdf").output;
+  for (const char* const value : {"aqbcdef", "aqbcd", "1023", " itcut"})
+    EXPECT_THAT(fields, HasSubstr("\"value\": \"" + std::string(value) + "\"")) << played;
+}
+
 TEST(FormVerbs, XfaFormsLeadFromFieldToField) {
   const auto field = [](const std::string& name, const std::string& next) {
     return "<field name='" + name + "' w='99pt' h='20pt'><traversal><traverse ref='" + next +
@@ -344,6 +387,15 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].a[0]", "value": "new")"));
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].b[0]", "value": "old")"));
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].c[0]", "type": "text", "value": "new7")"));
+
+  // What they calculate shows at once.
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "type", "text": "typed"}
+{"do": "click", "field": "f[0].c[0]"}
+{"do": "key", "name": "A", "ctrl": true}
+{"do": "key", "name": "C", "ctrl": true}
+)");
+  EXPECT_THAT(test::RunCommand(run + "play form.pdf events played.pdf").output, HasSubstr("typed7"));
 }
 
 TEST(FormVerbs, BadEventsLeaveNoFile) {

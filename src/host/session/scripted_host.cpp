@@ -74,6 +74,12 @@ int PixelsFor(float points, float scale) {
   return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
 }
 
+// Forms count from the top of their pages.
+CJXQ_FloatRect FromTop(const CPDFXFA_Page& page, const CJXQ_FloatRect& area) {
+  const float height = page.GetPageHeight();
+  return CJXQ_FloatRect{area.left, area.right, height - area.bottom, height - area.top}.Normalized();
+}
+
 CJXQ_DIBitmap DrawFormPage(xfa::ReadForm& form, int page, float scale) {
   constexpr uint32_t kWhite = 0xFFFFFFFF;
   CJXQ_DIBitmap picture;
@@ -111,6 +117,7 @@ ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const 
 }
 
 ScriptedHost::~ScriptedHost() {
+  known_values_.clear();  // nobody will see what follows
   if (is_open_) FormFillRunDocumentAction(environment_, pdf::Trigger::CloseDocument);
   FormFillReleaseDocumentState(environment_);
   if (xfa_document_) xfa_document_->CloseXFA();
@@ -125,7 +132,7 @@ void ScriptedHost::OpenDocument() {
   const Event event(*this);
   const pdf::XfaFormType type = DocHasXFAForm(document_);
   if (type == pdf::XfaFormType::Dynamic) OpenForm();
-  if (type == pdf::XfaFormType::Static) stored_values_ = ReadFieldValues(*environment_);
+  if (type == pdf::XfaFormType::Static) known_values_ = ReadFieldValues(*environment_);
   FormFillOpenDocument(environment_);
   is_open_ = true;
 }
@@ -180,21 +187,28 @@ void ScriptedHost::StoreForm() {
     if (xfa_document_->IsDocumentChanged()) xfa::StoreForm(OpenForm()->GetXfaDocument(), document_);
     return;
   }
-  if (stored_values_.empty()) return;
+  FollowFields();
+  if (has_followed_) xfa::StoreForm(OpenForm()->GetXfaDocument(), document_);
+}
+
+void ScriptedHost::FollowFields() {
+  if (known_values_.empty() || std::exchange(is_following_, true)) return;
   std::map<std::u16string, std::u16string> changed = ReadFieldValues(*environment_);
-  std::erase_if(changed, [&](const auto& field) { return stored_values_[field.first] == field.second; });
-  xfa::ReadForm* const form = changed.empty() ? nullptr : OpenForm();
-  if (!form) return;
-  FollowFormScripts(*form, changed);
-  xfa::StoreForm(form->GetXfaDocument(), document_);
+  std::erase_if(changed, [&](const auto& field) { return known_values_[field.first] == field.second; });
+  if (xfa::ReadForm* const form = changed.empty() ? nullptr : OpenForm()) {
+    has_followed_ = true;
+    FollowFormScripts(*form, changed);
+    known_values_ = ReadFieldValues(*environment_);
+  }
+  is_following_ = false;
 }
 
 // The scripts of such a form know only its XFA fields. They are told what has changed, and what they
 // calculate goes to the other PDF fields.
 void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
                                      const std::map<std::u16string, std::u16string>& changed) {
-  CJXQPDF_InterForm& pdf_form =
-      environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  CPDFSDK_InterForm& fields = environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm();
+  CJXQPDF_InterForm& pdf_form = fields.GetInterForm();
   std::map<CJXQPDF_FormField*, CJXQ_WideString> others;  // with their values before
   for (CJXQPDF_FormField* const field : pdf_form.GetFields()) {
     const CJXQ_WideString name = field->FormFieldGetFullName();
@@ -209,6 +223,11 @@ void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
     events.GetView().GetController(*node).SetOverridden(true);  // the user's value stays
     xfa::TakePdfValue(*node, value);
     events.RunEvent(*node, xfa::EventType::kExit, /*recursive=*/false, nullptr);
+    CJXQPDF_FormField* const field = pdf_form.GetFieldByName(name);
+    if (!field || field->FormFieldGetPublicType() != pdf::FieldType::Text || field->IsPassword()) continue;
+    const CJXQ_WideString shown = CXFA_FieldData(*node).GetValue(xfa::ValueKind::kDisplay);
+    if (shown != field->FormFieldGetValue())
+      fields.ResetFieldAppearances(*field, shown, /*value_changed=*/true);
   }
 
   for (const auto& [field, before] : others) {
@@ -419,11 +438,14 @@ void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Butto
       view.OnLButtonUp(at, flags);
     }
   }
+  FollowFields();
 }
 
 void ScriptedHost::Drag(int page, CJXQ_PointF from, CJXQ_PointF to, Flags flags) {
   constexpr int kSteps = 8;
   CPDFSDK_ViewPage& view = OpenPage(page);
+  from = ToPage(page, from);
+  to = ToPage(page, to);
   current_page_ = view.page;
   const Event event(*this);
   if (TextTool* const tool = ChosenTextTool()) return tool->Drag(view, from, to, flags);
@@ -472,6 +494,7 @@ void ScriptedHost::Press(int key, Flags flags) {
   }
   CPDFSDK_ViewPage* const view = character != 0 ? KeyboardPage() : nullptr;
   if (view) text_tool ? text_tool->Type(*view, character) : static_cast<void>(view->OnChar(character, flags));
+  FollowFields();
 }
 
 void ScriptedHost::Type(std::u16string_view text) {
@@ -503,6 +526,7 @@ void ScriptedHost::Commit() {
   const Event event(*this);
   if (text_tool_) text_tool_->Commit();
   environment_->EnvGetSDKDocument().KillFocusAnnot();
+  FollowFields();
 }
 
 bool ScriptedHost::Undo() {
@@ -555,9 +579,11 @@ void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
 }
 
 void ScriptedHost::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) {
-  const float height = page.GetPageHeight();
-  RepaintRect(page,
-              CJXQ_FloatRect{area.left, area.right, height - area.bottom, height - area.top}.Normalized());
+  RepaintRect(page, FromTop(page, area));
+}
+
+void ScriptedHost::ShowCaret(CPDFXFA_Page& page, bool visible, const CJXQ_FloatRect& caret) {
+  if (visible) OnCaretMoved(page, FromTop(page, caret));
 }
 
 void ScriptedHost::SetCursor(int cursor) {
@@ -595,6 +621,12 @@ bool ScriptedHost::SetClipboardData(std::u16string_view text,
 
 void ScriptedHost::OnFieldFocus(IJXQ_Page& page, const CJXQ_FloatRect& field) {
   Tell({.what = "focus", .page = IndexOf(page), .box = field});
+}
+
+// The next field must not be opened before its new value is there.
+void ScriptedHost::OnFieldFocusLost() {
+  Tell({.what = "focus lost"});
+  FollowFields();
 }
 
 void ScriptedHost::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {

@@ -163,6 +163,7 @@ class ScriptedHost final : public pdf::FormHost {
   CPDFSDK_ViewPage& OpenFormPage(int index);
   bool WriteEditedPages();
   void StoreForm();
+  void FollowFields();  // after what may have changed the values of PDF fields over an XFA form
   void FollowFormScripts(xfa::ReadForm& form, const std::map<std::u16string, std::u16string>& changed);
   void ShowPage(int index);
   std::optional<std::u16string> TakeAnswer();
@@ -189,7 +190,7 @@ class ScriptedHost final : public pdf::FormHost {
   IJXQ_Page* GetCurrentPage() override { return current_page_; }
   void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }
   void OnFieldFocus(IJXQ_Page& page, const CJXQ_FloatRect& field) override;
-  void OnFieldFocusLost() override { Tell({.what = "focus lost"}); }
+  void OnFieldFocusLost() override;
   void OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) override;
   void OnFieldValueChanged(int page_index, int annotation_index) override;
   std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
@@ -197,6 +198,7 @@ class ScriptedHost final : public pdf::FormHost {
   }
   int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : 0; }
   void Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) override;
+  void ShowCaret(CPDFXFA_Page& page, bool visible, const CJXQ_FloatRect& caret) override;
 
   // ---- In host_requests.cpp ----
   bool Permits(pdf::OutsideAccess access, std::u16string_view target) override;
@@ -224,8 +226,10 @@ class ScriptedHost final : public pdf::FormHost {
   UndoStack undo_;
   std::map<int, std::unique_ptr<CJXQPDF_Page>> pages_;
   std::map<int, std::shared_ptr<CPDFXFA_Page>> form_pages_;
-  std::unique_ptr<CPDFXFA_Document> xfa_document_;          // null without an XFA form
-  std::map<std::u16string, std::u16string> stored_values_;  // of the PDF fields over such a form
+  std::unique_ptr<CPDFXFA_Document> xfa_document_;         // null without an XFA form
+  std::map<std::u16string, std::u16string> known_values_;  // of the PDF fields over such a form
+  bool is_following_ = false;
+  bool has_followed_ = false;  // since the file was opened
   IJXQ_Page* current_page_ = nullptr;
   bool is_open_ = false;
   int cursor_ = 0;

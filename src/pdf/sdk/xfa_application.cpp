@@ -104,7 +104,8 @@ std::u16string CPDFXFA_App::GetAppType() const {
 
 std::u16string CPDFXFA_App::GetAppName() const {
   const auto host = FirstHost();
-  return host ? host->GetAppName() : u"";
+  const std::u16string name = host ? host->GetAppName() : std::u16string();
+  return name.empty() ? u"Acrobat" : name;  // for which forms test
 }
 
 std::u16string CPDFXFA_App::GetLanguage() const {

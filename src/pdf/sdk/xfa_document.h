@@ -50,7 +50,9 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   void ShowCaret(const IXFA_Widget& widget, bool visible, const pdf::XfaRect& anchor) override;
   std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
                                          const pdf::PopupRequest& request) override;
-  bool ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) override;
+  unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) override;
+  std::u16string GetClipboardText() const override;
+  void SetClipboardText(std::u16string_view text) override;
   std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;
   bool FocusWidget(IXFA_Widget* widget) override;
   void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) override;

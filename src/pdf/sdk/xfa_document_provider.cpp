@@ -98,9 +98,37 @@ std::optional<XfaRect> CPDFXFA_Document::PlacePopup(const IXFA_Widget& widget,
   return popup;
 }
 
-bool CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) {
+// Applications without a menu of their own for such forms show the one of other fields.
+unsigned CPDFXFA_Document::ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) {
   const auto [environment, page] = FindShownPage(widget.GetWidgetPage());
-  return page && environment->GetHost().ShowMenu(*page, widget, widget.GetMenuItems(), point);
+  if (!page) return 0;
+  const unsigned offered = widget.GetMenuItems();
+  if (environment->GetHost().ShowMenu(*page, widget, offered, point)) return 0;
+  constexpr struct {
+    unsigned item;
+    int label_index;
+    const char16_t* label;
+  } kItems[] = {{pdf::kMenuCut, 2, u"Cu&t"},
+                {pdf::kMenuCopy, 3, u"&Copy"},
+                {pdf::kMenuPaste, 4, u"&Paste"},
+                {pdf::kMenuSelectAll, 6, u"&Select All"}};
+  std::vector<pdf::MenuItem> items;
+  for (const auto& [item, label_index, label] : kItems) {
+    std::u16string own_label = environment->GetHost().GetMenuLabel(label_index);
+    items.push_back({.command = static_cast<int>(item),
+                     .label = own_label.empty() ? label : std::move(own_label),
+                     .enabled = (offered & item) != 0});
+  }
+  return static_cast<unsigned>(environment->GetHost().ShowPopupMenu(items, *page, point));
+}
+
+std::u16string CPDFXFA_Document::GetClipboardText() const {
+  const auto environment = environment_.lock();
+  return environment ? environment->GetHost().GetClipboardText() : std::u16string();
+}
+
+void CPDFXFA_Document::SetClipboardText(std::u16string_view text) {
+  if (const auto environment = environment_.lock()) environment->GetHost().SetClipboardText(text);
 }
 
 std::optional<int> CPDFXFA_Document::ShowChoices(const IXFA_Widget& widget,

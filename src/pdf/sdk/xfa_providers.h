@@ -42,7 +42,10 @@ class IXFA_DocProvider {
   // The popup, moved to the roomier side of its anchor; nothing if neither has room.
   virtual std::optional<pdf::XfaRect> PlacePopup(const IXFA_Widget& widget,
                                                  const pdf::PopupRequest& request) = 0;
-  virtual bool ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  // One of the widget's menu items; 0 for no choice.
+  virtual unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
+  virtual std::u16string GetClipboardText() const = 0;
+  virtual void SetClipboardText(std::u16string_view text) = 0;
   // Below a drop-down list. The index of what the user has chosen; nothing for no choice.
   virtual std::optional<int> ShowChoices(const IXFA_Widget& widget,
                                          std::span<const CJXQ_WideString> labels) = 0;

@@ -11,6 +11,7 @@
 #include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/form_events.h"
+#include "xfa/application/input.h"
 #include "xfa/application/text_input.h"
 #include "xfa/application/traversal.h"
 #include "xfa/data/form_export.h"
@@ -25,19 +26,7 @@ using enum XfaElement;
 namespace xfa {
 namespace {
 
-constexpr unsigned kCtrl = 0x1, kAlt = 0x2, kShift = 0x4;  // of XFA's events
-
-// AltGr comes as Ctrl with Alt, and writes letters.
-bool IsCommand(unsigned keys) { return (keys & kCtrl) != 0 && (keys & kAlt) == 0; }
-
 CXFA_Node& NodeOf(const IXFA_Widget& widget) { return static_cast<const FormWidget&>(widget).GetNode(); }
-
-XfaElement KindOf(CXFA_Node& node) { return CXFA_FieldData(node).GetUiElement().value_or(kTextEdit); }
-
-bool TakesText(XfaElement kind) {
-  return kind == kTextEdit || kind == kNumericEdit || kind == kDateTimeEdit || kind == kPasswordEdit ||
-         kind == kChoiceList || kind == kBarcode;
-}
 
 // The item whose label is the text, or begins with it.
 std::optional<size_t> FindLabel(const std::vector<CJXQ_WideString>& labels, CJXQ_WideView text) {
@@ -70,10 +59,7 @@ void FormPage::LoadViewPage() {
 
 int FormWidget::GetRotation() const { return CXFA_FieldData(node_).GetRotation(); }
 
-unsigned FormWidget::GetMenuItems() const {
-  return TakesText(KindOf(node_)) ? pdf::kMenuCut | pdf::kMenuCopy | pdf::kMenuPaste | pdf::kMenuSelectAll
-                                  : 0;
-}
+unsigned FormWidget::GetMenuItems() const { return page_ ? page_->GetForm().GetMenuItems(*this) : 0; }
 
 CXFA_ContentLayoutItem* FormWidget::FindItem() const {
   CXFA_LayoutItem* const first = node_.GetLayoutItem();
@@ -206,17 +192,22 @@ void FormDocument::ShowLayout() {
   for (FormWidget* const widget : before) {
     if (std::ranges::binary_search(present, widget)) continue;
     if (focus_ == widget) provider_.FocusWidget(nullptr);
-    if (focus_ == widget) focus_ = nullptr, input_.reset();
+    if (focus_ == widget) {
+      EndInput();
+      focus_ = nullptr;
+    }
     provider_.OnWidgetEvent(*widget, pdf::WidgetEvent::Removed, nullptr);
     widget->page_ = nullptr;
   }
   for (const Arrival& arrival : arrivals)
     provider_.OnWidgetEvent(*arrival.widget, pdf::WidgetEvent::Added, arrival.former_page);
+  if (input_) ShowInput();  // which may have moved
   is_showing_layout_ = false;
 }
 
 void FormDocument::Repaint(const CXFA_Node& node) {
   provider_.MarkDocumentChanged();
+  if (focus_ && &focus_->node_ == &node && input_ && !input_->HasChanged()) StartInput();
   for (int piece = 0;; ++piece) {
     const auto found = widgets_.find({&node, piece});
     if (found == widgets_.end()) return;
@@ -269,14 +260,19 @@ void FormDocument::OnHover(IXFA_Widget& widget, bool entered) {
                               nullptr);
 }
 
-bool FormDocument::OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned /*keys*/,
-                             CJXQ_PointF point) {
+bool FormDocument::OnPointer(IXFA_Widget& widget, pdf::PointerEvent event, unsigned keys, CJXQ_PointF point) {
   CXFA_Node& node = NodeOf(widget);
   if (!MayEdit(node)) return false;
   if (event == pdf::PointerEvent::LeftDown) {
     if (focus_ != &widget) provider_.FocusWidget(&widget);
+    if (focus_ == &widget) PointAtText(event, keys, point);
     return true;
   }
+  if (event == pdf::PointerEvent::RightUp && TakesText(KindOf(node))) {
+    if (focus_ != &widget) provider_.FocusWidget(&widget);
+    return focus_ == &widget && RunCommand(provider_.ShowWidgetMenu(widget, point));
+  }
+  if (focus_ == &widget && PointAtText(event, keys, point) && event != pdf::PointerEvent::LeftUp) return true;
   if (event != pdf::PointerEvent::LeftUp || !HitTest(widget, point)) return false;
   form_->GetEvents().Click(node);
   if (KindOf(node) == kChoiceList && widget.GetWidgetPage()) {
@@ -295,7 +291,7 @@ void FormDocument::OpenList(FormWidget& widget) {
   events.RunEvent(node, EventType::kPreOpen, false, nullptr);  // which may fill the list
   const std::optional<int> choice = provider_.ShowChoices(widget, field.GetListItems(false));
   if (choice) {
-    input_.reset();
+    EndInput();
     ChooseInList(node, *choice);
   }
   events.RunEvent(node, EventType::kPostOpen, false, nullptr);
@@ -318,7 +314,8 @@ void FormDocument::ChooseInList(CXFA_Node& node, int index) {
 
 void FormDocument::Commit() {
   const std::unique_ptr<TextInput> input = std::move(input_);
-  if (!input || !focus_) return;
+  ShowInput();
+  if (!input || !input->HasChanged() || !focus_) return;
   CXFA_Node& node = focus_->node_;
   CXFA_FieldData field(node);
   FormEvents& events = form_->GetEvents();
@@ -336,86 +333,6 @@ void FormDocument::Commit() {
   }
 }
 
-bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys) {
-  CXFA_Node& node = NodeOf(widget);
-  if (&widget != focus_ || !MayEdit(node) || IsCommand(keys)) return false;
-  const XfaElement kind = KindOf(node);
-  if (kind == kButton || kind == kCheckButton) {
-    if (character != pdf::key::kSpace && character != pdf::key::kEnter) return false;
-    form_->GetEvents().Click(node);
-    return true;
-  }
-  if (!TakesText(kind) || character == pdf::key::kTab) return false;
-  if (character == pdf::key::kEscape) {
-    input_.reset();
-    return true;
-  }
-  CXFA_FieldData field(node);
-  const CXFA_Node* const ui = field.GetUiNode();
-  const bool has_lines =
-      kind == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
-  if (character == pdf::key::kEnter && !has_lines) {
-    Commit();
-    return true;
-  }
-  if (!input_) {
-    input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
-    if (kind == kChoiceList) input_->SelectAll();
-  }
-  const CXFA_Node* const value = node.FindChildByElement(kValue);
-  const CXFA_Node* const text = value ? value->FindChildByElement(kText) : nullptr;
-  const int most = text ? text->GetIntegerOrZero(XfaAttribute::kMaxChars) : 0;
-  TextInput typed = *input_;
-  if (!typed.Type(character)) return false;
-  const CJXQ_WideString& new_text = typed.GetText();
-  const pdf::XfaRect rect = widget.GetWidgetRect();
-  FieldMeasure& measure = form_->GetEvents().GetMeasure();
-  const bool fits = (most <= 0 || std::ssize(new_text) <= most) &&
-                    measure.HasRoomFor(node, {rect.width, rect.height}, new_text);
-  if (new_text.size() > input_->GetText().size() && !fits) {
-    form_->GetEvents().RunEvent(node, EventType::kFull, false, nullptr);
-    return false;
-  }
-  CJXQ_WideString change;
-  if (character >= ' ') {
-    std::string utf8;
-    AppendUtf8CodePoint(utf8, character);
-    change = CJXQ_WideString::FromUTF8(utf8);
-  }
-  Event event{.type = EventType::kChange, .target = &node, .change = change};
-  event.previous_text = input_->GetText();
-  event.new_text = event.full_text = typed.GetText();
-  form_->GetEvents().RunEvent(node, event);
-  if (!input_) return true;  // a script has ended the input
-  // Scripts may write capitals for small letters, or nothing for what doesn't belong there.
-  if (event.change == change) {
-    *input_ = std::move(typed);
-  } else {
-    input_->Insert(event.change);
-  }
-  provider_.RepaintWidget(widget);
-  return true;
-}
-
-bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down) {
-  CXFA_Node& node = NodeOf(widget);
-  if (!down || &widget != focus_ || !MayEdit(node)) return false;
-  CXFA_FieldData field(node);
-  if (KindOf(node) == kChoiceList && (key == pdf::key::kUp || key == pdf::key::kDown)) {
-    Commit();
-    const std::vector<int> chosen = field.GetSelectedIndices();
-    const std::vector<CJXQ_WideString> values = field.GetListItems(true);
-    const int next = (chosen.empty() ? -1 : chosen[0]) + (key == pdf::key::kDown ? 1 : -1);
-    if (next < 0 || next >= std::ssize(values)) return true;
-    form_->GetEvents().EnterValue(node, values[next], ValueKind::kRaw);
-    return true;
-  }
-  const bool is_used = TakesText(KindOf(node)) && key != pdf::key::kBackSpace;
-  if (is_used && !input_ && (key == pdf::key::kDelete || key == 'A'))
-    input_ = std::make_unique<TextInput>(field.GetValue(ValueKind::kEdit), true);
-  return is_used && input_ && input_->Press(key, keys & kShift, IsCommand(keys));
-}
-
 bool FormDocument::SetFocus(IXFA_Widget* widget) {
   if (widget == focus_) return false;
   FormEvents& events = form_->GetEvents();
@@ -427,6 +344,7 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   focus_ = static_cast<FormWidget*>(widget);
   events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
   if (focus_) events.RunEvent(focus_->node_, EventType::kEnter, false, nullptr);
+  if (focus_ && focus_ == widget && !input_ && KindOf(focus_->node_) != kChoiceList) StartInput();
   return true;
 }
 

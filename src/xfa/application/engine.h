@@ -18,6 +18,7 @@ namespace xfa {
 
 class FormDocument;
 class TextInput;
+class TypedTextBox;
 
 // Runs a form's scripts in the engine of its document's own.
 using ScriptMaker = std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocument&, pdf::ScriptRuntime&)>;
@@ -25,6 +26,8 @@ using ScriptMaker = std::function<std::unique_ptr<IXFA_ScriptContext>(XfaDocumen
 class FormPage final : public IXFA_PageView {
  public:
   FormPage(FormDocument& form, int index) : form_(form), index_(index) {}
+
+  FormDocument& GetForm() const { return form_; }
 
   pdf::XfaRect GetViewPageRect() const override;
   int GetViewPageIndex() const override { return index_; }
@@ -44,7 +47,7 @@ class FormWidget final : public IXFA_Widget {
   IXFA_PageView* GetWidgetPage() const override { return page_; }
   pdf::XfaRect GetWidgetRect() const override { return rect_; }
   int GetRotation() const override;
-  unsigned GetMenuItems() const override;
+  unsigned GetMenuItems() const override;  // those that would do something now
 
   CXFA_Node& GetNode() const { return node_; }
   CXFA_ContentLayoutItem* FindItem() const;  // null while it is not laid out
@@ -107,6 +110,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
 
  private:
   friend class FormPage;
+  friend class FormWidget;
 
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
   void Repaint(const CXFA_Node& node);
@@ -115,6 +119,19 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void OpenList(FormWidget& widget);
   void ChooseInList(CXFA_Node& node, int index);
   void Commit();
+
+  // ---- What is being typed, in input.cpp ----
+  struct ShownInput;
+  void StartInput();  // of the focused field, with its value
+  void ShowInput();   // after each change; also ends what was shown
+  void EndInput();
+  std::optional<ShownInput> LayOutInput() const;
+  int CountRoom(CXFA_Node& field) const;  // for more characters
+  // Scripts see a change first.
+  bool ChangeInput(const TextInput& changed, const CJXQ_WideString& change);
+  bool RunCommand(unsigned menu_item);
+  unsigned GetMenuItems(const FormWidget& widget) const;
+  bool PointAtText(pdf::PointerEvent event, unsigned keys, CJXQ_PointF point);
 
   IXFA_DocProvider& provider_;
   CJXQPDF_Document& pdf_;
@@ -127,7 +144,9 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::map<const CXFA_Node*, std::unique_ptr<FieldCounterpart>> counterparts_;       // of PDF fields
   std::vector<FormWidget*> order_;  // those on pages, in tab order
   FormWidget* focus_ = nullptr;
-  std::unique_ptr<TextInput> input_;  // of the focused field, once something has been typed
+  std::unique_ptr<TextInput> input_;   // of the focused field; of a list, once something has been typed
+  bool is_selecting_ = false;          // with the mouse
+  std::optional<pdf::XfaRect> caret_;  // as last told
   bool is_showing_layout_ = false;
 };
 

@@ -130,6 +130,20 @@ int ReadForm::FindListRow(CXFA_Node& field, Size size, float y) {
   return row > 0 && offset >= 0 ? static_cast<int>(offset / row) : -1;
 }
 
+// "rotate" turns against the clock.
+CJXQ_Matrix ReadForm::GetFieldMatrix(const CXFA_Node& field, const Box& place) {
+  switch (QuarterTurns(field)) {
+    case 1:
+      return {0, -1, 1, 0, place.x, place.Bottom()};
+    case 2:
+      return {-1, 0, 0, -1, place.Right(), place.Bottom()};
+    case 3:
+      return {0, 1, -1, 0, place.Right(), place.y};
+    default:
+      return {1, 0, 0, 1, place.x, place.y};
+  }
+}
+
 std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {
   std::vector<Widget> widgets;
   if (field.Is(XfaElement::kExclGroup)) {
@@ -150,25 +164,12 @@ std::vector<ReadForm::Widget> ReadForm::GetWidgets(CXFA_Node& field) {
     const bool lies_on_side = turns % 2 == 1;
     const Size size = lies_on_side ? Size{whole.height, whole.width} : Size{whole.width, whole.height};
     const Box value = parts_->host.GetMeasure().GetParts(field, size).value;
-    // "rotate" turns against the clock.
-    Box box{.width = value.width, .height = value.height};
-    switch (turns) {
-      case 0:
-        box = value;
-        break;
-      case 1:
-        box = {.x = value.y, .y = size.width - value.Right(), .width = value.height, .height = value.width};
-        break;
-      case 2:
-        box.x = size.width - value.Right();
-        box.y = size.height - value.Bottom();
-        break;
-      default:
-        box = {.x = size.height - value.Bottom(), .y = value.x, .width = value.height, .height = value.width};
-    }
-    box.x += whole.x;
-    box.y += whole.y;
-    widgets.push_back({.page = page->IndexOfPage(), .box = box});
+    const CJXQ_FloatRect box =
+        GetFieldMatrix(field, whole)
+            .TransformRect(CJXQ_FloatRect{value.x, value.Right(), value.y, value.Bottom()});
+    widgets.push_back(
+        {.page = page->IndexOfPage(),
+         .box = {.x = box.left, .y = box.bottom, .width = box.Width(), .height = box.Height()}});
   }
   return widgets;
 }

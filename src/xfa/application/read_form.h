@@ -55,6 +55,8 @@ class ReadForm {
   // Of a field that has been laid out; of a group, those of its members. Parts of a cut field stand one by
   // one.
   std::vector<Widget> GetWidgets(CXFA_Node& field);
+  // From the field's own space, in which its text is upright, to its page, where it fills `place`.
+  static CJXQ_Matrix GetFieldMatrix(const CXFA_Node& field, const Box& place);
   // The item of a list that stands so far below the upper edge of the field.
   int FindListRow(CXFA_Node& field, Size size, float y);
 

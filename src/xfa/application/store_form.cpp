@@ -10,6 +10,7 @@
 #include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
 #include "xfa/model/packet_checksum.h"
+#include "xfa/script/members/field_access.h"
 #include "xfa/xml/text_stream.h"
 #include "xfa/xml/xml_tokens.h"
 #include "xfa/xml/xml_tree.h"
@@ -91,7 +92,8 @@ bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string
 }
 
 void TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
-  CXFA_FieldData data(field);
+  FieldAccess access(field);
+  CXFA_FieldData& data = *access.operator->();
   if (data.GetUiElement() == XfaElement::kCheckButton && !field.Is(XfaElement::kExclGroup)) {
     data.SetCheckIndex(value.empty() ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
     return;

@@ -65,11 +65,27 @@ void TextInput::Insert(std::u16string_view text) {
   Replace(caret_, caret_, text);
 }
 
+CJXQ_WideString TextInput::GetSelectedText() const {
+  const size_t begin = std::min(GetAnchor(), caret_), end = std::max(GetAnchor(), caret_);
+  return CJXQ_WideString(CJXQ_WideView(text_).substr(begin, end - begin));
+}
+
+void TextInput::SelectWord() {
+  const auto is_in_word = [&](size_t place) { return text_[place] > u' '; };
+  anchor_ = caret_;
+  while (anchor_ > 0 && is_in_word(anchor_ - 1)) --anchor_;
+  while (caret_ < text_.size() && is_in_word(caret_)) ++caret_;
+}
+
+void TextInput::MoveTo(size_t place, bool selects) {
+  if (!selects) anchor_ = kNoSelection;
+  if (selects && anchor_ == kNoSelection) anchor_ = caret_;
+  caret_ = std::min(place, text_.size());
+}
+
 bool TextInput::Press(int key, bool with_shift, bool with_ctrl) {
   const auto move_to = [&](size_t place) {
-    if (!with_shift) anchor_ = kNoSelection;
-    if (with_shift && anchor_ == kNoSelection) anchor_ = caret_;
-    caret_ = place;
+    MoveTo(place, with_shift);
     return true;
   };
   switch (key) {

@@ -139,17 +139,26 @@ CXFA_Node* DataLookup::FindOnce(CXFA_Node* scope, uint32_t name_hash, XfaElement
   return nullptr;
 }
 
+// The children of a group come before those of the groups among them.
+static CXFA_Node* FindGlobalBelow(const CXFA_Node& group, uint32_t name_hash, XfaElement element,
+                                  const CXFA_Node* passed) {
+  for (CXFA_Node& node : group.Children()) {
+    if (&node != passed && node.GetNameHash() == name_hash && node.Is(element) && !node.HasBoundNode())
+      return &node;
+  }
+  for (CXFA_Node& node : group.Children()) {
+    if (&node == passed || !node.Is(XfaElement::kDataGroup)) continue;
+    if (CXFA_Node* const found = FindGlobalBelow(node, name_hash, element, nullptr)) return found;
+  }
+  return nullptr;
+}
+
 // The nearest one: below the scope, then around it.
 CXFA_Node* DataLookup::FindGlobalData(CXFA_Node* scope, uint32_t name_hash, XfaElement element) {
   if (name_hash == 0 || missing_globals_.contains(name_hash)) return nullptr;
   const CXFA_Node* previous = nullptr;
   for (; scope && scope->IsIn(kDatasetsPacket); scope = scope->GetParent()) {
-    const CXFA_Node* passed = previous;
-    for (CXFA_Node* node = scope->GetFirstChild(); node;
-         node = node->GetNextInOrder(*scope, node != passed && node->Is(XfaElement::kDataGroup))) {
-      if (node != passed && node->GetNameHash() == name_hash && node->Is(element) && !node->HasBoundNode())
-        return node;
-    }
+    if (CXFA_Node* const found = FindGlobalBelow(*scope, name_hash, element, previous)) return found;
     previous = scope;
   }
   missing_globals_.insert(name_hash);

@@ -69,6 +69,19 @@ CXFA_Node* FindDataDescription(const CXFA_Node& datasets) {
   return nullptr;
 }
 
+// A record without any values yet is read as a value.
+CXFA_Node* MakeGroupOfEmptyRecord(const CXFA_Node& form_template, CXFA_Node& data_root) {
+  for (CXFA_Node& value : data_root.Children()) {
+    CXFA_Node* const subform =
+        value.Is(kDataValue) ? form_template.FindChildByNameHash(value.GetNameHash()) : nullptr;
+    CFDE_XMLElement* const xml = value.GetXmlElement();
+    if (!subform || !subform->Is(kSubform) || !xml || !value.GetContentText().empty()) continue;
+    data_root.UnlinkChild(value, false);
+    return AppendDataGroup(data_root.GetDocument(), data_root, kDataGroup, value.GetName(), *xml);
+  }
+  return nullptr;
+}
+
 CXFA_Node* FindTopSubform(const CXFA_Node& form_template, const CXFA_Node* record) {
   CXFA_Node* const named = record ? form_template.FindChildByNameHash(record->GetNameHash()) : nullptr;
   return named && named->Is(kSubform) ? named : form_template.FindChildByElement(kSubform);
@@ -98,6 +111,7 @@ void CXFA_DataMerge::MergeFormData() {
   CXFA_Node* const data_root = GetOrCreateDataRoot(document_);
   if (!data_root) return;
   CXFA_Node* record = data_root->FindChildByElement(kDataGroup);
+  if (!record) record = MakeGroupOfEmptyRecord(*form_template, *data_root);
   CXFA_Node* const top_template = FindTopSubform(*form_template, record);
   if (!top_template) return;
 

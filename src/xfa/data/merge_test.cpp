@@ -101,6 +101,8 @@ TEST(DataMerge, FieldsFindTheirDataByTheirRules) {
       {"a number", "<field name='a'><ui><numericEdit/></ui></field>", "<a>0012.500</a>", "f(a=12.5)"},
       {"several choices", "<field name='a'><ui><choiceList open='multiSelect'/></ui></field>",
        "<a><value>x</value><value>y</value></a>", "f(a=x\ny\n)"},
+      {"the nearest one", "<field name='a'><bind match='global'/></field>", "<b><a>far</a></b><a>near</a>",
+       "f(a=near)"},
       {"one of a group",
        "<exclGroup name='g'><field name='a'><items><text>1</text><text>no</text></items></field><field "
        "name='b'><items>"
@@ -140,14 +142,19 @@ TEST(DataMerge, ListsOfferWhatTheDataSay) {
 }
 
 TEST(DataMerge, FormsMakeTheDataTheyLack) {
-  MergedForm form(
-      "<subform name='f'><field name='a'><value><text>x</text></value></field><field name='b'><bind "
-      "match='dataRef' "
-      "ref='$.c.d'/></field><field name='e'><ui><choiceList open='multiSelect'/></ui></field></subform>",
-      "");
-  const CXFA_Node* record = form.document.GetPacket(u"record");
-  ASSERT_TRUE(record);
-  EXPECT_EQ(Markup(*record->GetXmlNode()), "<f><a>x</a><e xfa:dataNode=\"dataGroup\"/><c><d/></c></f>");
+  for (const char* const data : {"", " ", "<f/>"}) {
+    SCOPED_TRACE(data);
+    MergedForm form(
+        "<subform name='f'><field name='a'><value><text>x</text></value></field><field name='b'><bind "
+        "match='dataRef' "
+        "ref='$.c.d'/></field><field name='e'><ui><choiceList open='multiSelect'/></ui></field></subform>",
+        data);
+    const CXFA_Node* record = form.document.GetPacket(u"record");
+    ASSERT_TRUE(record);
+    EXPECT_EQ(Markup(*record->GetXmlNode()), "<f><a>x</a><e xfa:dataNode=\"dataGroup\"/><c><d/></c></f>");
+    EXPECT_EQ(record->GetParent()->TallyChildren(), 1);
+    EXPECT_EQ(form.document.GetPacket(u"datasets")->TallyChildren(), 1);
+  }
 }
 
 TEST(DataMerge, AnotherMergeKeepsTheNodesItNeeds) {

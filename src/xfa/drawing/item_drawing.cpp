@@ -17,6 +17,7 @@ namespace xfa {
 namespace {
 
 constexpr float kRounding = 0.05f;
+constexpr Color kChosen = 0xFFCCDDFF;
 
 // Whether a line ends within a word of Latin letters or a number.
 bool BreaksWords(const TextBox& text) {
@@ -117,6 +118,8 @@ void ItemDrawing::DrawField() {
     const int cells = comb->GetIntegerOrZero(XfaAttribute::kNumberOfCells);
     if (cells > 0) return DrawComb(parts.content, cells);
   }
+  if (const TypedText* const typed = measure_.GetTypedText(node_))
+    return DrawTypedText(*typed, parts.content);
   if (kind == kPasswordEdit) {
     const CJXQ_WideString sign = ui ? ui->GetTextOrEmpty(XfaAttribute::kPasswordChar) : CJXQ_WideString();
     const CJXQ_WideString hidden(std::u16string(data.GetRawValue().size(), sign.empty() ? u'*' : sign[0]));
@@ -154,7 +157,6 @@ void ItemDrawing::DrawList(const Box& box) {
     const float height = measure_.GetTextLayout().Layout(text, std::nullopt).height;
     if (height <= 0) break;
     const Box row{.x = box.x, .y = y, .width = box.width, .height = height};
-    constexpr Color kChosen = 0xFFCCDDFF;
     if (data.IsItemSelected(static_cast<int>(i))) canvas_.FillRect(OnCanvas(row), ToCanvasColor(kChosen));
     DrawText(text, row, /*wraps=*/false);
     y += height;
@@ -178,6 +180,7 @@ void ItemDrawing::DrawComb(const Box& box, int cells) {
                      {.width = stroke.GetThickness().ToPoints()});
     }
   }
+  if (const TypedText* const typed = measure_.GetTypedText(node_)) return DrawTypedText(*typed, box);
   const CJXQ_WideString value = CXFA_FieldData(node_).GetValue(ValueKind::kDisplay);
   int used = 0;
   for (size_t i = 0; i < value.size();) {
@@ -198,6 +201,17 @@ void ItemDrawing::DrawComb(const Box& box, int cells) {
     if (cell >= 0 && cell < cells)
       DrawText(sign, {.x = x, .y = box.y, .width = width, .height = box.height}, /*wraps=*/false);
   }
+}
+
+void ItemDrawing::DrawTypedText(const TypedText& typed, const Box& box) {
+  const TypedTextBox text(measure_.GetTextLayout(), node_, typed, box);
+  CJXQ_FloatRect window = OnCanvas(box);
+  window.Inflate(1, 1);
+  const auto clip = canvas_.Clip(window);
+  for (const Box& part : text.GetSelection()) canvas_.FillRect(OnCanvas(part), ToCanvasColor(kChosen));
+  const CJXQ_PointF origin = text.GetOrigin();
+  for (const TextLineBox& line : text.GetLines().lines)
+    DrawLine(line, {origin.x, size_.height - origin.y - line.baseline});
 }
 
 void ItemDrawing::DrawPicture(CXFA_Node& image, const Box& place) {

@@ -37,6 +37,7 @@ class ItemDrawing {
   void DrawCheckButton(const Box& box);
   void DrawList(const Box& box);
   void DrawComb(const Box& box, int cells);
+  void DrawTypedText(const TypedText& typed, const Box& box);
   void DrawPicture(CXFA_Node& image, const Box& box);
   // Text of the form's own, which its author has seen fit.
   void DrawFixedText(ShownText text, const Box& box);

@@ -119,7 +119,8 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
         decimal ? decimal->ReadIntegerValue(XfaAttribute::kFracDigits, false) : std::optional<int>();
     return xfa::GroupNumber(xfa::NormalizeNumber(value, digits), *GetLocale());
   }
-  if (!picture || picture->empty() || value.empty()) return value;
+  if (!picture || picture->empty()) return value;
+  if (value.empty() && picture->find(u"null{") == picture->npos) return value;
   return FormatValue(value, *picture).value_or(value);
 }
 
@@ -154,6 +155,10 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
     const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), value, *picture, GetLocale(), locales);
     fits = typed.IsValid();
     if (fits) stored = typed.GetValue();
+    if (fits && stored.empty()) {  // what the picture shows for no value
+      StoreValue(stored, kByUser);
+      return true;
+    }
   }
   if (ui_element_ == XfaElement::kNumericEdit) {
     fits = fits && LooksLikeNumber(stored);

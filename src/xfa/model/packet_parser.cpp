@@ -268,7 +268,10 @@ void NodeBuilder::LoadDataChildren(CXFA_Node& node, CFDE_XMLNode& xml) {
     }
     CFDE_XMLElement* element = child->AsElement();
     if (!element || IsServiceUri(element->GetNamespaceURI())) continue;
-    const bool is_group = IsDataGroup(*element);
+    // The data of the form, even before there are any.
+    const bool is_all_data = node.Is(XfaElement::kDataModel) && element->GetLocalTagName() == u"data" &&
+                             IsDataUri(element->GetNamespaceURI());
+    const bool is_group = is_all_data || IsDataGroup(*element);
     CXFA_Node* made = AppendData(node, is_group ? XfaElement::kDataGroup : XfaElement::kDataValue,
                                  element->GetLocalTagName(), *element);
     if (!made) continue;

@@ -320,6 +320,7 @@ std::optional<CJS_ScriptValue> CXFA_ScriptContext::ResolveName(CXFA_Node* refere
 }
 
 std::optional<CJS_ScriptValue> CXFA_ScriptContext::ReadMember(CXFA_Object& object, CJXQ_WideView name) {
+  if (auto variable = ReadVariable(object, name)) return variable;  // only scripts of variables have any
   const xfa::Member* const member = xfa::FindScriptMember(object.GetElementId(), name);
   if (member && member->call) return context_->GetFunction(CallFormMethod, member);
   if (name == u"xfa" && document_.GetRoot()) return GetScriptValue(*document_.GetRoot());
@@ -330,7 +331,6 @@ std::optional<CJS_ScriptValue> CXFA_ScriptContext::ReadMember(CXFA_Object& objec
     if (node->GetName() != name && (&object == this_object_ || is_loose)) {
       if (auto value = ResolveName(node, name, kNamesAround)) return value;
     }
-    if (auto value = ReadVariable(object, name)) return value;
   }
   if (member) return xfa::ToScriptValue(member->get(object, *member), *this);
   return ReadHostGlobal(name);
@@ -374,6 +374,7 @@ std::optional<CJS_ScriptValue> CXFA_ScriptContext::ReadGlobal(FormGlobal& global
 
 bool CXFA_ScriptContext::WriteGlobal(FormGlobal& global, CJXQ_WideView script_name,
                                      const CJS_ScriptValue& value) {
+  if (global.is_declaring) return false;
   CJXQ_WideString name(script_name);
   if (script_type_ == ScriptType::kFormCalc) name = CJXQ_WideString(xfa::FormCalcName(script_name));
   const CXFA_Node* const name_node =
@@ -427,7 +428,10 @@ XFAJSContext* CXFA_ScriptContext::EnsureVariablesScriptRun(CXFA_Node& script) {
   const ThisScope running(*this, ScriptType::kJavaScript, variables->GetParent());
   const scripting::ScriptScope scope(*context);
   SetUpGlobal(*context, variables->GetParent(), &script);
+  auto* const global = context->GetGlobalObject().ToNativeObject<FormGlobal>();
+  if (global) global->is_declaring = true;
   context->ExecuteScript(text);
+  if (global) global->is_declaring = false;
   return context.get();
 }
 

@@ -35,6 +35,7 @@ class FormGlobal final : public FormObject {
   bool SetNamed(std::u16string_view name, const CJS_ScriptValue& value) override;
 
   CXFA_Node* variables_script = nullptr;
+  bool is_declaring = false;  // its script runs for the first time, and may name things as it likes
 };
 
 // What FormCalc takes an object for.

@@ -95,6 +95,9 @@ class FormScripts : public testing::Test {
             var used = 0;
             function twice(x) { ++used; return 2 * x }
             function price() { return Price.rawValue }
+            function validate() { return 'valid' }
+            function index() { return 7 }
+            var Total = 6;
           </script>
           <text name='Currency'>EUR</text>
         </variables>
@@ -180,6 +183,7 @@ TEST_F(FormScripts, ShareTheFunctionsOfVariables) {
       {u"var f = Tools.price; f()", "2.5"},
       {u"Tools.used = 9; Tools.twice(0); Tools.used", "10"},
       {u"typeof twice", "undefined"},
+      {u"Tools.validate() + Tools.index() + Tools.Total", "valid76"},  // names that the form knows, too
   };
   ExpectResults(ScriptType::kJavaScript, cases);
 }
@@ -205,7 +209,7 @@ TEST_F(FormScripts, ChooseFromListsAndGroups) {
   const Case cases[] = {
       {u"Colour.length + Colour.getDisplayItem(1) + Colour.getSaveItem(1)", "2blueb"},
       {u"Colour.selectedIndex = 1; Colour.rawValue", "b"},
-      {u"Colour.addItem('green', 'g'); Colour.boundItem('green')", "g"},
+      {u"Colour.addItem('green', 'g'); Colour.boundItem('green') + Colour.boundItem('grey')", "g"},
       {u"Colour.deleteItem(0); Colour.getDisplayItem(0)", "blue"},
       {u"Colour.clearItems(); Colour.length", "0"},
       {u"Pay.rawValue = 'k'; Pay.selectedMember().name", "Card"},

@@ -92,6 +92,11 @@ Box FieldMeasure::PlaceCheckButton(CXFA_Node& field, const Box& room, const Capt
   return box;
 }
 
+void FieldMeasure::SetTypedText(const CXFA_Node* field, TypedText typed) {
+  typed_into_ = field;
+  typed_ = std::move(typed);
+}
+
 ShownText FieldMeasure::GetShownValue(CXFA_Node& field) {
   if (field.Is(kDraw)) return ReadShownText(field);
   CXFA_FieldData data(field);

@@ -4,7 +4,7 @@
 
 #include "xfa/layout/box_sizes.h"
 #include "xfa/model/host.h"
-#include "xfa/text/text_layout.h"
+#include "xfa/text/typed_text.h"
 
 namespace xfa {
 
@@ -28,6 +28,12 @@ class FieldMeasure {
   // Whether a field of that size takes a text that is being typed. Most scroll or grow, and take any.
   bool HasRoomFor(CXFA_Node& field, Size size, CJXQ_WideView text);
 
+  // The field shows it in place of its value. Null: no field is typed into.
+  void SetTypedText(const CXFA_Node* field, TypedText typed);
+  const TypedText* GetTypedText(const CXFA_Node& field) const {
+    return &field == typed_into_ ? &typed_ : nullptr;
+  }
+
   ShownText GetShownValue(CXFA_Node& field);
   // The same in lines. It lasts until another field is asked for.
   const TextBox& LayOutValue(CXFA_Node& field, float width);
@@ -41,6 +47,8 @@ class FieldMeasure {
   Size MeasureValue(CXFA_Node& field, std::optional<float> width);
 
   TextLayout text_;
+  const CXFA_Node* typed_into_ = nullptr;
+  TypedText typed_;
   // A long text is asked for again on each of its pages.
   struct {
     const CXFA_Node* field = nullptr;

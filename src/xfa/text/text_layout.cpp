@@ -172,9 +172,10 @@ int TextLayout::FontThatShows(char32_t character, const FaceFonts& fonts) {
   return found >= 0 ? found : fonts.installed;
 }
 
-TextBox TextLayout::Layout(const ShownText& text, std::optional<float> width) {
+TextBox TextLayout::Layout(const ShownText& text, std::optional<float> width,
+                           std::vector<CharacterPlace>* characters) {
   TextBox box;
-  for (const TextParagraph& paragraph : text.paragraphs) LayoutParagraph(paragraph, width, box);
+  for (const TextParagraph& paragraph : text.paragraphs) LayoutParagraph(paragraph, width, box, characters);
   if (box.lines.size() == 1) {
     // Line heights part lines; a single one is as high as its font.
     TextLineBox& line = box.lines[0];
@@ -185,7 +186,8 @@ TextBox TextLayout::Layout(const ShownText& text, std::optional<float> width) {
   return box;
 }
 
-void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<float> width, TextBox& box) {
+void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<float> width, TextBox& box,
+                                 std::vector<CharacterPlace>* characters) {
   if (paragraph.spans.empty()) return;
   const float first_indent = paragraph.first_indent;  // or, below 0, that of all other lines
   const float left = paragraph.margin_left;
@@ -247,8 +249,14 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
 
   std::map<std::pair<int, int>, std::vector<PlacedWord>> lines;
   size_t index = 0;
+  size_t line_number = box.lines.size();
+  std::optional<std::pair<int, int>> line_before;
   VisitWords(text, [&](const CJXQPVT_Word& word) {
     if (index >= look_of_word.size()) return;
+    const std::pair<int, int> line{word.place.section, word.place.line};
+    if (line_before && *line_before != line) ++line_number;
+    line_before = line;
+    if (characters) characters->push_back({line_number, word.x + left, word.x + left + word.width});
     lines[{word.place.section, word.place.line}].push_back(
         {.unit = word.character == u' ' ? units[index] : static_cast<char16_t>(word.character),
          .x = word.x,

@@ -30,6 +30,12 @@ struct TextBox {
   std::vector<TextLineBox> lines;
 };
 
+// Where a character stands, which may be half of one.
+struct CharacterPlace {
+  size_t line = 0;
+  float left = 0, right = 0;
+};
+
 // The programs that make forms move letters together (kerning). A line that we find to be wider than its box
 // by so much of it was meant to stand there.
 inline constexpr float kMostOverhang = 0.02f;
@@ -40,7 +46,10 @@ class TextLayout {
   explicit TextLayout(IJXQ_Edit_FontMap& fonts) : fonts_(fonts), provider_(fonts) {}
 
   // Without a width, lines end only where the text says so.
-  TextBox Layout(const ShownText& text, std::optional<float> width);
+  // `characters` get their places in the order of the text, which is not that of the pieces where it is read
+  // from the right. Line ends have none.
+  TextBox Layout(const ShownText& text, std::optional<float> width,
+                 std::vector<CharacterPlace>* characters = nullptr);
 
  private:
   // Of one face: those in the form's resources are the author's, but need not have all characters.
@@ -51,7 +60,8 @@ class TextLayout {
   const FaceFonts& FontsFor(const CharLook& look);
   int FindFormFont(const CharLook& look);
   int FontThatShows(char32_t character, const FaceFonts& fonts);
-  void LayoutParagraph(const TextParagraph& paragraph, std::optional<float> width, TextBox& box);
+  void LayoutParagraph(const TextParagraph& paragraph, std::optional<float> width, TextBox& box,
+                       std::vector<CharacterPlace>* characters);
 
   IJXQ_Edit_FontMap& fonts_;
   CJXQ_Edit_Provider provider_;

@@ -1,5 +1,7 @@
 // Lists of fields, and groups of which one member is on.
 
+#include <algorithm>
+
 #include "xfa/model/document.h"
 #include "xfa/script/members/field_access.h"
 #include "xfa/script/members/lists.h"
@@ -11,7 +13,9 @@ void AddItem(CXFA_Node& field, CJXQ_WideString label, std::optional<CJXQ_WideStr
   FieldAccess(field)->InsertListItem(label, value.value_or(CJXQ_WideString()), -1, true);
 }
 CJXQ_WideString BoundItem(CXFA_Node& field, CJXQ_WideString label) {
-  return FieldAccess(field)->DisplayToSave(label);
+  FieldAccess data(field);
+  const std::vector<CJXQ_WideString> labels = data->GetListItems(false);
+  return std::ranges::count(labels, label) > 0 ? data->DisplayToSave(label) : CJXQ_WideString();
 }
 void ClearItems(CXFA_Node& field, Arguments) {
   FieldAccess(field)->DeleteListItem(-1, {.notify = true, .sync_data = true});
