@@ -389,9 +389,9 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].c[0]", "type": "text", "value": "new7")"));
 
   // What they calculate shows at once.
-  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+  test::WriteFile(folder.Path("events"), R"({"do": "key", "name": "Tab"}
 {"do": "type", "text": "typed"}
-{"do": "click", "field": "f[0].c[0]"}
+{"do": "key", "name": "Tab"}
 {"do": "key", "name": "A", "ctrl": true}
 {"do": "key", "name": "C", "ctrl": true}
 )");
