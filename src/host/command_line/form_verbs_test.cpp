@@ -398,6 +398,32 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   EXPECT_THAT(test::RunCommand(run + "play form.pdf events played.pdf").output, HasSubstr("typed7"));
 }
 
+TEST(FormVerbs, PdfFieldsShowValuesAsTheirXfaFormFormatsThem) {
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
+      "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field name='a'><ui>"
+      "<numericEdit/></ui><value><decimal/></value><format><picture>num{$z,zz9.99}</picture></format></field>"
+      "</subform></template></xdp:xdp>");
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string field = pdf.Add("<</T(f[0].a[0])/FT/Tx/Subtype/Widget/Rect[9 9 90 30]/DA(/F 9 Tf 0 g)>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]/DR<</Font<</F " + font + ">>>>/XFA " + packets + ">>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  const std::pair<std::string, std::string> cases[] = {
+      {"1234.5", "$1,234.50"}, {"some ten", "some ten"}};  // the form has no use for it
+  for (const auto& [value, shown] : cases) {
+    test::WriteFile(folder.Path("values"), R"({"f[0].a[0]": ")" + value + "\"}");
+    const std::string text = test::RunCommand("cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
+                                              " fill form.pdf values out.pdf 2>&1 && pdftotext out.pdf -")
+                                 .output;
+    EXPECT_THAT(text, testing::StartsWith(shown));
+  }
+}
+
 TEST(FormVerbs, BadEventsLeaveNoFile) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

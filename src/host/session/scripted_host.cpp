@@ -69,6 +69,16 @@ std::map<std::u16string, std::u16string> ReadFieldValues(CPDFDoc_Environment& en
   return values;
 }
 
+void TakeFormValue(CJXQPDF_FormField& field, CXFA_Node& node) {
+  CXFA_FieldData data(node);
+  if (field.IsCheckable()) {
+    field.FormFieldSetCheckValue(data.GetRawValue(), pdf::Notify::Yes);
+    return;
+  }
+  const xfa::ValueKind kind = field.IsChoice() ? xfa::ValueKind::kRaw : xfa::ValueKind::kDisplay;
+  field.FormFieldSetValue(data.GetValue(kind), pdf::Notify::Yes);
+}
+
 int PixelsFor(float points, float scale) {
   constexpr float kRoundingNoise = 0.001f;
   return std::max(base::CeilToInt(points * scale - kRoundingNoise), 1);
@@ -221,10 +231,17 @@ void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
     CXFA_Node* const node = form.FindField(name);
     if (!node) continue;
     events.GetView().GetController(*node).SetOverridden(true);  // the user's value stays
-    xfa::TakePdfValue(*node, value);
+    const bool is_taken = xfa::TakePdfValue(*node, value);
+    const CJXQ_WideString taken = CXFA_FieldData(*node).GetRawValue();
     events.RunEvent(*node, xfa::EventType::kExit, /*recursive=*/false, nullptr);
     CJXQPDF_FormField* const field = pdf_form.GetFieldByName(name);
-    if (!field || field->FormFieldGetPublicType() != pdf::FieldType::Text || field->IsPassword()) continue;
+    const CJXQ_WideString now = CXFA_FieldData(*node).GetRawValue();
+    if (!field || now.empty()) continue;  // what the form throws away stays with the PDF field
+    if (now != taken) {                   // its script has put it right
+      TakeFormValue(*field, *node);
+      continue;
+    }
+    if (!is_taken || field->FormFieldGetPublicType() != pdf::FieldType::Text || field->IsPassword()) continue;
     const CJXQ_WideString shown = CXFA_FieldData(*node).GetValue(xfa::ValueKind::kDisplay);
     if (shown != field->FormFieldGetValue())
       fields.ResetFieldAppearances(*field, shown, /*value_changed=*/true);
@@ -233,15 +250,7 @@ void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
   for (const auto& [field, before] : others) {
     CXFA_Node* const node = form.FindField(field->FormFieldGetFullName());
     if (!node) continue;
-    CXFA_FieldData data(*node);
-    if (data.GetRawValue() == before) continue;
-    if (field->IsCheckable()) {
-      field->FormFieldSetCheckValue(data.GetRawValue(), pdf::Notify::Yes);
-    } else {
-      const bool is_choice = field->IsChoice();
-      field->FormFieldSetValue(data.GetValue(is_choice ? xfa::ValueKind::kRaw : xfa::ValueKind::kDisplay),
-                               pdf::Notify::Yes);
-    }
+    if (CXFA_FieldData(*node).GetRawValue() != before) TakeFormValue(*field, *node);
   }
 }
 

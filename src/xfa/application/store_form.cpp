@@ -91,15 +91,15 @@ bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string
   return true;
 }
 
-void TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
+bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
   FieldAccess access(field);
   CXFA_FieldData& data = *access.operator->();
   if (data.GetUiElement() == XfaElement::kCheckButton && !field.Is(XfaElement::kExclGroup)) {
     data.SetCheckIndex(value.empty() ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
-    return;
+    return true;
   }
   const bool has_values = field.Is(XfaElement::kExclGroup) || data.GetUiElement() == XfaElement::kChoiceList;
-  if (has_values || !data.SetValue(value, ValueKind::kDisplay)) data.SetValue(value, ValueKind::kRaw);
+  return (!has_values && data.SetValue(value, ValueKind::kDisplay)) || data.SetValue(value, ValueKind::kRaw);
 }
 
 bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf) {

@@ -20,7 +20,7 @@ bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf);
 bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string& xml);
 
 // The value of the PDF field that lies over this one: a text as it shows, what a mark that is on stands for,
-// or a line for each choice.
-void TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
+// or a line for each choice. False if the field does not take it.
+bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
 
 }  // namespace xfa
