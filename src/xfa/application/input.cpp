@@ -98,7 +98,8 @@ int FormDocument::CountRoom(CXFA_Node& field) const {
   const CXFA_Node* const value = field.FindChildByElement(kValue);
   const CXFA_Node* const text = value ? value->FindChildByElement(kText) : nullptr;
   int most = text ? text->GetIntegerOrZero(XfaAttribute::kMaxChars) : 0;
-  const CXFA_Node* const comb = CXFA_FieldData(field).GetUiNode()->FindChildByElement(kComb);
+  const CXFA_Node* const ui = CXFA_FieldData(field).GetUiNode();
+  const CXFA_Node* const comb = ui ? ui->FindChildByElement(kComb) : nullptr;
   if (most <= 0 && comb) most = comb->GetIntegerOrZero(XfaAttribute::kNumberOfCells);
   if (most <= 0) return std::numeric_limits<int>::max();
   const ptrdiff_t used = std::ssize(input_->GetText()) - std::ssize(input_->GetSelectedText());
