@@ -108,9 +108,11 @@ void FormEvents::InitializeNode(CXFA_Node& node) {
     view_->RunEvent(node, type, /*recursive=*/true);
 }
 
-// What stands on a page whatever its content comes with the page, long after the form was opened.
+// What stands on a page whatever its content comes with the page, long after the form was opened. So do the
+// leaders and trailers of what goes on there.
 void FormEvents::OnNodeReady(CXFA_Node& node) {
-  if (node.Is(kPageArea) && node.IsIn(kFormPacket)) new_pages_.push_back(&node);
+  if ((node.Is(kPageArea) && node.IsIn(kFormPacket)) || node.TestFlag(kNodeLayoutMade))
+    new_pages_.push_back(&node);
 }
 
 void FormEvents::InitializeNewPages() {

@@ -116,13 +116,28 @@ CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* pa
   for (const CXFA_Node* node = parent; node && node->IsContainer() && !scope; node = node->GetParent())
     scope = node->GetBoundDataNode();
   if (!scope) scope = document_.GetPacket(u"data");
+
+  Generated& generated = generated_[{form_template, parent}];
+  while (!generated.used.empty() && !generated.used.back()->GetParent()) {  // they were not needed
+    generated.kept.push_front(generated.used.back());
+    generated.used.pop_back();
+  }
+  CXFA_Node* kept = nullptr;
+  if (!generated.kept.empty()) {
+    kept = generated.kept.front();
+    generated.kept.pop_front();
+    parent->InsertChildBefore(*kept, parent->GetFirstChild());  // where the merge looks for it
+  }
   // It shows data, but adds none: the next merge would take them for a subform of the user's.
   CXFA_Node* const instance = document_.GetMerge()->MergeContainer(
       *form_template, *parent, scope, {.one_instance = true, .bind_data = true, .look_up = true});
+  if (kept && kept != instance && kept->GetParent()) DiscardGeneratedNode(kept);
   if (!instance) return nullptr;
   instance->ChangeFlag(kNodeLayoutMade, true);
   instance->ChangeFlag(kNodeUnmerged, false);
-  generated_.push_back(instance);
+  RemoveUnused(*instance);
+  generated.used.push_back(instance);
+  if (instance != kept) new_generated_.push_back(instance);
   return instance;
 }
 

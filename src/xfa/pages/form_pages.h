@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+#include <map>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -54,8 +56,10 @@ class CXFA_PageManager final : public IXFA_PageManager {
   CXFA_Node* ResolveTarget(CXFA_Node* reference, CJXQ_WideView target, bool allow_names);
   CXFA_Node* Instantiate(CXFA_Node* form_template, CXFA_Node* parent);
 
+  static void RemoveUnused(CXFA_Node& top);
   void FinishPaginated(CXFA_ContainerLayoutItem& page_set);
   void MergePageSetsIntoForm();
+  void AnnounceGenerated();
   void SwitchToFormNodes(CXFA_ContainerLayoutItem& parent);
   void Announce(CXFA_ContentLayoutItem& item, unsigned parent_bits, bool is_parent_visible, int page);
 
@@ -64,7 +68,9 @@ class CXFA_PageManager final : public IXFA_PageManager {
   CXFA_Node* root_page_set_ = nullptr;  // of the template
   xfa::PageChoice choice_;
   std::vector<Position> positions_;
-  size_t current_ = 0;  // the position that is being filled
+  // The position that is being filled. After a break, `choice_` and the last position are those where the
+  // content goes on.
+  size_t current_ = 0;
 
   std::vector<std::unique_ptr<CXFA_ContainerLayoutItem>> pages_;
   size_t pages_used_ = 0;
@@ -73,7 +79,15 @@ class CXFA_PageManager final : public IXFA_PageManager {
   std::unordered_map<const CXFA_Node*, CXFA_ContainerLayoutItem*> page_set_items_;  // the latest of each
   std::unordered_map<const CXFA_LayoutItem*, const CXFA_Node*> first_contents_;     // of pages
 
-  std::vector<CXFA_Node*> generated_;         // leaders and trailers
+  // Leaders and trailers. The next layout takes them again, in their order, with what users and scripts have
+  // written into them.
+  struct Generated {
+    std::vector<CXFA_Node*> used;
+    std::deque<CXFA_Node*> kept;
+  };
+  std::map<std::pair<const CXFA_Node*, const CXFA_Node*>, Generated> generated_;  // by template and parent
+  std::vector<CXFA_Node*> new_generated_;  // which the application does not know yet
+
   const CXFA_Node* opening_break_ = nullptr;  // which has opened the first page
   bool has_overflowed_ = false;               // since content was placed last
 };

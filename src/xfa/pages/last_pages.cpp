@@ -49,21 +49,6 @@ void MarkUnused(CXFA_Node& page_set) {
   }
 }
 
-// Pages of an earlier layout that this one does not need.
-void RemoveUnused(CXFA_Node& page_set) {
-  for (CXFA_Node* node = page_set.GetFirstChild(); node;) {
-    const bool is_unused = node->TestFlag(kNodeUnmerged) && node->IsContainer();
-    CXFA_Node* const next = node->GetNextInOrder(page_set, !is_unused);
-    if (is_unused) {
-      node->GetParent()->UnlinkChild(*node, true);
-    } else {
-      node->ChangeFlag(kNodeUnmerged, false);
-      node->ChangeFlag(kNodeInitialized, true, /*notify=*/true);
-    }
-    node = next;
-  }
-}
-
 // On screen, in print or both.
 unsigned PrintRelevance(const CXFA_Node& node, unsigned parent_bits) {
   constexpr unsigned kBoth = xfa::kOnScreen | xfa::kInPrint;
@@ -141,6 +126,33 @@ void CXFA_PageManager::MergePageSetsIntoForm() {
   }
 }
 
+// What an earlier layout needed below the node and this one does not.
+void CXFA_PageManager::RemoveUnused(CXFA_Node& top) {
+  for (CXFA_Node* node = top.GetFirstChild(); node;) {
+    const bool is_unused = node->TestFlag(kNodeUnmerged) && node->IsContainer();
+    CXFA_Node* const next = node->GetNextInOrder(top, !is_unused);
+    if (is_unused) {
+      node->GetParent()->UnlinkChild(*node, true);
+    } else {
+      node->ChangeFlag(kNodeUnmerged, false);
+      node->ChangeFlag(kNodeInitialized, true, /*notify=*/true);
+    }
+    node = next;
+  }
+}
+
+// Those that a layout has made on trial and not used are gone without a word.
+void CXFA_PageManager::AnnounceGenerated() {
+  for (CXFA_Node* const node : std::exchange(new_generated_, {})) {
+    if (node->GetParent()) document_.GetFormNotify()->OnNodeReady(*node);
+  }
+  for (auto& [place, nodes] : generated_) {
+    std::erase_if(nodes.used, [](const CXFA_Node* node) { return !node->GetParent(); });
+    nodes.kept.clear();
+  }
+  std::erase_if(generated_, [](const auto& entry) { return entry.second.used.empty(); });
+}
+
 void CXFA_PageManager::SwitchToFormNodes(CXFA_ContainerLayoutItem& parent) {
   CXFA_Node& parent_node = parent.GetFormNode();
   IXFA_DataMerge& merge = *document_.GetMerge();
@@ -176,6 +188,7 @@ void CXFA_PageManager::SwitchToFormNodes(CXFA_ContainerLayoutItem& parent) {
 
 void CXFA_PageManager::CommitLayoutResult() {
   MergePageSetsIntoForm();
+  AnnounceGenerated();
   for (size_t i = 0; i < pages_used_; ++i) CXFA_NodeLayouter::LayoutPageAreaContent(*pages_[i], items_);
   items_.EndLayout();
 

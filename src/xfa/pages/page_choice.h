@@ -42,8 +42,8 @@ class PageChoice {
 
   CXFA_Node* GetPageArea() const { return page_area_; }
   CXFA_Node* GetContentArea() const { return content_area_; }
-  // Content has been put into the current area.
-  void MarkAreaUsed() { used_areas_.push_back(content_area_); }
+  // Content has been put into that area of the current page.
+  void MarkAreaUsed(const CXFA_Node& content_area) { used_areas_.push_back(&content_area); }
 
  private:
   struct Target {

@@ -70,8 +70,12 @@ void CXFA_PageManager::ReleaseTree() {
 
 bool CXFA_PageManager::PrepareLayout(CXFA_Node& root_subform) {
   ReleaseTree();
-  for (CXFA_Node* const node : std::exchange(generated_, {})) {
-    if (node->GetParent()) DiscardGeneratedNode(node);
+  for (auto& [place, nodes] : generated_) {
+    for (CXFA_Node* const node : nodes.used) {
+      if (node->GetParent()) DiscardGeneratedNode(node);
+      nodes.kept.push_back(node);
+    }
+    nodes.used.clear();
   }
   // The page sets of the last layout keep what users have typed into them.
   while (CXFA_Node* const page_set = root_subform.FindChildByElement(kPageSet)) {
@@ -123,7 +127,9 @@ void CXFA_PageManager::PlaceContentItem(CXFA_ContentLayoutItem* item, LayoutResu
     positions_[current_].area->AppendChild(*item);
     if (item->GetFirstChild()) {
       has_overflowed_ = false;
-      choice_.MarkAreaUsed();
+      // A break may have chosen the next area already, or the next page.
+      if (positions_[current_].page == positions_.back().page)
+        choice_.MarkAreaUsed(positions_[current_].area->GetFormNode());
     }
   }
   if (status == LayoutResult::kDone) return;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 
@@ -124,6 +125,22 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
   }
 }
 
+TEST(FormPages, ABreakBackToAFilledAreaGoesToTheNextPage) {
+  const auto area = [](const std::string& id, const std::string& y) {
+    return "<contentArea id='" + id + "' x='10pt' y='" + y + "pt' w='180pt' h='30pt'/>";
+  };
+  const auto at = [](const std::string& id, const std::string& name) {
+    return "<subform layout='tb'><breakBefore targetType='contentArea' target='#" + id + "'/>" + Field(name) +
+           "</subform>";
+  };
+  const std::string pages = "<pageSet><pageArea>" + area("C", "10") + area("D", "50") +
+                            "<medium short='200pt' long='100pt'/></pageArea></pageSet>";
+  EXPECT_EQ(LaidOutForm(Top(Field("a") + at("D", "b") + at("C", "c"), pages)).Places(),
+            "a 10,10 b 10,50 | c 10,10 ");
+  // One that nothing stands in is free.
+  EXPECT_EQ(LaidOutForm(Top(at("D", "b") + at("C", "c"), pages)).Places(), "b 10,50 c 10,10 ");
+}
+
 TEST(FormPages, CellsTakeTheSizeOfTheirColumnAndRow) {
   LaidOutForm form(Top("<subform layout='table' columnWidths='30pt 60pt'><subform layout='row'>" +
                        Field("a", "w='5pt' h='10pt'") + Field("b", "h='35pt'") + "</subform></subform>"));
@@ -148,6 +165,52 @@ TEST(FormPages, LeadersAndTrailersStandAroundWhatIsCut) {
   form.document.EnsureLayoutProcessor()->MarkAllChanged();
   form.LayOut();
   EXPECT_EQ(form.Places(), "p 10,10 p 10,30 p 10,50 t 10,70 | h 10,10 p 10,30 p 10,50 p 10,70 ");
+}
+
+TEST(FormPages, TrailersStandUnderTheLastRowThatLeavesThemRoom) {
+  const auto form = [](const std::string& height, const std::string& leader) {
+    const auto around = [](const std::string& name, const std::string& max, const std::string& field) {
+      return "<subform name='" + name + "' layout='tb'><occur min='0' max='" + max + "'/>" +
+             Field(field, "w='50pt' h='10pt'") + "</subform>";
+    };
+    std::string rows;
+    for (int i = 0; i < 7; ++i)
+      rows += "<subform layout='tb'>" + Field("p", "w='50pt' h='" + height + "pt'") + "</subform>";
+    return Top("<subform layout='tb'><overflow trailer='Foot' " + leader + "/>" + around("Foot", "-1", "t") +
+               around("Head", "1", "h") + rows + "</subform>");
+  };
+  EXPECT_EQ(LaidOutForm(form("30", "")).Places(),
+            "p 10,10 p 10,40 t 10,70 | p 10,10 p 10,40 t 10,70 | p 10,10 p 10,40 t 10,70 | p 10,10 ");
+  EXPECT_EQ(LaidOutForm(form("35", "leader='Head'")).Places(),
+            "p 10,10 p 10,45 t 10,80 | h 10,10 p 10,20 t 10,55 | p 10,10 p 10,45 t 10,80 | p 10,10 p 10,45 ");
+}
+
+// What users and scripts have written into them, and what the application knows about them.
+TEST(FormPages, LeadersOutliveTheirLayout) {
+  std::string rows;
+  for (int i = 0; i < 12; ++i) rows += Field("p");
+  LaidOutForm form(
+      Top("<subform name='T' layout='tb'><overflow leader='Head'/><subform name='Head' "
+          "layout='tb'><occur min='0' max='-1'/>" +
+          Field("h") + "</subform>" + rows + "</subform>"));
+  std::vector<CXFA_Node*> leaders;
+  for (CXFA_Node& node : form.document.GetPacket(u"form")->Descendants()) {
+    if (node.GetName() == u"h") leaders.push_back(&node);
+  }
+  ASSERT_EQ(leaders.size(), 3u);
+  for (size_t i = 0; i < leaders.size(); ++i) leaders[i]->WriteContent(std::u16string(i + 1, u'x'));
+  const std::string places = form.Places();
+  form.host.events.clear();
+  form.document.EnsureLayoutProcessor()->MarkAllChanged();
+  form.LayOut();
+  EXPECT_EQ(form.Places(), places);
+  EXPECT_EQ(std::ranges::count(form.host.events, "ready Head"), 0);
+  CJXQ_WideString texts;
+  for (CXFA_Node* const leader : leaders) {
+    EXPECT_TRUE(leader->GetLayoutItem());
+    texts += leader->GetContentText() + u" ";
+  }
+  EXPECT_EQ(texts, u"x xx xxx ");
 }
 
 TEST(FormPages, PageSetsChooseTheirPages) {
