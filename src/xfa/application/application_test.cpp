@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <map>
+
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
 #include "pdf/form/model/form_field.h"
@@ -15,6 +18,7 @@
 #include "xfa/application/render_context.h"
 #include "xfa/application/store_form.h"
 #include "xfa/application/text_input.h"
+#include "xfa/model/document.h"
 #include "xfa/pages/layout_processor.h"
 
 namespace {
@@ -25,11 +29,10 @@ constexpr char kPages[] =
 
 // As one stream, or in an array with a name before each packet.
 test::TestDocument DocumentWith(const std::string& content, const std::string& data = "",
-                                bool in_array = false) {
+                                bool in_array = false, const std::string& version = "3.3") {
   const std::string head = "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'>", tail = "</xdp:xdp>";
-  const std::string form =
-      "<template xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'>" +
-      (kPages + content) + "</subform></template>";
+  const std::string form = "<template xmlns='http://www.xfa.org/schema/xfa-template/" + version +
+                           "/'><subform name='f' layout='tb'>" + (kPages + content) + "</subform></template>";
   const std::string datasets = data.empty()
                                    ? data
                                    : "<xfa:datasets xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'>"
@@ -47,6 +50,61 @@ test::TestDocument DocumentWith(const std::string& content, const std::string& d
   }
   pdf.AddToCatalog("/NeedsRendering true/AcroForm<</XFA " + xfa + ">>");
   return test::TestDocument(pdf.Build());
+}
+
+// Areas of 100 points, and lines of 12.
+TEST(ReadForm, PagesEndBetweenLinesAndFields) {
+  const auto field = [](const std::string& name, int lines, const std::string& size = "",
+                        bool is_draw = false) {
+    std::string text = "x";
+    for (int i = 1; i < lines; ++i) text += "&#10;x";
+    const std::string kind = is_draw ? "draw" : "field";
+    return "<" + kind + " name='" + name + "' " + size + ">" +
+           (is_draw ? "" : "<ui><textEdit multiLine='1'/></ui>") +
+           "<font typeface='Courier' size='10pt'/><value><text>" + text + "</text></value></" + kind + ">";
+  };
+  const auto row = [](const std::string& cells, const std::string& intact) {
+    return "<subform layout='table' columnWidths='40pt 40pt'><subform layout='row'><keep intact='" + intact +
+           "'/>" + cells + "</subform></subform>";
+  };
+  const std::string numbers =
+      "<field name='n'><ui><numericEdit/></ui><value><decimal>7</decimal></value></field>";
+  const std::string high = "w='40pt' h='40pt'";
+  struct Case {
+    const char* what;
+    std::string content, places, version = "3.3";
+  };
+  const Case cases[] = {
+      {"a long cell beside a short one", row(field("a", 12) + field("b", 1), "none"),
+       "a 96 b 96 | a 48 b 48 "},
+      {"beside a number", row(field("a", 12) + numbers, "none"), "a 96 n 96 | a 48 n 48 "},
+      {"beside a fixed text", row(field("a", 12) + field("d", 1, "", true), "none"), "a 96 | a 48 "},
+      {"a row that no page can hold", row(field("a", 12) + field("b", 1), "contentArea"),
+       "a 96 b 96 | a 48 b 48 "},
+      {"fields of one line", field("a", 1, high) + field("b", 1, high) + field("c", 1, high),
+       "a 40 b 40 | c 40 "},
+      {"free space below the text", field("a", 1, high) + field("b", 2, "w='40pt' h='80pt'"), "a 40 | b 80 "},
+      {"a text to be read only", field("a", 1, high) + field("b", 9, "access='readOnly'"),
+       "a 40 b 60 | b 48 "},
+      {"higher than a page", field("a", 1, "w='40pt' h='130pt'"), "a 100 | a 30 "},
+      {"rows of old forms", row(field("a", 5), "contentArea") + row(field("b", 5), "contentArea"),
+       "a 60 | b 60 ", "2.6"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TestDocument pdf = DocumentWith(c.content, "", false, c.version);
+    const auto form = xfa::ReadForm::Open(*pdf);
+    std::map<int, std::string> pages;
+    for (CXFA_Node& node : form->GetXfaDocument().GetPacket(u"form")->Descendants()) {
+      if (!node.Is(XfaElement::kField)) continue;
+      for (const xfa::ReadForm::Widget& widget : form->GetWidgets(node))
+        pages[widget.page] += std::string(node.GetName().UTF8Encode()) + " " +
+                              std::to_string(std::lround(widget.box.height)) + " ";
+    }
+    std::string places;
+    for (const auto& [page, boxes] : pages) places += (places.empty() ? "" : "| ") + boxes;
+    EXPECT_EQ(places, c.places);
+  }
 }
 
 struct Impatient : IJXQ_Pause {

@@ -290,7 +290,10 @@ void ItemDrawing::DrawLines(const TextBox& laid_out, XfaEnum vertical_alignment,
     for (const TextLineBox& line : laid_out.lines) {
       const float baseline = top + line.baseline;
       if (baseline < box.y || (is_cut && top + line.top > box.Bottom())) continue;
-      if (top + line.top + line.height < window_.top || top + line.top > window_.bottom) continue;
+      // Pages end between lines: one that only touches the window stands on the page before or behind.
+      constexpr float kTouch = 0.5f;
+      if (top + line.top + line.height < window_.top + kTouch || top + line.top > window_.bottom - kTouch)
+        continue;
       DrawLine(line, {box.x + shift, size_.height - baseline});
     }
   };

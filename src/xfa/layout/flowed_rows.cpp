@@ -67,10 +67,14 @@ struct CXFA_NodeLayouter::Overflow {
   CXFA_ContentLayoutItem* trailer_item = nullptr;
   float trailer_height = 0;
 
-  void Discard() {
-    DiscardGeneratedNode(std::exchange(leader, nullptr));
+  void DiscardTrailer() {
     DiscardGeneratedNode(std::exchange(trailer, nullptr));
     trailer_item = nullptr;
+    trailer_height = 0;
+  }
+  void Discard() {
+    DiscardGeneratedNode(std::exchange(leader, nullptr));
+    DiscardTrailer();
   }
 };
 
@@ -344,7 +348,10 @@ LayoutResult CXFA_NodeLayouter::PlaceFlowedChild(CXFA_NodeLayouter& child, Flow&
     const float width = given.has_auto_width ? node.GetPointsOrZero(XfaAttribute::kW) : given.width;
     if (width <= xfa::kTolerance || width <= flow.row_room + xfa::kTolerance) reserve = 0;
   }
-  xfa::LayoutContext context{.column_width = 0, .overflow = flow.context ? flow.context->overflow : nullptr};
+  // What stands below each other in a cell is as wide as the cell.
+  const bool is_in_cell = flow.IsTopToBottom() && flow.context && flow.context->column_width > 0;
+  xfa::LayoutContext context{.column_width = is_in_cell ? std::max(flow.width_limit, 0.0f) : 0,
+                             .overflow = flow.context ? flow.context->overflow : nullptr};
   if (CXFA_Node* const own = pages_ ? pages_->FindOverflowTarget(node_) : nullptr) context.overflow = own;
 
   LayoutResult result = std::exchange(child.last_result_, LayoutResult::kDone);
@@ -407,17 +414,7 @@ LayoutResult CXFA_NodeLayouter::PlaceFitting(CXFA_NodeLayouter& child, Flow& flo
     return result;
   }
   const bool goes_on = result == LayoutResult::kAreaFull && child.item_->GetFirstChild();
-  if (goes_on && overflow.source && !overflow.is_inherited) {
-    // The rest of the child goes on under its leader.
-    child.PlaceTrailerAtSplit(child.item_->box.height, overflow.trailer_item, false);
-    if (child.CountLeaderOrTrailer(overflow.leader)) {
-      child.QueuePending(*overflow.leader, false);
-    } else {
-      DiscardGeneratedNode(overflow.leader);
-    }
-  } else {
-    overflow.Discard();
-  }
+  goes_on ? child.EndPiece(overflow) : overflow.Discard();
 
   CXFA_ContentLayoutItem* const item = child.TakeItem();
   if (result == LayoutResult::kDone) {
@@ -428,6 +425,21 @@ LayoutResult CXFA_NodeLayouter::PlaceFitting(CXFA_NodeLayouter& child, Flow& flo
   }
   flow.Add(item, takes_space || result != LayoutResult::kDone);
   return result;
+}
+
+// The rest goes on in the next area, under its leader.
+void CXFA_NodeLayouter::EndPiece(Overflow& overflow) {
+  if (overflow.is_inherited) return overflow.Discard();
+  if (overflow.trailer_item) {
+    PlaceTrailer(*overflow.trailer_item);
+  } else {
+    overflow.DiscardTrailer();
+  }
+  if (CountLeaderOrTrailer(overflow.leader)) {
+    QueuePending(*overflow.leader, false);
+  } else {
+    DiscardGeneratedNode(overflow.leader);
+  }
 }
 
 LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result,
@@ -446,23 +458,19 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
 
   flow.ends_area = true;
   const float room = flow.available_height - flow.row_y;
-  const float split_height = room > xfa::kTolerance ? child.FindSplitHeight(room) : 0;
-  // A piece that holds nothing but its frame would be followed by the same again.
-  if (split_height > xfa::kTolerance && HoldsContentAbove(*child.item_, split_height)) {
+  const auto cut_above = [&](float limit) {
+    const float split_height = limit > xfa::kTolerance ? child.FindSplitHeight(limit) : 0;
+    // A piece that holds nothing but its frame would be followed by the same again.
+    if (split_height <= xfa::kTolerance || !HoldsContentAbove(*child.item_, split_height)) return false;
     go_on_at_target();
-    if (overflow.trailer_height > 0) {
-      child.PlaceTrailerAtSplit(split_height, overflow.trailer_item, overflow.is_inherited);
-    } else {
-      child.SplitItemAt(*child.item_, nullptr, split_height);
-    }
-    if (!overflow.is_inherited && child.CountLeaderOrTrailer(overflow.leader)) {
-      child.QueuePending(*overflow.leader, false);
-    } else {
-      overflow.Discard();
-    }
-    if (!child.rest_.empty()) flow.Add(child.TakeItem(), true);
-    return LayoutResult::kAreaFull;
-  }
+    child.SplitItemAt(*child.item_, nullptr, split_height);
+    if (overflow.trailer_height <= 0)
+      overflow.DiscardTrailer();  // the row beside which it had room may be gone
+    child.EndPiece(overflow);
+    flow.Add(child.TakeItem(), true);
+    return true;
+  };
+  if (cut_above(room - overflow.trailer_height)) return LayoutResult::kAreaFull;
 
   // The child goes to the next area whole, unless that has no more room either: the frames around it take
   // theirs there too.
@@ -471,6 +479,10 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
   const float frames = pages_ ? std::max(pages_->GetContentAreaHeight() - room, 0.0f) : 0;
   if (is_on_top && (result != LayoutResult::kDone || std::exchange(child.was_moved_, true) || !pages_ ||
                     !pages_->NextContentAreaFits(height + frames))) {
+    child.must_be_cut_ = true;
+    const bool is_cut = height > room + xfa::kTolerance && cut_above(room);
+    child.must_be_cut_ = false;
+    if (is_cut) return LayoutResult::kAreaFull;
     flow.Add(child.TakeItem(), true);
     if (result == LayoutResult::kDone) flow.ends_area = false;
     return result;

@@ -78,33 +78,18 @@ bool CXFA_NodeLayouter::TrailerNeedsOwnRow(const CXFA_ContentLayoutItem* trailer
   return trailer && (xfa::GetLayoutOf(node_) == XfaEnum::kTb || last_row_room_ <= trailer->box.width);
 }
 
-void CXFA_NodeLayouter::PlaceTrailerAtSplit(float split_height, CXFA_ContentLayoutItem* trailer,
-                                            bool inherited) {
-  if (!trailer || !item_) return;
-  const bool needs_row = TrailerNeedsOwnRow(trailer);
-  if (inherited || needs_row) {
-    float height = split_height - trailer->box.height;
-    if (height > xfa::kTolerance && height < item_->box.height - xfa::kTolerance) {
-      height = FindSplitHeight(height);
-      if (height > xfa::kTolerance) {
-        SplitItemAt(*item_, nullptr, height);
-        split_height = height;
-      }
-    }
-    if (inherited) return;
-  }
-  if (xfa::IsRowLayout(trailer->GetFormNode())) PlaceRowCells(*trailer, column_widths_);
-  if (needs_row) {
+void CXFA_NodeLayouter::PlaceTrailer(CXFA_ContentLayoutItem& trailer) {
+  if (xfa::IsRowLayout(trailer.GetFormNode())) PlaceRowCells(trailer, column_widths_);
+  if (TrailerNeedsOwnRow(&trailer)) {
     const xfa::Insets insets = xfa::GetInsets(node_);
-    trailer->box.y = std::max(split_height - insets.Height(), 0.0f);
-    trailer->box.x = std::max(
-        xfa::ShareBefore(trailer->GetFormNode(), item_->box.width - insets.Width() - trailer->box.width),
-        0.0f);
-    item_->box.height += trailer->box.height;
+    trailer.box.y = std::max(item_->box.height - insets.Height(), 0.0f);
+    trailer.box.x = std::max(
+        xfa::ShareBefore(trailer.GetFormNode(), item_->box.width - insets.Width() - trailer.box.width), 0.0f);
+    item_->box.height += trailer.box.height;
   } else {
-    trailer->box.x = last_row_width_;
-    trailer->box.y = last_row_y_;
-    item_->box.width += trailer->box.width;
+    trailer.box.x = last_row_width_;
+    trailer.box.y = last_row_y_;
+    item_->box.width += trailer.box.width;
   }
-  item_->AppendChild(*trailer);
+  item_->AppendChild(trailer);
 }

@@ -76,12 +76,13 @@ class CXFA_NodeLayouter {
   void MakeOverflow(CXFA_NodeLayouter& child, CXFA_Node* inherited, Overflow& overflow);
   LayoutResult PlaceFitting(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result, Overflow& overflow);
   LayoutResult PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flow, LayoutResult result, Overflow& overflow);
+  void EndPiece(Overflow& overflow);
   bool TakeKeepChain(const CXFA_NodeLayouter& child, Flow& flow);
   void PositionRow(Flow& flow, bool is_top);
 
   // ---- Cutting ----
 
-  float FindSplitHeight(float proposed);
+  float FindSplitHeight(float proposed);  // 0 if there is none
   bool FindItemSplitHeight(CXFA_ContentLayoutItem& item, float offset, float& proposed, bool& changed,
                            bool use_margins);
   void SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLayoutItem* second_parent, float height);
@@ -94,7 +95,7 @@ class CXFA_NodeLayouter {
   float PlacePendingItems();  // these two return the height they took
   float PlaceKeepItems();
   void PlaceLeaderOnTop(CXFA_ContentLayoutItem& leader);
-  void PlaceTrailerAtSplit(float split_height, CXFA_ContentLayoutItem* trailer, bool inherited);
+  void PlaceTrailer(CXFA_ContentLayoutItem& trailer);  // where the content ends
   bool TrailerNeedsOwnRow(const CXFA_ContentLayoutItem* trailer) const;
 
   CXFA_Node& node_;
@@ -108,7 +109,8 @@ class CXFA_NodeLayouter {
   LayoutResult last_result_ = LayoutResult::kDone;
   float used_height_ = 0;  // on earlier pages
   bool has_available_height_ = true;
-  bool was_moved_ = false;  // to another area, whole
+  bool was_moved_ = false;    // to another area, whole
+  bool must_be_cut_ = false;  // no area can hold it
 
   // What waits for the next page.
   std::vector<CXFA_Node*> pending_;

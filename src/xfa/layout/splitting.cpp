@@ -35,6 +35,48 @@ int PieceIndex(const CXFA_ContentLayoutItem& item) {
   return index;
 }
 
+bool IsLeaf(const CXFA_Node& node) { return node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw); }
+
+// A cell is as high as its row.
+bool IsCell(const CXFA_Node& node) { return node.GetParent() && xfa::IsRowLayout(*node.GetParent()); }
+
+xfa::SplitPosition FindPositionInLeaf(const CXFA_ContentLayoutItem& item, float height) {
+  CXFA_Node& node = item.GetFormNode();
+  return node.GetDocument().GetFormNotify()->FindSplitPosition(node, PieceIndex(item), height);
+}
+
+// Whether a cut there goes through a line, or parts lines, fields or pictures. Else it parts them from free
+// space.
+bool PartsContent(const CXFA_ContentLayoutItem& item, float height, bool& shows_above, bool& shows_below) {
+  if (!xfa::TakesSpace(item.GetFormNode())) return false;
+  if (IsLeaf(item.GetFormNode())) {
+    const xfa::SplitPosition position = FindPositionInLeaf(item, height);
+    if (position.height < height - xfa::kTolerance) return true;
+    shows_above |= position.shows_above;
+    shows_below |= position.shows_below;
+    return shows_above && shows_below;
+  }
+  const float margins = xfa::GetInsets(item.GetFormNode()).Height();
+  for (const CXFA_ContentLayoutItem* const part : PartsOf(item)) {
+    const float in_part = height - margins - part->box.y;
+    const bool is_cell = IsCell(part->GetFormNode());
+    if (!is_cell && in_part <= xfa::kTolerance) {
+      shows_below |= xfa::TakesSpace(part->GetFormNode());
+    } else if (!is_cell && in_part >= part->box.height - xfa::kTolerance) {
+      shows_above |= xfa::TakesSpace(part->GetFormNode());
+    } else if (PartsContent(*part, in_part, shows_above, shows_below)) {
+      return true;
+    }
+    if (shows_above && shows_below) return true;
+  }
+  return false;
+}
+
+bool PartsContent(const CXFA_ContentLayoutItem& item, float height) {
+  bool shows_above = false, shows_below = false;
+  return PartsContent(item, height, shows_above, shows_below);
+}
+
 }  // namespace
 
 float CXFA_NodeLayouter::FindSplitHeight(float proposed) {
@@ -55,26 +97,35 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
   if (!xfa::TakesSpace(node) || proposed <= offset + xfa::kTolerance ||
       proposed > offset + item.box.height - xfa::kTolerance)
     return false;
+  // What no page can hold is cut, even if it should stay whole.
+  const bool is_too_high = pages_ && item.box.height > pages_->GetContentAreaHeight() + xfa::kTolerance;
   const XfaEnum intact = node.ComputeKeepIntact();
-  if (intact == XfaEnum::kContentArea || intact == XfaEnum::kPageArea) {
+  if (intact != XfaEnum::kNone && !(must_be_cut_ && is_too_high)) {
+    // The free end of a short cell may go to the next page, whatever the cell says.
+    const bool stays_whole = intact == XfaEnum::kContentArea || intact == XfaEnum::kPageArea;
+    if (!stays_whole || (IsCell(node) && !PartsContent(item, proposed - offset))) return false;
     proposed = offset;
     return true;
   }
-  if (intact != XfaEnum::kNone || IsReadOnlyText(node)) return false;
+  // Fields and rows are not cut only to move free space to the next page.
+  const bool needs_content = !is_too_high && ((IsLeaf(node) && !IsCell(node)) || xfa::IsRowLayout(node));
 
   const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
   bool moved_ever = false;
   for (bool moved = true; moved;) {
     moved = false;
     const float before = proposed;
-    if (node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw)) {
-      const std::optional<float> between_lines =
-          node.GetDocument().GetFormNotify()->FindSplitPosition(node, PieceIndex(item), proposed - offset);
-      if (between_lines && *between_lines < proposed - offset - xfa::kTolerance) {
-        proposed = offset + *between_lines;
+    if (IsLeaf(node)) {
+      const float between_lines = FindPositionInLeaf(item, proposed - offset).height;
+      if (between_lines < proposed - offset - xfa::kTolerance) {
+        proposed = offset + between_lines;
         moved = moved_ever = changed = true;
         if (proposed <= offset + xfa::kTolerance) return true;
       }
+    }
+    if (needs_content && !PartsContent(item, proposed - offset)) {
+      proposed = offset;
+      return true;
     }
     for (CXFA_ContentLayoutItem* const child : PartsOf(item)) {
       const float child_offset = offset + insets.top + child->box.y;

@@ -15,6 +15,12 @@ struct Size {
   float width = 0, height = 0;
 };
 
+// Where a box may be cut, and whether it shows anything on either side.
+struct SplitPosition {
+  float height = 0;
+  bool shows_above = false, shows_below = false;
+};
+
 // How a layout item is shown.
 enum LayoutStatus : unsigned { kVisible = 0x1, kOnScreen = 0x10, kInPrint = 0x20 };
 
@@ -61,8 +67,10 @@ class XfaNotifyHandler {
   virtual xfa::Size MeasureField(CXFA_Node&, std::optional<float> width, std::optional<float> height) {
     return {width.value_or(0.0f), height.value_or(0.0f)};
   }
-  // A height at or above `height` at which the piece may be cut, between two lines. Nothing: as asked.
-  virtual std::optional<float> FindSplitPosition(CXFA_Node&, int /*piece*/, float /*height*/) { return {}; }
+  // Where a piece of a field or draw may be cut, at or above `height`.
+  virtual xfa::SplitPosition FindSplitPosition(CXFA_Node&, int /*piece*/, float height) {
+    return {.height = height};
+  }
 
   // ---- The user ----
 

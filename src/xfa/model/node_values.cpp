@@ -400,7 +400,7 @@ XfaEnum CXFA_Node::ComputeKeepIntact() const {
   const std::optional<XfaEnum> stated =
       keep ? keep->ReadEnumValue(XfaAttribute::kIntact, false) : std::nullopt;
   if (stated) {
-    if (*stated == XfaEnum::kNone || layout != XfaEnum::kRow || !is_old) return *stated;
+    if (*stated != XfaEnum::kNone || layout != XfaEnum::kRow || !is_old) return *stated;
     const CXFA_Node* previous =
         GetRelativeOfType(XfaRelative::kPreviousSibling, XfaObjectType::kFormContainerNode);
     if (!previous || previous->GetEnumOrUnknown(XfaAttribute::kLayout) != XfaEnum::kRow)

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "xfa/fields/field_data.h"
+#include "xfa/fields/property_views.h"
 #include "xfa/model/document.h"
 
 using enum XfaElement;
@@ -209,18 +210,80 @@ FieldParts FieldMeasure::GetParts(CXFA_Node& field, Size size) {
   return parts;
 }
 
-std::optional<float> FieldMeasure::FindSplitPosition(CXFA_Node& field, Size size, float above, float height) {
-  CXFA_FieldData data(field);
-  const XfaElement ui = data.GetUiElement().value_or(kTextEdit);
-  if (ui != kTextEdit && ui != kText && ui != kExData) return 0.0f;
+// Lines of text, and widgets that are one picture. Frames and free space may be cut anywhere.
+std::vector<FieldMeasure::Span> FieldMeasure::FindUncutParts(CXFA_Node& field, Size size) {
+  if (QuarterTurns(field) != 0) return {{0, size.height}};
   const FieldParts parts = GetParts(field, size);
-  const std::vector<TextLineBox>& lines = LayOutValue(field, parts.content.width).lines;
-  const float cut = above + height - parts.content.y;
-  const auto behind = std::ranges::partition_point(
-      lines, [&](const TextLineBox& line) { return line.top + line.height <= cut + kTolerance; });
-  if (behind == lines.begin()) return 0.0f;
-  const TextLineBox& last = *std::prev(behind);
-  return std::max(parts.content.y + last.top + last.height - above, 0.0f);
+  std::vector<Span> spans;
+  const auto add_lines = [&](const TextBox& text, XfaEnum alignment, const Box& room) {
+    const float free = std::max(room.height - text.height, 0.0f);
+    const float top = room.y + (alignment == XfaEnum::kBottom   ? free
+                                : alignment == XfaEnum::kMiddle ? free / 2
+                                                                : 0);
+    for (const TextLineBox& line : text.lines)
+      spans.push_back({top + line.top, top + line.top + line.height});
+  };
+
+  CXFA_Node* const caption = field.Is(kDraw) ? nullptr : field.FindChildByElement(kCaption);
+  if (caption && parts.caption.width > 0) {
+    const ShownText text = ReadShownText(*caption);
+    const Box room = Inside(parts.caption, GetInsets(*caption));
+    if (!text.IsEmpty()) add_lines(text_.Layout(text, room.width), text.vertical_alignment, room);
+  }
+  CXFA_FieldData data(field);
+  const CXFA_Node* const ui = data.GetUiNode();
+  switch (data.GetUiElement().value_or(kTextEdit)) {
+    case kCheckButton:
+    case kImage:
+    case kImageEdit:
+    case kSignature:
+    case kBarcode:
+    case kButton:
+      spans.push_back({parts.value.y, parts.value.Bottom()});
+      break;
+    default: {
+      const ShownText text = GetShownValue(field);
+      if (text.IsEmpty()) break;
+      const bool wraps = field.Is(kDraw) || (ui && ui->Is(kTextEdit) &&
+                                             ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false));
+      add_lines(wraps ? LayOutValue(field, parts.content.width) : text_.Layout(text, std::nullopt),
+                text.vertical_alignment, parts.content);
+    }
+  }
+  return spans;
+}
+
+const std::vector<FieldMeasure::Span>& FieldMeasure::GetUncutParts(CXFA_Node& field, Size size) {
+  const uint64_t edit_count = field.GetDocument().GetEditCount();
+  constexpr float kSumError = 0.01f;  // the height adds up that of many pieces
+  const bool is_known = known_uncut_.field == &field && known_uncut_.edit_count == edit_count &&
+                        std::abs(known_uncut_.size.width - size.width) < kSumError &&
+                        std::abs(known_uncut_.size.height - size.height) < kSumError;
+  if (!is_known) known_uncut_ = {&field, edit_count, size, FindUncutParts(field, size)};
+  return known_uncut_.parts;
+}
+
+SplitPosition FieldMeasure::FindSplitPosition(CXFA_Node& field, Size size, float above, float height) {
+  const std::vector<Span>& spans = GetUncutParts(field, size);
+  SplitPosition position;
+  float cut = above + height;
+  for (bool is_moved = true; is_moved;) {
+    is_moved = position.shows_above = position.shows_below = false;
+    for (const Span& span : spans) {
+      if (span.bottom <= above + kTolerance) continue;  // it stands on an earlier page
+      if (span.bottom <= cut + kTolerance) {
+        position.shows_above = true;
+      } else {
+        position.shows_below = true;
+        if (span.top < cut - kTolerance) {
+          cut = span.top;
+          is_moved = true;
+        }
+      }
+    }
+  }
+  position.height = std::max(cut - above, 0.0f);
+  return position;
 }
 
 }  // namespace xfa

@@ -22,8 +22,9 @@ class FieldMeasure {
   Size MeasureField(CXFA_Node& field, std::optional<float> width, std::optional<float> height);
   // In a box of that size, from its upper left corner.
   FieldParts GetParts(CXFA_Node& field, Size size);
-  // The last place at or above `height` where no line of the text is cut; nothing for fields without lines.
-  std::optional<float> FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
+  // The last place at or above `height` that cuts no line and no picture. Both count from the piece, which
+  // begins `above` points below the top of the field.
+  SplitPosition FindSplitPosition(CXFA_Node& field, Size size, float above, float height);
 
   // Whether a field of that size takes a text that is being typed. Most scroll or grow, and take any.
   bool HasRoomFor(CXFA_Node& field, Size size, CJXQ_WideView text);
@@ -41,7 +42,12 @@ class FieldMeasure {
 
  private:
   struct CaptionPlace;
+  struct Span {
+    float top, bottom;
+  };
 
+  const std::vector<Span>& GetUncutParts(CXFA_Node& field, Size size);
+  std::vector<Span> FindUncutParts(CXFA_Node& field, Size size);
   CaptionPlace PlaceCaption(CXFA_Node& field, std::optional<float> width);
   static Box PlaceCheckButton(CXFA_Node& field, const Box& room, const CaptionPlace& caption);
   Size MeasureValue(CXFA_Node& field, std::optional<float> width);
@@ -56,6 +62,12 @@ class FieldMeasure {
     float width = 0;
     TextBox box;
   } known_value_;
+  struct {
+    const CXFA_Node* field = nullptr;
+    uint64_t edit_count = 0;
+    Size size;
+    std::vector<Span> parts;
+  } known_uncut_;
 };
 
 }  // namespace xfa

@@ -12,7 +12,7 @@ Size ReadingHost::MeasureField(CXFA_Node& node, std::optional<float> width, std:
   return measure_.MeasureField(node, width, height);
 }
 
-std::optional<float> ReadingHost::FindSplitPosition(CXFA_Node& node, int piece, float height) {
+SplitPosition ReadingHost::FindSplitPosition(CXFA_Node& node, int piece, float height) {
   CXFA_LayoutItem* const item = node.GetLayoutItem();
   const CXFA_ContentLayoutItem* part = item ? item->AsContent() : nullptr;
   Size size;
