@@ -52,6 +52,13 @@ Insets GetInsets(const CXFA_Node& node) {
           .bottom = margin->GetPointsOrZero(XfaAttribute::kBottomInset)};
 }
 
+float FramesAround(const CXFA_Node& node) {
+  float height = 0;
+  for (const CXFA_Node* parent = node.GetParent(); parent; parent = parent->GetParent())
+    height += GetInsets(*parent).Height();
+  return height;
+}
+
 ContainerSize GetContainerSize(const CXFA_Node& container) {
   ContainerSize size;
   const bool is_subform = container.Is(XfaElement::kSubform);

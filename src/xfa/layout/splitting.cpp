@@ -98,7 +98,8 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
       proposed > offset + item.box.height - xfa::kTolerance)
     return false;
   // What no page can hold is cut, even if it should stay whole.
-  const bool is_too_high = pages_ && item.box.height > pages_->GetContentAreaHeight() + xfa::kTolerance;
+  const float area = pages_ ? pages_->GetContentAreaHeight() : xfa::kNoLimit;
+  const bool is_too_high = item.box.height > area - xfa::FramesAround(node) + xfa::kTolerance;
   const XfaEnum intact = node.ComputeKeepIntact();
   if (intact != XfaEnum::kNone && !(must_be_cut_ && is_too_high)) {
     // The free end of a short cell may go to the next page, whatever the cell says.
@@ -108,7 +109,8 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
     return true;
   }
   // Fields and rows are not cut only to move free space to the next page.
-  const bool needs_content = !is_too_high && ((IsLeaf(node) && !IsCell(node)) || xfa::IsRowLayout(node));
+  const bool needs_content = item.box.height <= area + xfa::kTolerance &&
+                             ((IsLeaf(node) && !IsCell(node)) || xfa::IsRowLayout(node));
 
   const xfa::Insets insets = use_margins ? xfa::GetInsets(node) : xfa::Insets();
   bool moved_ever = false;
@@ -132,8 +134,7 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
       float in_child = proposed - insets.bottom;
       bool child_changed = false;
       if (!FindItemSplitHeight(*child, child_offset, in_child, child_changed, use_margins)) continue;
-      const bool is_above_child = in_child - child_offset <= xfa::kTolerance;
-      proposed = is_above_child && child_changed ? in_child - insets.top : in_child + insets.bottom;
+      proposed = in_child + insets.bottom;
       changed |= child_changed;
       moved = moved_ever = true;
       if (proposed <= offset + xfa::kTolerance) return true;
@@ -169,14 +170,16 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
     second->box = {.x = item.box.x, .width = item.box.width, .height = item.box.height - height};
   }
   item.box.height = height;
-  if (!children.empty()) second->box.height += insets.top;
+  // Both pieces have the whole margins.
+  const float cut = height - insets.Height();  // within them
+  if (!children.empty()) second->box.height += insets.Height();
 
   if (second_parent) {
     if (!is_reused) second_parent->AppendChild(*second);
     if (!children.empty()) {
       for (CXFA_LayoutItem* parent = second_parent; parent && parent->AsContent();
            parent = parent->GetParent())
-        parent->AsContent()->box.height += insets.top;
+        parent->AsContent()->box.height += insets.Height();
     }
   } else {
     rest_.push_back(second);
@@ -187,14 +190,13 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
   float kept_height = 0, added_margin = 0;
   for (CXFA_ContentLayoutItem* const child : children) {
     const CXFA_Node& child_node = child->GetFormNode();
-    const float top = insets.top + insets.bottom + child->box.y;
-    if (height <= top + xfa::kTolerance) {
+    if (cut <= child->box.y + xfa::kTolerance) {
       if (!xfa::HasKeepWith(child_node, XfaRelative::kPreviousSibling)) {
-        child->box.y += kept_height + added_margin - (height - insets.bottom);
+        child->box.y += kept_height + added_margin - cut;
       } else {
         if (kept_height < xfa::kTolerance) {
           for (CXFA_ContentLayoutItem* const companion : kept) {
-            companion->box.y = std::max(companion->box.y - height, 0.0f);
+            companion->box.y = std::max(companion->box.y - cut, 0.0f);
             if (companion->box.Bottom() > kept_height) {
               companion->box.y = kept_height;
               kept_height += companion->box.height;
@@ -205,11 +207,11 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
           }
           kept.clear();
         }
-        child->box.y += kept_height + added_margin - height;
+        child->box.y += kept_height + added_margin - cut;
       }
       child->box.y = std::max(child->box.y, 0.0f);
       second->AppendChild(*child);
-    } else if (height + xfa::kTolerance >= top + child->box.height) {
+    } else if (cut + xfa::kTolerance >= child->box.Bottom()) {
       if (xfa::HasKeepWith(child_node, XfaRelative::kNextSibling)) {
         kept.push_back(child);
       } else {
@@ -217,7 +219,7 @@ void CXFA_NodeLayouter::SplitItemAt(CXFA_ContentLayoutItem& item, CXFA_ContentLa
       }
     } else {
       const float before = second->box.height;
-      SplitItemAt(*child, second, height - top);
+      SplitItemAt(*child, second, cut - child->box.y);
       added_margin = second->box.height - before;
     }
   }

@@ -74,6 +74,12 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
   const auto subform = [](const std::string& attributes, const std::string& content) {
     return "<subform " + attributes + ">" + content + "</subform>";
   };
+  const std::string kFrame = "<margin topInset='5pt' bottomInset='5pt'/>";
+  const auto rows = [&](const std::string& height, int count) {
+    std::string text;
+    for (int i = 0; i < count; ++i) text += subform("layout='row'", Field("p", "h='" + height + "pt'"));
+    return text;
+  };
   struct Case {
     const char* what;
     std::string form, places;
@@ -118,6 +124,10 @@ TEST(FormPages, ContentFlowsFromPageToPage) {
                    subform("layout='row'", Field("a") + Field("b") + Field("c")) +
                        subform("layout='row'", Field("d", "colSpan='2' h='20pt'") + Field("e")))),
        "a 10,10 b 40,10 c 100,10 d 10,30 e 100,30 "},
+      {"a table in a frame", Top(subform("layout='table'", kFrame + rows("20", 5))),
+       "p 10,15 p 10,35 p 10,55 | p 10,15 p 10,35 "},
+      {"rows that fill a page without the frame", Top(subform("layout='table'", kFrame + rows("75", 2))),
+       "p 10,15 | p 10,15 "},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
