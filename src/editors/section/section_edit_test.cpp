@@ -101,7 +101,7 @@ TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
     const Ink plain = ink_of(typed);
     typed.Apply(0, 11, c.format);
     const Ink changed = ink_of(typed);
-    EXPECT_EQ(changed.amount > 1.15 * plain.amount, c.is_darker) << plain.amount << " " << changed.amount;
+    EXPECT_EQ(changed.amount > 1.1 * plain.amount, c.is_darker) << plain.amount << " " << changed.amount;
     EXPECT_EQ(changed.right > plain.right + 10, c.is_wider) << plain.right << " " << changed.right;
   }
 }
