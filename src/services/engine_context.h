@@ -15,8 +15,7 @@ class CJXQ_FontFaceManager;
 
 namespace host {
 
-// Bits of EngineOptions::features.
-inline constexpr uint16_t kGuardConvertedBitmapSize = 0x100;
+// A bit of EngineOptions::features.
 inline constexpr uint16_t kThinLinesAndSmallText = 0x2000;
 
 inline constexpr int32_t kNoCacheLimit = -1;

@@ -126,9 +126,6 @@ class CJXQ_DIBSource {
   // The picture as the unit square under the matrix; its first row lies at y = 1.
   pdf::PlacedBitmap TransformTo(const CJXQ_Matrix& matrix, pdf::ScaleOptions options = {},
                                 const CJXQ_IntRect* clip = nullptr) const;
-  // The same, with white corners that are as opaque as the picture's border.
-  pdf::PlacedBitmap TransformToWithEdgeAlpha(const CJXQ_Matrix& matrix, pdf::ScaleOptions options = {},
-                                             const CJXQ_IntRect* clip = nullptr) const;
 
  protected:
   CJXQ_DIBSource();
@@ -189,7 +186,8 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
   std::optional<pdf::Transfer> GetOverlapRect(const pdf::Transfer& transfer, int source_width,
                                               int source_height, const CJXQ_DeviceClip* clip = nullptr) const;
 
-  // A failure changes nothing. `by_luminance` chooses the threshold for 1-bit targets.
+  // A failure changes nothing. `by_luminance` chooses the threshold for 1-bit targets, as the host's switch
+  // does.
   bool ChangeFormat(DIBFormat format, const pdf::ColorTransform* transform = nullptr,
                     bool by_luminance = false);
 
@@ -201,8 +199,6 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
 
   // Recolours by grey level. The colours are 0x00BBGGRR, or CMYK words for a CMYK bitmap.
   bool MapToColorRange(uint32_t for_white, uint32_t for_black);
-  // Compares up to `samples` pixels along each axis, forgiving what the eye would.
-  bool LooksSameAs(const CJXQ_DIBitmap& other, int samples) const;
 
   // These clip their rectangles; nothing left to do is a success.
   bool CopyRectFrom(int dest_left, int dest_top, int width, int height, const CJXQ_DIBSource& source,

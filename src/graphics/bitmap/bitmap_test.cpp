@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/scope_exit.h"
 #include "graphics/bitmap/cmyk_to_rgb.h"
+#include "services/engine_context.h"
 
 namespace pdf {
 namespace {
@@ -71,6 +73,15 @@ TEST(Bitmap, ChangesFormat) {
   }
 }
 
+TEST(Bitmap, TheHostChoosesWhatOneBitHoldsOfAColour) {
+  for (const bool by_luminance : {false, true}) {
+    const base::ScopedValue choice(host::Context().Options().render_switch, by_luminance);
+    const auto yellow = RowOf(DIB_Rgb24, 1, {0, 255, 255});
+    ASSERT_TRUE(yellow->ChangeFormat(DIB_Mono1));
+    EXPECT_EQ(BytesOf(*yellow)[0], by_luminance ? 0x80 : 0);
+  }
+}
+
 TEST(Bitmap, AlphaAndColorsSurviveAPaletteAndAPlane) {
   const auto original = RowOf(DIB_Argb32, 2, {0x10, 0x20, 0x30, 77, 0xF0, 0, 0x80, 200});
   auto bitmap = original->CloneAsFormat(DIB_Pal8A);
@@ -108,12 +119,6 @@ TEST(Bitmap, MapsGrayLevelsToAColorRange) {
   ASSERT_TRUE(tinted->MapToColorRange(0x0000FF, 0xFFFFFF) && gray->MapToColorRange(0, 0xFFFFFF));
   EXPECT_EQ(BytesOf(*tinted), (base::Bytes{0, 0, 255, 255, 255, 255}));
   EXPECT_EQ(BytesOf(*gray), (base::Bytes{76, 76, 76}));
-}
-
-TEST(Bitmap, LooksTheSameWhereNobodyCouldTell) {
-  const auto bitmap = RowOf(DIB_Argb32, 2, {9, 9, 9, 255, 1, 2, 3, 0});
-  EXPECT_TRUE(bitmap->LooksSameAs(*RowOf(DIB_Argb32, 2, {9, 11, 9, 255, 200, 0, 0, 0}), 10));
-  EXPECT_FALSE(bitmap->LooksSameAs(*RowOf(DIB_Argb32, 2, {9, 12, 9, 255, 1, 2, 3, 0}), 10));
 }
 
 TEST(CmykToRgb, MoreInkDarkensSmoothly) {

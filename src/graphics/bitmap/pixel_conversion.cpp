@@ -6,6 +6,7 @@
 #include "graphics/bitmap/row_converter.h"
 #include "graphics/bitmap/row_kernels.h"
 #include "graphics/bitmap/vectors.h"
+#include "services/engine_context.h"
 
 namespace {
 
@@ -108,6 +109,8 @@ std::unique_ptr<CJXQ_DIBitmap> Converted(const CJXQ_DIBSource& source, DIBFormat
 bool ConvertRows(CJXQ_DIBitmap& target, const pdf::Transfer& area, const CJXQ_DIBSource& source,
                  const pdf::ColorTransform* transform, bool by_luminance) {
   const int bits = target.bits_per_pixel();
+  const CJXQ_EngineContext* const context = GetThreadEngineContext();
+  by_luminance = by_luminance || (context && context->GetRenderSwitch());
   if (target.IsCmyk() || target.format() == DIB_Pal1) return false;
   pdf::RowConverter converter;
   converter.Init(source.format(), source.palette(), {bits == 8 ? DIB_Pal8 : DIB_Rgb32, false, transform});

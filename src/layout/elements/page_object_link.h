@@ -90,8 +90,6 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   uint32_t GetObjectNumber() const;  // 0 when it has none
   // The decoded stream with what else decides how it looks, such as an image's mask.
   virtual std::optional<std::string> GetContentBytes() const;
-  // SHA-1 of those bytes. One image within different forms has different digests.
-  std::optional<ContentDigest> GetContentDigest() const;
 
  protected:
   CJXQDFLR_PageObjectElement(CJXQDFLR_RecognizeContext& context, LinkType type, LinkRef parent, int index);

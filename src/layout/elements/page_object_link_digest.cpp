@@ -2,7 +2,6 @@
 
 #include <deque>
 
-#include "base/digests.h"
 #include "base/limits.h"
 #include "base/number_text.h"
 #include "layout/elements/page_object_link.h"
@@ -65,17 +64,6 @@ std::optional<std::string> CJXQDFLR_PageObjectElement_Annot::GetContentBytes() c
   AppendNumbers(source_.dictionary, "Rect", bytes);
   if (!AppendNestedStreams(*source_.normal_appearance, bytes)) return std::nullopt;
   return bytes;
-}
-
-std::optional<ContentDigest> CJXQDFLR_PageObjectElement::GetContentDigest() const {
-  std::optional<std::string> bytes = GetContentBytes();
-  if (!bytes) return std::nullopt;
-  if (type_ == LinkType::kImage) {
-    for (const auto* form = GetParent(); form->type_ == LinkType::kForm; form = form->GetParent()) {
-      *bytes += std::to_string(form->GetObjectNumber());
-    }
-  }
-  return Sha1Digest(base::AsBytes(*bytes));
 }
 
 }  // namespace layout

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "base/digests.h"
 #include "layout/elements/content_element.h"
 #include "pdf/page/form_object.h"
 #include "testing/test_content.h"
@@ -41,14 +40,10 @@ TEST_F(PageObjectLink, BoxesGoThroughFormsAndFollowThePageWhenItTurns) {
   }
 }
 
-TEST_F(PageObjectLink, DigestsCoverTheMaskAndTheFormsAround) {
-  const std::optional<ContentDigest> on_page =
-      CreatePageObjectElement(root_, page_[0], 0)->GetContentDigest();
-  EXPECT_EQ(on_page, Sha1Digest(base::AsBytes("im")));
-  EXPECT_EQ(CreatePageObjectElement(root_, page_[1], 1)->GetContentDigest(), on_page);
-  EXPECT_EQ(in_form_->GetContentDigest(),
-            Sha1Digest(base::AsBytes("im" + std::to_string(form_->GetObjectNumber()))));
-  EXPECT_EQ(root_->GetContentDigest(), std::nullopt);
+TEST_F(PageObjectLink, APictureIsItsPixelsAndItsMask) {
+  EXPECT_EQ(CreatePageObjectElement(root_, page_[0], 0)->GetContentBytes(), "im");
+  EXPECT_EQ(in_form_->GetContentBytes(), "im");
+  EXPECT_EQ(root_->GetContentBytes(), std::nullopt);
 }
 
 TEST_F(PageObjectLink, AnAnnotationIsItsAppearanceWithAllItShows) {

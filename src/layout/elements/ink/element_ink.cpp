@@ -149,14 +149,6 @@ bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, con
   return picture && !HasVisiblePixel(picture->bitmap);
 }
 
-bool Hides(const CJXQDFLR_ContentElement& later, const CJXQDFLR_ContentElement& earlier,
-           const CJXQDFLR_Rect& clip) {
-  if (later.GetPageObjectIndex() <= earlier.GetPageObjectIndex()) return false;
-  CJXQDFLR_Rect beneath = BoxOf(earlier);
-  if (!clip.IsEmpty()) beneath.Intersect(clip);
-  return BoxOf(later).Intersects(beneath) && !later.IsHiddenIn(beneath);
-}
-
 std::optional<CJXQDFLR_Rect> InkBoxOfElements(ElementSpan elements, const CJXQDFLR_Rect& within) {
   if (elements.empty() || !within.HasArea()) return std::nullopt;
   if (elements.size() == 1) return GetElementInkBoxWithin(*elements.front(), within);

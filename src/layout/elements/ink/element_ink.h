@@ -25,11 +25,6 @@ bool ElementInkIsSparse(const CJXQDFLR_ContentElement& element, const CJXQDFLR_R
 bool PageObjectRegionIsBlank(CJXQPDF_Page& page, CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix,
                              const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& clip = {});
 
-// Whether `later` is painted over what `earlier` has in `clip`: after it, opaque, unblended and with ink
-// there.
-bool Hides(const CJXQDFLR_ContentElement& later, const CJXQDFLR_ContentElement& earlier,
-           const CJXQDFLR_Rect& clip = {});
-
 // ---- Where. The box around the ink in `within`; nothing unless that is clearly smaller than `within`.
 // Without any ink it is the pixel in the lower right corner.
 

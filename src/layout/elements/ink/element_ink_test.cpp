@@ -170,19 +170,6 @@ TEST(ElementInkCost, AllQuestionsShareOneRendering) {
   }
 }
 
-TEST(Hides, NeedsLaterOpaqueInkOnTheSpot) {
-  const std::pair<const char*, bool> cases[] = {
-      {"1 g 10 10 100 100 re f", true},       {"100 0 0 100 10 10 cm /Red Do", true},
-      {"/Half gs 10 10 100 100 re f", false}, {"/Multiply gs 10 10 100 100 re f", false},
-      {"10 10 100 100 re S", false},          {"100 100 50 50 re f", false},
-  };
-  for (const auto& [content, hides] : cases) {
-    Drawing page(std::string("BT /H 10 Tf 40 40 Td (under) Tj ET ") + content);
-    EXPECT_EQ(Hides(page.Element(1), page.Element(0)), hides) << content;
-    EXPECT_FALSE(Hides(page.Element(0), page.Element(1))) << content;
-  }
-}
-
 TEST_P(ElementInk, PathsThatAreRules) {
   struct Case {
     const char* content;

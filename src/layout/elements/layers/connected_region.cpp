@@ -49,10 +49,6 @@ bool CJXQDFLR_PickoutConnectedRegion::Take(PixelPoint point, Argb seed_colour) {
   return true;
 }
 
-LayerRef CJXQDFLR_PickoutConnectedRegion::MakeLayerRefMasked(Argb kept_bits) const {
-  return CJXQDFLR_SectRecipeLayerRef::CreateFromBitmap(source_, points_, GetRegionRect(), kept_bits);
-}
-
 CJXQDFLR_PickoutConnectedRegionMono::CJXQDFLR_PickoutConnectedRegionMono(const KeyBitmap& source,
                                                                          const KeyBitmap& mask,
                                                                          const PixelRect& search_box,

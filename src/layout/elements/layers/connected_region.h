@@ -24,9 +24,6 @@ class CJXQDFLR_PickoutConnectedRegion {
   const std::vector<PixelPoint>& points() const { return points_; }
   PixelRect GetRegionRect() const { return PixelRect::FromRanges(Axis::X, columns_, rows_); }
 
-  // A layer without a recipe that shows just these pixels; null when there are none.
-  LayerRef MakeLayerRefMasked(Argb kept_bits) const;
-
  protected:
   CJXQDFLR_PickoutConnectedRegion(const KeyBitmap& source, const KeyBitmap& mask, const PixelRect& search_box,
                                   std::function<PixelPairTest> accept, Connectivity connectivity, int level);

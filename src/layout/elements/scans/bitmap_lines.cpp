@@ -1,14 +1,6 @@
 #include "layout/elements/scans/bitmap_lines.h"
 
 namespace layout {
-namespace {
-
-CJXQDFLR_IntRange ContentAlong(const KeyBitmap& bitmap, Axis axis) {
-  if (bitmap.IsEmpty()) return {};
-  return Along(TrimmedBox(bitmap.Bounds(), bitmap.BoxAround<IsPaintedPixel>(bitmap.Bounds())), axis);
-}
-
-}  // namespace
 
 bool BitmapLineAllStrongBlue(const KeyBitmap& bitmap, Axis axis, int line) {
   return !bitmap.IsEmpty() && CountOnLine<IsRulePixel>(bitmap, axis, line) == LineLength(bitmap, axis);
@@ -30,14 +22,6 @@ bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && box.Intersection(bitmap.Bounds()) == box && bitmap.AllMatch<IsGraphicPixel>(box);
 }
 
-CJXQDFLR_IntRangeSet CollectOpaqueLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis, int level) {
-  CJXQDFLR_IntRangeSet lines;
-  bitmap.ForEachRun(
-      box, [level](Argb pixel) { return static_cast<int>(pixel >> 24) > level; },
-      [&](const PixelRect& run) { lines.Insert(Across(run, axis)); });
-  return lines;
-}
-
 std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition edition) {
   constexpr float kAcross = 0.95f, kMostOfHeight = 0.8f;
   constexpr int kMostRows = 20;
@@ -51,9 +35,6 @@ std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition e
   if (kNeedsText[edition] && !bitmap.Any<IsTextPixel>(band)) return std::nullopt;
   return band;
 }
-
-CJXQDFLR_IntRange GetBitmapContentColumns(const KeyBitmap& bitmap) { return ContentAlong(bitmap, Axis::X); }
-CJXQDFLR_IntRange GetBitmapContentRows(const KeyBitmap& bitmap) { return ContentAlong(bitmap, Axis::Y); }
 
 std::optional<CJXQDFLR_PickoutConnectedRegionDiff::Region> FloodFillRegion(
     const KeyBitmap& source, const KeyBitmap& marks, PixelPoint seed, PixelPairTest* same_region, int level) {

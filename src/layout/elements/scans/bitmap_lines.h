@@ -56,15 +56,8 @@ int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 // False for an empty box.
 bool PixelRangeAllGreen(const KeyBitmap& bitmap, const PixelRect& box);
 
-// Of any picture: the lines of the box that have a pixel whose alpha exceeds `level`.
-CJXQDFLR_IntRangeSet CollectOpaqueLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis, int level);
-
 // The shading of a table's head: a few rows of graphics across the top. The full edition wants text on it.
 std::optional<PixelRect> FindTopFullGreenBand(const KeyBitmap& bitmap, Edition edition);
-
-// From the first that is painted to the last. Of a blank picture the last alone, of an empty one null.
-CJXQDFLR_IntRange GetBitmapContentColumns(const KeyBitmap& bitmap);
-CJXQDFLR_IntRange GetBitmapContentRows(const KeyBitmap& bitmap);
 
 // ---- Regions; see connected_region.h for `marks` and `level`
 

@@ -86,8 +86,7 @@ std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap,
 // Whether no two rulings have three pixels side by side.
 bool AdjacentLinesBlueRunsDisjoint(const KeyBitmap& bitmap, const RunMaps& runs);
 
-// Whether a range of each have two positions in common, or three.
-bool InkRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
+// Whether a range of each have three positions in common.
 bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 
 // Every line that crosses a thick ruling seems a ruling itself. Removes those along `axis` that are no more.

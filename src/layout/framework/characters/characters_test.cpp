@@ -17,7 +17,6 @@ namespace layout {
 namespace {
 
 using Text = std::u16string_view;
-using List = CJXQDFLR_TxtRcgr_List;
 using Label = CJXQDFLR_TxtRcgr_ListLbl;
 using Bullet = CJXQDFLR_TxtRcgr_ListBullet;
 using PageNumber = CJXQDFLR_TxtRcgr_TOC_PageNumber;
@@ -188,23 +187,6 @@ void ExpectLabels(std::initializer_list<LabelCase> cases) {
   }
 }
 
-TEST(TextRecognizers, WesternLabels) {
-  ExpectLabels<List>({{u"12. x", List::kNumberDot, 12},
-                      {u"2) x", List::kNumberBracket, 2, 1},
-                      {u"2) x", List::kRejected, -1, 2},
-                      {u"3 Go", List::kNumberWord},
-                      {u"3 – x", List::kNumberDash, 3},
-                      {u"(12) ", List::kBracketed, 12},
-                      {u"c. x", List::kLetterDot, 3},
-                      {u"B) x", List::kLetterBracket, 2},
-                      {u"④x", List::kCircledNumber, 4},
-                      {u"* x", -1},
-                      {u"• x", -5},
-                      {u"•x", List::kRejected},
-                      {u"1.", List::kRejected},
-                      {u"99999999999. x", List::kNumberDot, INT_MAX}});
-}
-
 TEST(TextRecognizers, LabelsOfAllScripts) {
   ExpectLabels<Label>({{u"1. x", Label::kNumberDot, 0},
                        {u"2, x", Label::kNumberDot, 2},
@@ -248,8 +230,8 @@ TEST(TextRecognizers, Bullets) {
   const std::pair<Text, char16_t> cases[] = {{u"• x", u' '}, {u"★中", u'中'}, {u"--a", u'a'}, {u"oPen", u'P'},
                                              {u"open", 0},   {u"*)", 0},      {u"•", 0},      {u"a b", 0}};
   for (const auto& [line, first] : cases) {
-    EXPECT_EQ(Feed(*fonts.CreateTextRecognizer(RecognizerKind::kListBullet), line).first,
-              first ? Bullet::kBullet + first : Bullet::kRejected)
+    Bullet recognizer(fonts);
+    EXPECT_EQ(Feed(recognizer, line).first, first ? Bullet::kBullet + first : Bullet::kRejected)
         << Utf16ToUtf8String(line);
   }
 
@@ -308,14 +290,12 @@ TEST(ScriptTests, Elements) {
     page.Ideographs(u"α∑", {});
     page.Ideographs(u"1あ", {});
     page.Box({0, 9, 0, 9});
-    std::string western, mathematical, cjk;
+    std::string western, cjk;
     for (const CJXQDFLR_ContentElement* element : page.Elements()) {
       western += TextElementIsWestern(*element) ? 'y' : '-';
-      mathematical += TextElementIsWesternOrMath(*element) ? 'y' : '-';
       cjk += TextElementHasScriptGroupAChar(*element) ? 'y' : '-';
     }
     EXPECT_EQ(western, edition == Edition::Full ? "yy---" : "y----");
-    EXPECT_EQ(mathematical, edition == Edition::Full ? "yyy--" : "y-y--");
     EXPECT_EQ(cjk, "---y-");
   }
 }

@@ -133,11 +133,6 @@ bool TextElementIsWestern(const CJXQDFLR_ContentElement& element) {
   return AllCodesPass(element, [edition](const CodeText& c) { return IsWesternText(c.text, edition); });
 }
 
-bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element) {
-  const Edition edition = element.GetVersion();
-  return ConsistsOf(element, [edition](char32_t c) { return IsWesternOrMathChar(c, edition); });
-}
-
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element) {
   return ConsistsOf(element, CharSet(U"√∛∜"));
 }

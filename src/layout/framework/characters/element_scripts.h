@@ -28,7 +28,6 @@ bool TextElementHasScriptGroupAChar(const CJXQDFLR_ContentElement& element);
 
 // These hold when they do for every character, so also for a text without any.
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);
-bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element);
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
 
 // A number of up to four digits or some letters, with little punctuation and at most two pictures; or a

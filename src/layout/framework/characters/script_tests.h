@@ -30,8 +30,6 @@ bool StringHasNonSpaceMappedChar(std::u16string_view text);
 
 // Latin letters, digits and their punctuation; also an empty text.
 bool IsWesternText(std::u16string_view text, Edition edition);
-// With Greek and mathematical operators.
-bool IsWesternOrMathChar(char32_t c, Edition edition);
 
 // Dot and dash leaders only; false for an empty text.
 bool StringAllCharsInTables(std::u16string_view text);

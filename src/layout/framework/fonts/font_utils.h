@@ -14,9 +14,6 @@
 
 namespace layout {
 
-class CJXQDFLR_TextRecognizer;
-enum class RecognizerKind : uint8_t;
-
 // What a font's style is judged by: its name, or its descriptor, its face and how the text is painted.
 enum class StyleBy : uint8_t { kName, kFontData };
 
@@ -112,9 +109,6 @@ class CJXQDFLR_FontUtils {
   enum class Trim : uint8_t { kBlanks, kUnreadableToo };
   [[nodiscard]] CJXQDFLR_IntRange TrimIgnorableChars(const CJXQPDF_TextObject& text, CJXQDFLR_IntRange range,
                                                      Trim trim = Trim::kBlanks);
-
-  // See characters/text_recognizers.h.
-  std::unique_ptr<CJXQDFLR_TextRecognizer> CreateTextRecognizer(RecognizerKind kind);
 
   // ---- Text from pictures of glyphs
 

@@ -25,7 +25,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     PageLabelGetLabel(document, index);
   }
   DocLookupNamedDest(document, "name");
-  document.HasFillableFields();
   document.GetRoot()->Clone(true)->Equals(document.GetRoot());
   for (uint32_t number = 1; number <= std::min(document.GetLastObjNum(), kMostObjects); ++number) {
     std::string text;

@@ -20,7 +20,6 @@ class CJXQPDF_Image;
 
 namespace pdf {
 class PageTree;
-struct FieldSearch;
 }  // namespace pdf
 
 class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects {
@@ -55,13 +54,6 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
   // What a host may hang on documents of its own making; those made here have neither.
   bool GetDocumentFlag() const { return false; }
   void* GetDocumentExtension() const { return nullptr; }
-
-  // The form, see form_queries.h.
-  bool HasDocumentJavaScript() const;
-  bool HasFillableFields() const;  // signatures alone do not count
-  pdf::FieldSearch FindFieldByFullName(std::u16string_view name,
-                                       const CJXQPDF_Dictionary* skip = nullptr) const;
-  bool RemoveFormField(const CJXQPDF_Dictionary& field);  // of the top level only
 
   // Fonts, colour spaces, patterns and images; and what the renderer keeps. Made on first use.
   CJXQPDF_DocPageData& GetDocPageData();
