@@ -39,6 +39,7 @@ size_t AtLeast(const CJXQPDF_PageObjects& list, int index) {
 // Takes the object from the page, or from the handle if it was removed.
 std::unique_ptr<CJXQPDF_PageObject> TakeShown(CJXQPDF_EditHandle& handle, CJXQPDF_Page& page) {
   auto* const owner = dynamic_cast<CJXQPDF_ObjectEditHandle*>(&handle);
+  if (owner && !owner->form && owner->off_page) return std::move(owner->off_page);
   if (const std::optional<size_t> index = page.GetObjectIndex(ShownObject(handle))) {
     if (owner) owner->last_place = editors::ListPlace::Of(page, *index);
     return page.RemoveObject(*index);

@@ -126,6 +126,9 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   CPDFSDK_ViewPage* GetLastPointerPage() const { return last_page_; }
   void SetLastPointerPage(CPDFSDK_ViewPage* page) { last_page_ = page; }
   CJXQ_PointF GetLastPointerPoint() const { return last_point_; }
+  bool IsPointerDown() const { return button_down_; }
+  // What the pointer selects now. Where tables have markers, rows and columns count until the next press.
+  editors::Band GetBand() const { return band_ == editors::Band::None ? last_lines_ : band_; }
 
   // ---- Clip paths. While one is edited, its editor handles the keys and sets the cursor. ----
   bool IsClipEditing() const { return clip_editing_; }
@@ -269,6 +272,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   editors::TableBorderHit table_border_;
   editors::Band band_ = editors::Band::None;
   CJXQ_FloatRect band_rect_;
+  editors::Band last_lines_ = editors::Band::None;
   int band_line_ = 0;  // the row or column on which the selection began
   bool is_table_line_pressed_ = false;
   CPDFSDK_ViewPage* press_page_ = nullptr;

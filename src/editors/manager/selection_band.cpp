@@ -4,6 +4,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "pdf/sdk/page_view.h"
+#include "services/engine_context.h"
 
 using editors::Band;
 using editors::TableZone;
@@ -105,6 +106,9 @@ void CJXQPDF_EditManager::EndBand(CPDFSDK_ViewPage* page) {
     Handle* const focus = GetFocusHandle();
     if (IJXQPDF_EditorBase* const editor = GetEditorOf(focus)) editor->FinishTableSelection(focus);
   }
+  const CJXQ_EngineContext* const context = GetThreadEngineContext();
+  const bool are_lines = band_ == Band::Rows || band_ == Band::Columns;
+  last_lines_ = are_lines && context && context->GetOptionByteF() ? band_ : Band::None;
   DropBand();
   PostNotice(pdf::EditNotice::HideOutlines);
 }

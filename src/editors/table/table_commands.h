@@ -43,7 +43,7 @@ enum class TableSelect { None = 1, All = 2, EditedCell = 3, Rows = 4, Columns = 
 struct TableSelectionState {
   bool operator==(const TableSelectionState&) const = default;
 
-  int edit_mode = 0;                                      // 1 while the text of a cell is edited
+  int edit_mode = 0;  // what is being selected: -1 nothing, 1 cells or text in one, 2 rows, 3 columns
   int selected_row_count = 0, selected_column_count = 0;  // of the grid
   int selection_size = 0;                                 // cells
   bool rectangular = false;                               // several cells, which can be merged

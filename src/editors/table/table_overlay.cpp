@@ -102,14 +102,17 @@ bool CJXQPDF_TableEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
   const TableControls controls(*table, ViewScale());
   pdf::TableOverlayRecord record = MakeOverlay(*table, controls);
   const CJXQ_PointF pointer = GetManager()->GetLastPointerPoint();
-  if (GetManager()->GetLastPointerPage() == page && controls.HitsFrame(pointer)) record.frame_margin = 0;
+  if (GetManager()->IsPointerDown() && GetManager()->GetLastPointerPage() == page &&
+      controls.HitsFrame(pointer))
+    record.frame_margin = 0;
   if (controls && controls.has_markers() && table->HasSelection()) {
     const auto bounds = table->SelectionBounds();
     const CJXQ_FloatRect selected =
         table->grid.GetRect(bounds.first_row, bounds.first_column, bounds.row_count, bounds.column_count);
-    if (bounds.column_count == table->GetColumnCount()) {
+    const editors::Band band = GetManager()->GetBand();
+    if (band == editors::Band::Rows && bounds.column_count == table->GetColumnCount()) {
       record.row_bar = controls.grips().RowSelector(selected);
-    } else if (bounds.row_count == table->GetRowCount()) {
+    } else if (band == editors::Band::Columns && bounds.row_count == table->GetRowCount()) {
       record.column_bar = controls.grips().ColumnSelector(selected);
     }
   }
@@ -135,6 +138,7 @@ bool CJXQPDF_TableEditor::ShowTableHover(Handle* handle) {
     return false;
   const TableControls controls(*table, ViewScale());
   pdf::TableOverlayRecord record = MakeOverlay(*table, controls);
+  record.frame_margin = 0;
   const CJXQ_PointF pointer = GetManager()->GetLastPointerPoint();
   if (controls && GetManager()->GetLastPointerPage() == table->page) {
     const editors::TableGrips& grips = controls.grips();

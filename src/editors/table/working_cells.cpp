@@ -47,7 +47,7 @@ TableSelectionState CJXQPDF_TableEditor::GetSelectionState(const Table& table) c
   const auto lines = table.selection.CollectRowsAndColumns();
   const auto is_merged = [](const TableCellPtr& cell) { return cell->row_span > 1 || cell->column_span > 1; };
   TableSelectionState state = {
-      .edit_mode = static_cast<int>(table.page->GetSDKDocument().GetEditMode()),
+      .edit_mode = static_cast<int>(GetManager()->GetBand()) - 1,
       .selected_row_count = static_cast<int>(lines.rows.size()),
       .selected_column_count = static_cast<int>(lines.columns.size()),
       .selection_size = static_cast<int>(table.selection.GetCells().size()),

@@ -12,11 +12,13 @@
 #include "host/session/scripted_host.h"
 #include "host/session/table_edits.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/writing/content_generator.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/picture_files.h"
+#include "testing/random_seeds.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -196,7 +198,11 @@ class ContentEdits : public testing::Test {
 };
 
 TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
-  for (const Change& change : changes_) {
+  std::vector<Change> changes = changes_;
+  changes.push_back({"an ellipse added", [](Host& host) {
+                       host::AddShape(host, 0, editors::Shape::Ellipse, {300, 350, 450, 500});
+                     }});
+  for (const Change& change : changes) {
     SCOPED_TRACE(change.what);
     const test::TestDocument document(PageOfAllKinds());
     Host host(*document);
@@ -274,11 +280,33 @@ TEST_F(ContentEdits, DeletedPicturesAreNotSaved) {
   }
 }
 
+TEST_F(ContentEdits, TextIsComposedAndSelectedByThreeClicks) {
+  const test::TestDocument document(PageOfAllKinds());
+  Host host(*document);
+  host::SetContentEditing(host, true);
+  const auto count_letters = [&] {
+    ContentAtRest(host);
+    int letters = 0;
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+      letters += object->IsText() ? object->AsText()->CountChars() : 0;
+    return letters;
+  };
+  host.Click(0, {120, 553});
+  host.Type(u"a");
+  const int before = count_letters();
+  host.Click(0, {120, 553});
+  host.Compose(u"zh", 2);
+  host.Type(u"Zebu");
+  EXPECT_EQ(count_letters(), before + 4);
+  host.Click(0, {120, 553}, 0, 3);
+  host.Press(pdf::key::kDelete);
+  EXPECT_LT(count_letters(), before - 10);
+}
+
 // Going back leads through all that the page has looked like, in whatever order it was changed.
 TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
-  constexpr unsigned kPages = 20;
   constexpr int kChanges = 12;
-  for (unsigned seed = 1; seed <= kPages; ++seed) {
+  for (const unsigned seed : test::RandomSeeds("RANDOM_CONTENT_EDITS", 20)) {
     const test::TestDocument document(PageOfAllKinds());
     Host host(*document);
     host::SetContentEditing(host, true);

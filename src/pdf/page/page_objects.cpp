@@ -55,6 +55,8 @@ std::optional<size_t> CJXQPDF_PageObjects::GetObjectIndex(const CJXQPDF_PageObje
     const auto known = places_.find(object);
     return known == places_.end() ? std::nullopt : std::optional(known->second);
   }
+  // Who adds one object after the other asks for the last.
+  if (!objects_.empty() && objects_.back().get() == object) return objects_.size() - 1;
   const auto found = std::ranges::find(objects_, object, &ObjectList::value_type::get);
   steps_of_search_ += found - objects_.begin();
   if (found == objects_.end()) return std::nullopt;
