@@ -1,14 +1,21 @@
+// The verbs that read the text of pages.
+
 #include <cstdio>
+#include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "base/text/unicode_classes.h"
 #include "base/utf8.h"
+#include "host/command_line/json.h"
 #include "host/command_line/opened_document.h"
 #include "host/command_line/shown_pages.h"
 #include "host/command_line/verbs.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance/standard_appearances.h"
+#include "pdf/api/page_text_state.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -32,40 +39,118 @@ void AddAppearances(CJXQPDF_Page& page) {
   });
 }
 
-// With the line ends of this system, and hyphenated words whole.
-std::string PageText(CJXQPDF_Page& page, int index, std::vector<int>& incomplete_pages) {
-  page.ParseContent({.text_only = true});
-  if (page.HasLostContent()) incomplete_pages.push_back(index);
-  AddAppearances(page);
-  CJXQPDF_TextPage text_page(&page, {.text_only = true});
-  text_page.ExtractPage();
+// Where a font doesn't say what its codes mean, the page text has the codes themselves, of whatever value.
+char16_t PrintableUnit(char16_t unit) {
+  if (unit == u'\t' || unit == u'\n' || unit == u'\r') return u' ';
+  const bool is_control = unit < u' ' || base::InRange(unit, 0x7F, 0x9F);
+  return is_control ? base::kReplacementCharacter : unit;
+}
 
-  CJXQ_WideString text = text_page.GetRangeText(0, pdf::kToTheEnd);
-  std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == pdf::kHyphenMarkerText; });
+// With the line ends of this system, and hyphenated words whole.
+std::string PrintableText(std::u16string_view page_text) {
+  std::u16string text;
+  text.reserve(page_text.size() + 1);
+  for (size_t i = 0; i < page_text.size(); ++i) {
+    if (page_text.substr(i).starts_with(u"\r\n")) {
+      text += u'\n';
+      ++i;
+    } else if (page_text[i] != pdf::kHyphenMarkerText) {
+      text += PrintableUnit(page_text[i]);
+    }
+  }
   if (!text.empty()) text += u'\n';
   return Utf16ToUtf8String(text);
 }
 
 void Print(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stdout); }
 
+// Loads the pages that a verb was asked for, each with all the text that it shows.
+class TextPages {
+ public:
+  explicit TextPages(const Arguments& arguments)
+      : opened_(arguments.Operands()[0], arguments), pages_(opened_) {}
+
+  PageRange All() const { return {0, pages_.CountPages() - 1}; }
+  PageRange Range(std::string_view operand) const { return pages_.Pages(operand); }
+
+  // Null if the file lacks the page.
+  CJXQPDF_Page* Load(int index) {
+    CJXQPDF_Page* const page = pages_.Load(index, /*create_render_cache=*/false);
+    if (!page) return nullptr;
+    page->ParseContent({.text_only = true});
+    if (page->HasLostContent()) incomplete_pages_.push_back(index);
+    AddAppearances(*page);
+    return page;
+  }
+
+  // To be called when all is printed.
+  void FailIfIncomplete() const { opened_.FailIfIncomplete(incomplete_pages_); }
+
+ private:
+  const OpenedDocument opened_;
+  ShownPages pages_;
+  std::vector<int> incomplete_pages_;
+};
+
+std::string JsonBoxes(std::span<const CJXQ_FloatRect> boxes) {
+  std::string list;
+  for (const CJXQ_FloatRect& box : boxes) list.append(list.empty() ? "" : ", ").append(JsonBox(box));
+  return "[" + list + "]";
+}
+
 }  // namespace
 
 void RunText(const Arguments& arguments) {
-  const OpenedDocument opened(arguments.Operands()[0], arguments);
-  ShownPages pages(opened);
-  std::vector<int> incomplete_pages;
-  const auto print_page = [&](int index) {
-    CJXQPDF_Page* const page = pages.Load(index, /*create_render_cache=*/false);
-    if (page) Print(PageText(*page, index, incomplete_pages));
-  };
+  TextPages pages(arguments);
   const bool has_range = arguments.Operands().size() > 1;
-  const auto [first, last] =
-      has_range ? pages.Pages(arguments.Operands()[1]) : PageRange{0, pages.CountPages() - 1};
+  const auto [first, last] = has_range ? pages.Range(arguments.Operands()[1]) : pages.All();
   for (int index = first; index <= last; ++index) {
-    print_page(index);
+    if (CJXQPDF_Page* const page = pages.Load(index)) {
+      CJXQPDF_TextPage text(page, {.text_only = true});
+      text.ExtractPage();
+      Print(PrintableText(text.GetRangeText(0, pdf::kToTheEnd)));
+    }
     if (!has_range || last > first) Print("\f");
   }
-  opened.FailIfIncomplete(incomplete_pages);
+  pages.FailIfIncomplete();
+}
+
+void RunFind(const Arguments& arguments) {
+  const CJXQ_WideString phrase = CJXQ_WideString::FromUTF8(arguments.Operands()[1]);
+  const pdf::SearchFlags flags{.match_case = arguments.Has("--match-case"),
+                               .whole_words = arguments.Has("--whole-words")};
+  TextPages pages(arguments);
+  for (int index = 0; index <= pages.All().last; ++index) {
+    CJXQPDF_Page* const page = pages.Load(index);
+    PageTextState text;
+    if (!page || !text.Load(*page)) continue;
+    const std::unique_ptr<pdf::PageTextFind> find = text.MakeFind();
+    CJXQPDF_TextPageFind& finder = *find->GetFinder();
+    if (!finder.StartSearch(phrase, flags)) throw Failure("PHRASE is empty");
+    while (finder.SearchForward()) {
+      std::vector<CJXQ_FloatRect> boxes;
+      for (const pdf::SelectionRect& piece : finder.GetResultRects()) boxes.push_back(piece.rect);
+      Print("{\"page\": " + std::to_string(index + 1) + JsonField("boxes", JsonBoxes(boxes)) + "}\n");
+    }
+  }
+  pages.FailIfIncomplete();
+}
+
+void RunLinks(const Arguments& arguments) {
+  TextPages pages(arguments);
+  const bool has_range = arguments.Operands().size() > 1;
+  const auto [first, last] = has_range ? pages.Range(arguments.Operands()[1]) : pages.All();
+  for (int index = first; index <= last; ++index) {
+    CJXQPDF_Page* const page = pages.Load(index);
+    PageTextState text;
+    if (!page || !text.Load(*page) || !text.GetLinks()) continue;
+    const CJXQPDF_LinkExtract& links = *text.GetLinks();
+    for (int i = 0; i < links.GetLinkCount(); ++i) {
+      Print("{\"page\": " + std::to_string(index + 1) + JsonField("url", JsonString(links.GetLinkUrl(i))) +
+            JsonField("boxes", JsonBoxes(links.GetLinkRects(i))) + "}\n");
+    }
+  }
+  pages.FailIfIncomplete();
 }
 
 }  // namespace host

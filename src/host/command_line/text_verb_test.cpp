@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 
@@ -14,7 +16,7 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   const std::string without_look =
       pdf.Add("<</Subtype/Widget/FT/Tx/T(age)/V(42)/DA(/Helv 10 Tf)/Rect[120 146 160 162]>>");
   pdf.AddToCatalog("/AcroForm<</Fields[" + without_look + "]>>");
-  pdf.AddPage("BT /F 10 Tf 12 TL 20 150 Td (hy-) Tj (phen) ' (\\341) ' ET", resources);
+  pdf.AddPage("BT /F 10 Tf 12 TL 20 150 Td (hy-) Tj (phen) ' (\\341\\014\\011b) ' ET", resources);
   pdf.AddPage("BT /F 10 Tf 20 150 Td (Name:) Tj ET", resources + "/Annots[<</Rect[56 148 106 160]" + field +
                                                          ">> <</F 2/Rect[0 0 50 12]" + field + ">> " +
                                                          without_look + "]");
@@ -31,8 +33,36 @@ TEST(TextVerb, PrintsPagesWithTheFieldsThatShow) {
   for (const auto& [pages, message] : wrong)
     EXPECT_THAT(test::RunCommand(command + " " + pages + " 2>&1").output, testing::EndsWith(message))
         << pages;
-  EXPECT_EQ(test::RunCommand(command).output, "hyphen\nÆ\n\fName: Joe 42\n\f");
+  EXPECT_EQ(test::RunCommand(command).output, "hyphen\nÆ\uFFFD b\n\fName: Joe 42\n\f");
   EXPECT_EQ(test::RunCommand(command + " 1-2").output, test::RunCommand(command).output);
+}
+
+TEST(TextVerb, FindsWordsAndAddresses) {
+  const test::ScratchFolder folder;
+  const std::string resources = "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+  test::PdfBuilder pdf;
+  pdf.AddPage("BT /F 10 Tf 20 150 Td (Other cats) Tj ET", resources);
+  pdf.AddPage("BT /F 10 Tf 12 TL 20 150 Td (See the) Tj (cat at www.a.org.) ' ET", resources);
+  test::WriteFile(folder.Path("in.pdf"), pdf.Build());
+  struct Case {
+    const char *verb, *rest, *output;  // with "#" for each box
+  };
+  const Case cases[] = {
+      {"find", "cat", "{\"page\": 1, \"boxes\": [#]}\n{\"page\": 2, \"boxes\": [#]}\n"},
+      {"find", "cat --whole-words", "{\"page\": 2, \"boxes\": [#]}\n"},
+      {"find", "see --match-case", ""},
+      {"find", "'the cat'", "{\"page\": 2, \"boxes\": [#, #]}\n"},
+      {"find", "''", "pdfhost: PHRASE is empty\n"},
+      {"links", "", "{\"page\": 2, \"url\": \"http://www.a.org\", \"boxes\": [#]}\n"},
+      {"links", "1", ""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(std::string(c.verb) + " " + c.rest);
+    const std::string command =
+        test::BuiltFile("pdfhost") + " " + c.verb + " " + folder.Path("in.pdf") + " " + c.rest + " 2>&1";
+    const std::regex box(R"(\[[0-9.]+(, [0-9.]+){3}\])");
+    EXPECT_EQ(std::regex_replace(test::RunCommand(command).output, box, "#"), c.output);
+  }
 }
 
 }  // namespace

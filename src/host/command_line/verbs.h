@@ -14,8 +14,10 @@ int RunCommandLine(std::span<const std::string_view> words);
 
 void RunFields(const Arguments& arguments);
 void RunFill(const Arguments& arguments);
+void RunFind(const Arguments& arguments);
 void RunInfo(const Arguments& arguments);
 void RunLayout(const Arguments& arguments);
+void RunLinks(const Arguments& arguments);
 void RunObjects(const Arguments& arguments);
 void RunPlay(const Arguments& arguments);
 void RunRender(const Arguments& arguments);

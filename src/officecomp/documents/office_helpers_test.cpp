@@ -7,7 +7,6 @@
 #include "host/session/undo_stack.h"
 #include "officecomp/form_fields/field_attributes.h"
 #include "pdf/api/annotation_handle.h"
-#include "pdf/api/page_text_state.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/model/form_field.h"
@@ -15,6 +14,8 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/link_extraction.h"
+#include "pdf/text/text_search.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 #include "testing/wrapped_document.h"
@@ -41,13 +42,12 @@ TEST(OfficeHelpers, OpenPagesShowAndFindNewWatermarks) {
       {.on_object_event = [&](const pdf::ObjectEvent& event) { told.push_back(event.page_indices); }});
   const pdf::PageLoad page(document.GetPage(0));
   const auto finds = [&](const char16_t* word) {
-    CJXQPDF_TextPageFind& find = dynamic_cast<TextFinderHolder*>(page->GetTextFind(true))->GetFinder();
+    CJXQPDF_TextPageFind& find = *page->GetTextFind(true)->GetFinder();
     return find.StartSearch(word) && find.SearchForward();
   };
   EXPECT_TRUE(finds(u"more"));
   EXPECT_FALSE(finds(u"DRAFT"));
-  EXPECT_EQ(dynamic_cast<PageTextState*>(page->GetTextPage(true))->GetLinks()->GetLinkUrl(0),
-            u"http://www.example.org");
+  EXPECT_EQ(page->GetTextPage(true)->GetLinks()->GetLinkUrl(0), u"http://www.example.org");
 
   ASSERT_TRUE(officecomp::WatermarksOf(document).AddPageElements({.text = u"DRAFT"}));
   EXPECT_TRUE(finds(u"DRAFT"));

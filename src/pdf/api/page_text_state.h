@@ -20,13 +20,10 @@ class PageTextState final : public pdf::PageText {
   Result Open(CJXQPDF_Page& page);
   void Release();
 
-  // Null until it is open.
-  const CJXQPDF_TextPage* GetTextPage() const { return text_.get(); }
-  // Null for a page without text.
-  const CJXQPDF_LinkExtract* GetLinks() const { return links_.get(); }
-
   bool Load(CJXQPDF_Page& page) override;
   std::unique_ptr<pdf::PageTextFind> MakeFind() override;
+  const CJXQPDF_TextPage* GetTextPage() const override { return text_.get(); }
+  const CJXQPDF_LinkExtract* GetLinks() const override { return links_.get(); }
 
  private:
   const bool uses_provider_;
@@ -39,7 +36,7 @@ class TextFinderHolder final : public pdf::PageTextFind {
  public:
   explicit TextFinderHolder(const CJXQPDF_TextPage& text) : text_(text) { Reset(); }
 
-  CJXQPDF_TextPageFind& GetFinder() { return *finder_; }
+  CJXQPDF_TextPageFind* GetFinder() override { return &*finder_; }
   void Reset() { finder_.emplace(text_); }
 
  private:

@@ -102,17 +102,17 @@ bool StaysInBand(const TextGap& gap) {
     return direction == Axis::X ? text.box.bottom <= other.to_page.f && other.to_page.f <= text.box.top
                                 : text.box.left <= other.to_page.e && other.to_page.e <= text.box.right;
   };
-  return gap.previous.object->CountItems() > 1 && direction && direction == GetObjectDirection(gap.next) &&
+  return direction && direction == GetObjectDirection(gap.next) &&
          (holds(gap.previous, gap.next) || holds(gap.next, gap.previous));
 }
 
-bool LeavesBaseline(const TextGap& gap, const Step& step) {
+bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
   if (gap.previous.is_vertical || gap.next.is_vertical) return false;
   const float width = std::max(step.last_width, step.next_width);
   const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
   const float distance = std::abs(step.across);
   return moves && (distance >= 1 || distance > std::abs(step.along + gap.previous.last.position)) &&
-         !StaysInBand(gap);
+         !((on_one_line || gap.previous.object->CountItems() > 1) && StaysInBand(gap));
 }
 
 // The share of the wider neighbour's width that counts as a space: the wider, the smaller.
@@ -162,11 +162,11 @@ Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
 
 }  // namespace
 
-GapInsert DecideGapByGeometry(const TextGap& gap) {
+GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line) {
   if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
   if (LieOnDifferentLines(gap)) return LineEnd(gap);
   const Step step = MeasureStep(gap.previous, gap.next);
-  if (LeavesBaseline(gap, step)) return LineEnd(gap);
+  if (LeavesBaseline(gap, step, on_one_line)) return LineEnd(gap);
   if (gap.follows_join_hyphen && gap.next.object->CountItems() == 1 &&
       IsHyphen(gap.next.first.glyph->text[0]))
     return GapInsert::Hyphen;

@@ -21,8 +21,8 @@ struct TextGap {
   bool has_space_object = false;  // between the two, and left out
 };
 
-// By the geometry of the two objects.
-GapInsert DecideGapByGeometry(const TextGap& gap);
+// By the geometry of the two objects. `on_one_line` is what the text-box merge has found.
+GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line);
 // Never a space; a new line also wherever the two are not `on_one_line`.
 GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line);
 

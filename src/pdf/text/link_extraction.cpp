@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
+#include "base/text/unicode_classes.h"
 
 namespace {
 
@@ -11,6 +12,7 @@ constexpr size_t kNowhere = std::u16string_view::npos;
 constexpr size_t kShortestAddress = 6;
 constexpr std::u16string_view kSeparators = u" \u00A0（），；？";
 constexpr std::u16string_view kClosingPunctuation = u"),.>];\"”’。";
+constexpr std::u16string_view kOnlyWithinMailbox = u"-+%'’";  // before it they are dashes and quotation marks
 
 struct Address {
   CJXQ_WideString url;
@@ -18,7 +20,13 @@ struct Address {
 };
 
 bool IsLetterOrDigit(char16_t unit) { return base::IsAsciiLower(unit) || base::IsAsciiDigit(unit); }
-bool IsMailboxChar(char16_t unit) { return IsLetterOrDigit(unit) || unit == u'_' || unit == u'.'; }
+// Also letters with accents, as in "jürgen".
+bool IsMailboxLetter(char16_t unit) { return IsLetterOrDigit(unit) || base::InRange(unit, 0xC0, 0x24F); }
+
+bool IsMailboxChar(char16_t unit) {
+  return IsMailboxLetter(unit) || unit == u'_' || unit == u'.' || kOnlyWithinMailbox.find(unit) != kNowhere;
+}
+
 bool IsHostChar(char16_t unit) { return IsLetterOrDigit(unit) || unit == u'-' || unit == u'.'; }
 
 // The leftmost prefix wins: the address of an archived page holds another one.
@@ -33,9 +41,10 @@ std::optional<Address> NormalizeWebAddress(std::u16string_view word, std::u16str
 
 std::optional<Address> NormalizeMailAddress(std::u16string_view lower) {
   const size_t at = lower.find(u'@');
-  if (at == kNowhere || at == 0 || !IsLetterOrDigit(lower[at - 1])) return std::nullopt;
+  if (at == kNowhere || at == 0 || !IsMailboxLetter(lower[at - 1])) return std::nullopt;
   size_t start = at;
   while (start > 0 && IsMailboxChar(lower[start - 1])) --start;
+  while (kOnlyWithinMailbox.find(lower[start]) != kNowhere) ++start;
 
   const size_t last_dot = lower.rfind(u'.');
   if (last_dot == kNowhere || last_dot <= at + 1) return std::nullopt;
@@ -46,6 +55,7 @@ std::optional<Address> NormalizeMailAddress(std::u16string_view lower) {
 
   Address address{u"mailto:", end};
   address.url += lower.substr(start, end - start);
+  std::ranges::replace(address.url, u'’', u'\'');  // the apostrophe of printed text
   return address;
 }
 

@@ -46,7 +46,7 @@ bool CJXQPDF_TextPage::ExtractPage() {
 }
 
 pdf::GapInsert CJXQPDF_TextPage::DecideGapInsert(const pdf::TextGap& gap) const {
-  return pdf::DecideGapByGeometry(gap);
+  return pdf::DecideGapByGeometry(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
 }
 
 pdf::GapInsert CJXQPDF_TextPageFixed::DecideGapInsert(const pdf::TextGap& gap) const {

@@ -19,7 +19,8 @@ namespace {
 using testing::ElementsAre;
 
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
-// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é.
+// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é. /H claims to be
+// twice as high as it is.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -28,7 +29,9 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
       "endbfchar");
   const std::string courier = "/Type/Font/Subtype/Type1/BaseFont/Courier";
-  const std::string fonts = "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>>>";
+  const std::string fonts =
+      "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" + courier +
+      "/FontDescriptor<</Type/FontDescriptor/FontName/Courier/Ascent 1841/Descent -431>>>>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -68,6 +71,12 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"lines drawn upwards", "(low) Tj 0 12 Td (high) Tj", "high|low"},
       {"columns", "(a1) Tj 0 -12 Td (a2) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2"},
       {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
+      {"a power of one letter", "(x) Tj /M 6 Tf 6 3.5 Td (2) Tj /M 10 Tf 3.6 -3.5 Td ( is) Tj", "x2 is"},
+      {"bullets that claim the line above",
+       "/H 10 Tf (*) Tj /M 10 Tf 12 0 Td (on) Tj 12 0 Td (e) Tj "
+       "/H 10 Tf -24 -14 Td (*) Tj /M 10 Tf 12 0 Td (tw) Tj 12 0 Td (o) Tj",
+       "* one|* two"},
+      {"ink at different heights of one line", "(-) Tj 6 0 Td (,) Tj 6 0 Td (a) Tj", "-,a"},
       {"bold by repeating", "(hi) Tj .3 0 Td (hi) Tj", "hi"},
       {"a double letter", "(l) Tj 6 0 Td (l) Tj", "ll"},
       {"a hyphen", "(hy-) Tj 0 -12 Td (phen) Tj", "hy~phen"},
@@ -319,6 +328,7 @@ TEST(LinkExtract, FindsAddressesInSentences) {
        "https://old.org/http://www.a.org"},
       {"www.my-) Tj 0 -12 Td (site.org", "http://www.my-site.org", "www.my~site.org"},
       {"to Joe.Doe@a-b.org;", "mailto:joe.doe@a-b.org", "Joe.Doe@a-b.org"},
+      {"'jean-luc+o'hara@a.org'", "mailto:jean-luc+o'hara@a.org", "’jean-luc+o’hara@a.org"},
       {"joe@site.org/x", "mailto:joe@site.org", "joe@site.org"},
       {"mailto:joe@site.org", "mailto:joe@site.org", "mailto:joe@site.org"},
       {"joe.@site.org j.d@site @site.org joe@si$te.org www.a", nullptr, nullptr},

@@ -21,10 +21,22 @@ constexpr float kGreatestScriptSize = 0.77F;
 constexpr float kSuperscriptSlack = 1;
 constexpr float kSubscriptSlack = 0.01F;
 
+// Baselines of two lines lie further apart than this, in font sizes; those of accents and scripts do not.
+constexpr float kLeastLineDistance = 0.5F;
+
 bool IsScriptSize(float ratio) { return ratio > kLeastScriptSize && ratio < kGreatestScriptSize; }
 
 bool IsLoneSpace(const TextObjAttr& attr) {
   return pdf::FirstUnitOf(attr) == u' ' && attr.object->CountItems() == 1;
+}
+
+// Some fonts claim a multiple of their height, and then the boxes of two lines overlap. Their ink does not.
+// Nor does that of a dash and a comma, but these have one baseline.
+bool StartsNextLine(const TextObjAttr& previous, const TextObjAttr& next, const CJXQ_FloatRect& ink) {
+  const float distance = std::abs(previous.upright_matrix.f - next.upright_matrix.f);
+  return !next.vertical && !next.ink_box.IsEmpty() &&
+         !ink.VerticalOverlapAtLeast(next.ink_box, pdf::kLeastInkOverlap) &&
+         distance > kLeastLineDistance * std::min(previous.font_size, next.font_size);
 }
 
 }  // namespace
@@ -72,6 +84,7 @@ bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextOb
   if (SeparatorBetween(ink, next.box) || ObjectBetweenInContentOrder(previous, next)) return false;
   if (!has_stacked_marks && next.attached) return true;
   if (!FontSizeCompatible(previous, next) || !pdf::ContinuesRow(ink, next.box)) return false;
+  if (StartsNextLine(previous, next, ink)) return false;
   // For an editor, text printed over the line is a line of its own.
   return has_stacked_marks || KeepsForms() || !ink.HorizontalOverlapAtLeast(next.box, pdf::kCoveringOverlap);
 }

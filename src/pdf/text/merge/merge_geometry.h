@@ -28,6 +28,7 @@ inline constexpr float kEdgeTolerance = 0.0001F;
 // Shares of the smaller box's height or width.
 inline constexpr float kSameRowOverlap = 0.4F;
 inline constexpr float kCoveringOverlap = 0.9F;
+inline constexpr float kLeastInkOverlap = 0.1F;  // of two texts in one row
 
 inline bool AtMost(float a, float b) { return a - b < kEdgeTolerance; }
 

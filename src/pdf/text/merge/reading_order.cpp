@@ -18,8 +18,6 @@ using pdf::TextGroup;
 
 namespace {
 
-constexpr float kLeastInkOverlap = 0.1F;
-
 // Edges that differ by rounding errors only get one key.
 double SortKey(float edge) { return std::round(double{edge} / pdf::kEdgeTolerance); }
 
@@ -85,7 +83,7 @@ CJXQ_FloatRect ReachOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& ink) {
 
 bool BelongsToRow(const TextBoxLine& row, const TextObjAttr& attr) {
   if (!pdf::ShareRow(row.rect, attr.box) || !pdf::AreNeighbours(row.ink_rect, attr.ink_box)) return false;
-  return row.ink_rect.VerticalOverlapAtLeast(attr.ink_box, kLeastInkOverlap) ||
+  return row.ink_rect.VerticalOverlapAtLeast(attr.ink_box, pdf::kLeastInkOverlap) ||
          (IsContextFeatureEnabled() && pdf::HasScript(attr, pdf::script_class::kThaiMark)) ||
          (pdf::HasScript(attr, pdf::script_class::kIndic | pdf::script_class::kThai) && IsLoneMark(attr));
 }
