@@ -21,7 +21,7 @@ pdf::BlockAlignment AlignmentOf(const Element& paragraph) {
     case layout::LineAlignment::kCentre:
       return Centred;
     case layout::LineAlignment::kEnd:
-      return runs_left || mode == WritingMode::kVerticalLeftToRight ? Left : Right;
+      return runs_left ? Left : Right;
     default:
       return runs_left ? Right : Left;
   }
