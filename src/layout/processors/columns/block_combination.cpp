@@ -104,8 +104,8 @@ class ColumnJoiner {
     constexpr Editions kSortsLines = kLiteOnly;
     if (kSortsLines[edition()]) return true;
     if (first.lines.empty() || second.lines.empty()) return false;
-    const Side head = first.element->GetOrientation().MapEdge(kHead);
-    return BoxOf(*second.lines.front()).Edge(head) <= BoxOf(*first.lines.back()).Edge(head);
+    const ReadingFrame frame(first.element->GetOrientation());
+    return frame.Inset(BoxOf(*second.lines.front()), BoxOf(*first.lines.back()), kHead) >= 0;
   }
 
   // ---- Joining

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text/unicode_records.h"
+#include "layout/basics/turns.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -49,6 +50,19 @@ bool PageReadsFromRight(const CJXQDFLR_StructureElement& element, ColumnWork& wo
   return *work.page_reads_from_right;
 }
 
+bool StandOnTheirHeads(const StructureList& parts) {
+  constexpr int kMostAskew = 5;  // degrees
+  bool has_text = false;
+  for (const CJXQDFLR_StructureElement* part : parts) {
+    for (const CJXQDFLR_ContentElement* content : CollectChildContentElementsFrom(*part)) {
+      if (!content->IsText()) continue;
+      if (std::abs(MatrixQuarterTurnAngle(content->GetMatrix()) - 180) > kMostAskew) return false;
+      has_text = true;
+    }
+  }
+  return has_text;
+}
+
 }  // namespace
 
 Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work) {
@@ -63,6 +77,29 @@ Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work) {
   StoreChildren(element, columns);
   std::erase_if(columns, [](const auto* column) { return !column->HasAttr(attr::kRowColSpan); });
   NumberColumns(columns);
+  return Visit::kDescend;
+}
+
+Visit StepTurnOverUpsideDownGroups(CJXQDFLR_StructureElement& element, ColumnWork&) {
+  if (element.Is(StructureType::kSection)) return Visit::kSkip;  // its lines are in order
+  const bool is_group = element.Is(StructureType::kRoot) || element.Is(StructureType::kGroup) ||
+                        element.Is(StructureType::kColumnSet);
+  const auto is_part = [](const auto* child) { return !child->Is(StructureType::kArtifacts); };
+  StructureList parts;
+  if (is_group) std::ranges::copy_if(Children(element), std::back_inserter(parts), is_part);
+  if (parts.size() < 2 || !StandOnTheirHeads(parts)) return Visit::kDescend;
+
+  const bool is_side_by_side = ChildrenAllLackRowSpan(element);
+  std::ranges::reverse(parts);
+  {
+    ChildEdit children(element);
+    auto next = parts.begin();
+    for (CJXQDFLR_StructureElement*& child : children.items) {
+      if (is_part(child)) child = *next++;
+    }
+  }
+  std::erase_if(parts, [](const auto* part) { return !part->HasAttr(attr::kRowColSpan); });
+  is_side_by_side ? NumberColumns(parts) : NumberRows(parts);
   return Visit::kDescend;
 }
 

@@ -50,6 +50,8 @@ Visit StepVerifyColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work)
 Visit StepMarkSeparatorColumns(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // Columns whose lines stand in rows are a table without rules (column_tables/, as are the next two).
 Visit StepFindColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
+// The lite edition makes no tables of columns, but reads each label of a form before the text beside it.
+Visit StepReadLabelsWithTheirTexts(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // Such a table and what stands above or below it, with the same columns, are one; and so are its rules.
 Visit StepCombineNeighbourTables(CJXQDFLR_StructureElement& element, ColumnWork& work);
 Visit StepAbsorbTableStrips(CJXQDFLR_StructureElement& element, ColumnWork& work);
@@ -59,6 +61,8 @@ Visit StepRebuildColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& wo
 Visit StepDemoteNestedColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // Columns of Arabic or Hebrew text are read from the right, and so are framed boxes on such a page.
 Visit StepOrderColumns(CJXQDFLR_StructureElement& element, ColumnWork& work);
+// Text that stands on its head begins at the lower right.
+Visit StepTurnOverUpsideDownGroups(CJXQDFLR_StructureElement& element, ColumnWork& work);
 // What only this step needed to know is forgotten.
 Visit StepClearWorkAttributes(CJXQDFLR_StructureElement& element, ColumnWork& work);
 

@@ -21,11 +21,13 @@ constexpr ColumnPass kColumnPasses[] = {
     {"verify column sets", StepVerifyColumnSets},
     {"mark separator columns", StepMarkSeparatorColumns},
     {"find column tables", StepFindColumnTables, kFullOnly},
+    {"read labels with their texts", StepReadLabelsWithTheirTexts, kLiteOnly},
     {"combine neighbour tables", StepCombineNeighbourTables, kFullOnly},
     {"absorb table strips", StepAbsorbTableStrips, kFullOnly},
     {"rebuild column tables", StepRebuildColumnTables, kFullOnly},
     {"demote nested column sets", StepDemoteNestedColumnSets, kFullOnly},
     {"order columns", StepOrderColumns},
+    {"turn over upside-down groups", StepTurnOverUpsideDownGroups},
     {"clear work attributes", StepClearWorkAttributes},
 };
 

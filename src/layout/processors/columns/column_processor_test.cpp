@@ -239,6 +239,43 @@ TEST(ColumnProcessor, HebrewColumnsAreReadFromTheRight) {
   }
 }
 
+TEST(ColumnProcessor, UpsideDownColumnsAreReadFromTheRight) {
+  for (const Edition edition : kEditions) {
+    for (const float angle : {0.0f, 180.0f}) {
+      test::TestPage page(500, 300, edition);
+      for (const float x : {20.0f, 260.0f}) {
+        const float pitch = x < 100 ? 14 : 15;  // lines in rows would be a table
+        for (float y = 240; y > 60; y -= pitch)
+          page.Text("a line of the column",
+                    {.x = angle > 0 ? x + 144 : x, .y = y, .size = 12, .angle = angle});
+      }
+      const ElementList texts = GetContentElementsDeep(*page.Recognize().root);
+      EXPECT_EQ(BoxOf(*texts.front()).left > BoxOf(*texts.back()).left, angle > 0);
+    }
+  }
+}
+
+TEST(ColumnProcessor, LabelsAreReadWithTheTextsBesideThem) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(500, 300, edition);
+    float y = 250;
+    for (const char* label : {"Houses", "Mills and rivers", "Schools"}) {
+      page.Text(label, {.x = 40, .y = y - 5, .size = 10, .font = "Helvetica-Bold"});
+      for (const char* line : {"They were with us when the water came, and had", "more than one of them."}) {
+        page.Text(line, {.x = 200, .y = y, .size = 8, .font = "Helvetica"});
+        y -= 10;
+      }
+      y -= 10;
+    }
+    std::string order;
+    for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(*page.Recognize().root)) {
+      const char kind = BoxOf(*text).left < 200 ? 'L' : 't';
+      if (order.empty() || order.back() != kind) order += kind;
+    }
+    EXPECT_EQ(order, "LtLtLt");
+  }
+}
+
 TEST(ColumnProcessor, FramedBoxesAreReadAsThePageIs) {
   for (const Edition edition : kEditions) {
     for (const bool is_hebrew : {false, true}) {

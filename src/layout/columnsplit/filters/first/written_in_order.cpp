@@ -39,7 +39,7 @@ class WrittenInOrder {
   bool operator()(const Gap& gap) {
     return AreBlocksLineAligned(gap.Before(), gap.After(), 0.55f, {.allow_unmatched = true}) &&
            SucceedsAcrossGap(gap) && !IsInHeaderKeyRange(region_, rows_, gap.Range()) &&
-           AnyOf(region_.job(), kLayouts, *this, gap);
+           !HasCentredLabels(gap) && AnyOf(region_.job(), kLayouts, *this, gap);
   }
 
  private:
@@ -134,6 +134,35 @@ class WrittenInOrder {
   }
 
   // ---- Labels
+
+  // A label at half the height of its text would stand in the middle of it if they made one line. The full
+  // edition has its own tests for that.
+  bool HasCentredLabels(const Gap& gap) const {
+    constexpr Editions kKeepsThemApart = kLiteOnly;
+    constexpr float kMostOff = 0.35f;    // in font sizes
+    constexpr float kLargerStep = 1.6f;  // from text to text, in steps from line to line
+    const CJXQDFLR_RangeList &labels = gap.Before().text_profile, &lines = gap.After().text_profile;
+    if (!kKeepsThemApart[region_.edition()] || labels.Count() < 2 || lines.Count() <= labels.Count())
+      return false;
+
+    const auto step_to = [&](int line) {
+      return std::fabs(lines.At(line).Center() - lines.At(line - 1).Center());
+    };
+    float least = std::numeric_limits<float>::max();
+    for (int i = 1; i < lines.Count(); ++i) least = std::min(least, step_to(i));
+
+    int label = 0;
+    CJXQDFLR_FloatRange text;
+    for (int i = 0; i < lines.Count(); ++i) {
+      text.Union(lines.At(i));
+      if (i + 1 < lines.Count() && step_to(i + 1) <= kLargerStep * least) continue;
+      if (label == labels.Count() ||
+          std::fabs(labels.At(label++).Center() - text.Center()) > kMostOff * unit_)
+        return false;
+      text = {};
+    }
+    return label == labels.Count();
+  }
 
   // "Name:  Anna"
   bool IsFormLabelPair(const Gap& gap) {
