@@ -29,9 +29,11 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
       "endbfchar");
   const std::string courier = "/Type/Font/Subtype/Type1/BaseFont/Courier";
+  const std::string high =
+      "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
+      "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
   const std::string fonts =
-      "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" + courier +
-      "/FontDescriptor<</Type/FontDescriptor/FontName/Courier/Ascent 1841/Descent -431>>>>>>";
+      "/Font<</M<<" + courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/H<<" + high + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
