@@ -52,11 +52,14 @@ Insets GetInsets(const CXFA_Node& node) {
           .bottom = margin->GetPointsOrZero(XfaAttribute::kBottomInset)};
 }
 
-float FramesAround(const CXFA_Node& node) {
-  float height = 0;
-  for (const CXFA_Node* parent = node.GetParent(); parent; parent = parent->GetParent())
-    height += GetInsets(*parent).Height();
-  return height;
+Insets FramesAround(const CXFA_Node& node) {
+  Insets frames;
+  for (const CXFA_Node* parent = node.GetParent(); parent; parent = parent->GetParent()) {
+    const Insets insets = GetInsets(*parent);
+    frames = {frames.left + insets.left, frames.top + insets.top, frames.right + insets.right,
+              frames.bottom + insets.bottom};
+  }
+  return frames;
 }
 
 ContainerSize GetContainerSize(const CXFA_Node& container) {

@@ -19,8 +19,8 @@ struct Insets {
   float Height() const { return top + bottom; }
 };
 Insets GetInsets(const CXFA_Node& node);
-// The height that the margins of all containers around the node take.
-float FramesAround(const CXFA_Node& node);
+// The margins of all containers around the node.
+Insets FramesAround(const CXFA_Node& node);
 
 // A side that the template leaves open is 0 and grows with the content.
 struct ContainerSize {

@@ -484,7 +484,7 @@ LayoutResult CXFA_NodeLayouter::PlaceTooHigh(CXFA_NodeLayouter& child, Flow& flo
     // A row may be too high by no more than the frames around it. It stands alone then.
     const float area = pages_ ? pages_->GetContentAreaHeight() : 0;
     const float limit = area + xfa::GetInsets(child.node_).Height();
-    const bool is_top_of_area = area - room <= xfa::FramesAround(child.node_) + xfa::kTolerance;
+    const bool is_top_of_area = area - room <= xfa::FramesAround(child.node_).Height() + xfa::kTolerance;
     if (!is_cut && is_top_of_area && height > limit + xfa::kTolerance) is_cut = cut_above(limit);
     child.must_be_cut_ = false;
     if (is_cut) return LayoutResult::kAreaFull;

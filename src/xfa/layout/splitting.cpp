@@ -97,9 +97,9 @@ bool CXFA_NodeLayouter::FindItemSplitHeight(CXFA_ContentLayoutItem& item, float 
   if (!xfa::TakesSpace(node) || proposed <= offset + xfa::kTolerance ||
       proposed > offset + item.box.height - xfa::kTolerance)
     return false;
-  // What no page can hold is cut, even if it should stay whole.
+  // What no page can hold is cut, even if it should stay whole. The frames below it may be lost.
   const float area = pages_ ? pages_->GetContentAreaHeight() : xfa::kNoLimit;
-  const bool is_too_high = item.box.height > area - xfa::FramesAround(node) + xfa::kTolerance;
+  const bool is_too_high = item.box.height > area - xfa::FramesAround(node).top + xfa::kTolerance;
   const XfaEnum intact = node.ComputeKeepIntact();
   if (intact != XfaEnum::kNone && !(must_be_cut_ && is_too_high)) {
     // The free end of a short cell may go to the next page, whatever the cell says.
