@@ -3,7 +3,6 @@
 // The module object: codecs and the data that all documents of one thread share. It belongs to the
 // host; the engine reaches it through the getter that the host installs.
 
-#include <cstdint>
 #include <map>
 
 #include "services/host_codecs.h"
@@ -44,7 +43,6 @@ class IJXQ_HostRenderModule {
 
 class IJXQ_HostModule {
  public:
-  uint32_t file_buffer_size = 64 * 1024;
   const IJXQ_HostCodecs* codecs = nullptr;
   IJXQ_HostRenderModule render_module;
   IJXQ_HostPageServices page_services;

@@ -183,11 +183,6 @@ bool CJXQDFLR_PathElement::CarriesText() const {
   return recognised_ && !recognised_->CollectEntryTexts().empty();
 }
 
-bool CJXQDFLR_PathElement::IsDiagonal() const {
-  if (!findings_.is_diagonal) findings_.is_diagonal = IsDiagonalLine(*this);
-  return *findings_.is_diagonal;
-}
-
 CJXQDFLR_ElementPartList& CJXQDFLR_PathElement::GetPartList() { return MadeOnFirstUse(recognised_); }
 
 // ---- Images and shadings

@@ -33,7 +33,6 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // What tests have found out about the element. All is forgotten when its range changes.
   struct Findings {
     std::optional<PieceKind> piece_kind;
-    std::optional<bool> is_diagonal;
     std::optional<bool> is_marker_shape;
     uint8_t marker_corner = 0;  // 1 to 4
   };
@@ -79,7 +78,6 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
   // ---- What it shows
 
   bool CarriesText() const;  // characters have been recognised in it
-  bool IsDiagonal() const;
   bool IsMarkerShape() const;
   std::optional<PieceKind> GetPieceKind() const { return findings_.piece_kind; }
   void SetPieceKind(PieceKind kind) const { findings_.piece_kind = kind; }

@@ -11,7 +11,7 @@
 
 #include "layout/basics/geometry.h"
 #include "layout/elements/fwd.h"
-#include "layout/elements/ink/bitmap_canvas.h"
+#include "layout/elements/ink/bitmap_metric.h"
 #include "pdf/page/fwd.h"
 
 namespace layout {

@@ -39,11 +39,15 @@ CJXQ_DIBitmap RenderedAtOnce(TestPage& page) {
   return picture;
 }
 
-CJXQ_DIBitmap OnPaper(std::vector<ElementPicture> tiles) {
-  CJXQDFTR_BitmapCanvas canvas;
-  canvas.Add({Paper()});
-  for (ElementPicture& tile : tiles) canvas.Add(std::move(tile));
-  return canvas.TakeBitmap().value().bitmap;
+CJXQ_DIBitmap OnPaper(const std::vector<ElementPicture>& tiles) {
+  CJXQ_DIBitmap paper = Paper();
+  for (const auto& [bitmap, x, y, blend] : tiles) {
+    if (bitmap.HasBuffer()) {
+      paper.CompositeBitmap(x, kSide - y - bitmap.height(), bitmap.width(), bitmap.height(), bitmap, 0, 0,
+                            {.blend = blend});
+    }
+  }
+  return paper;
 }
 
 CJXQ_DIBitmap RenderedOneByOne(ElementSpan elements) {
@@ -52,7 +56,7 @@ CJXQ_DIBitmap RenderedOneByOne(ElementSpan elements) {
     tiles.push_back(
         RenderElementToBitmap(*element, BoxOf(*element).Inflated(1, 1).Intersection(kPage), 1).value());
   }
-  return OnPaper(std::move(tiles));
+  return OnPaper(tiles);
 }
 
 int CountUnlikePixels(ArgbPixels a, ArgbPixels b) {
@@ -124,7 +128,7 @@ TEST(ElementRendering, ElementsMergeIntoThePage) {
       std::ranges::reverse(elements);
       std::vector<ElementPicture> together;
       together.push_back(RenderElementsToBitmap(elements, kPage, 1).value());
-      EXPECT_LE(CountUnlikePixels(OnPaper(std::move(together)), whole), 20);  // soft edges beyond a box
+      EXPECT_LE(CountUnlikePixels(OnPaper(together), whole), 20);  // soft edges beyond a box
     }
   }
 }
@@ -140,7 +144,7 @@ TEST(ElementRendering, ElementsThatAreDrawnTogetherShareTheirForms) {
   const ElementList elements = page.Elements();
   std::vector<ElementPicture> together;
   together.push_back(RenderElementsToBitmap(elements, kPage, 1, Drawn::kTogether).value());
-  EXPECT_EQ(CountUnlikePixels(OnPaper(std::move(together)), RenderedAtOnce(page)), 0);
+  EXPECT_EQ(CountUnlikePixels(OnPaper(together), RenderedAtOnce(page)), 0);
 
   const auto corner = RenderElementsToBitmap(elements, {0, 30, 0, 25}, 2, Drawn::kTogether).value();
   EXPECT_EQ((PixelRect{corner.x, corner.y, corner.bitmap.width(), corner.bitmap.height()}),
@@ -165,7 +169,7 @@ TEST(ElementRendering, PiecesDrawTheirOwnShareWhereItWas) {
       std::vector<ElementPicture> tiles;
       for (const auto range : ranges)
         tiles.push_back(RenderElementToBitmap(element, range, kPage, 1).value());
-      return CountUnlikePixels(OnPaper(std::move(tiles)), RenderedAtOnce(page));
+      return CountUnlikePixels(OnPaper(tiles), RenderedAtOnce(page));
     };
     EXPECT_GT(missing({head}), 30);
     EXPECT_GT(missing({tail}), 30);
@@ -231,27 +235,6 @@ TEST(ElementRendering, OddBoxesGiveSmallPicturesOrNone) {
     EXPECT_EQ(picture ? picture->bitmap.width() : 0, c.width);
     EXPECT_EQ(picture ? picture->bitmap.height() : 0, c.height);
   }
-}
-
-TEST(BitmapCanvas, GrowsAroundItsTilesAndKeepsTheirOrder) {
-  const auto tile = [](int x, int y, Argb colour) {
-    ElementPicture made{{}, x, y};
-    made.bitmap.Create(2, 2, DIB_Argb32);
-    made.bitmap.Clear(colour);
-    return made;
-  };
-  CJXQDFTR_BitmapCanvas canvas;
-  for (int i = 0; i < 10; ++i) canvas.Add(tile(-i, i, 0xFF000000 + i));
-  canvas.Add(tile(0, 0, 0xFFFF0000));  // inside the base, but after tiles that are still waiting
-  const ElementPicture all = canvas.TakeBitmap().value();
-  EXPECT_EQ((PixelRect{all.x, all.y, all.bitmap.width(), all.bitmap.height()}), (PixelRect{-9, 0, 11, 11}));
-  EXPECT_EQ(all.bitmap.GetPixel(1, 1), 0xFF000009);
-  EXPECT_EQ(all.bitmap.GetPixel(9, 9), 0xFFFF0000);
-  EXPECT_EQ(all.bitmap.GetPixel(0, 10), 0u);
-
-  canvas.Add(tile(0, 0, 1));
-  canvas.Add(tile(30'000, 30'000, 1));
-  EXPECT_FALSE(canvas.TakeBitmap());
 }
 
 }  // namespace

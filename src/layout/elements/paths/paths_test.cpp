@@ -185,7 +185,7 @@ TEST(RulePatterns, AreToldApart) {
       if (IsDottedRule(path)) is += "dotted";
       if (IsDashedRule(path)) is += "dashed";
       if (IsZigzagRule(path)) is += "zigzag";
-      if (path.IsDiagonal()) is += "diagonal";
+      if (IsDiagonalLine(path)) is += "diagonal";
       EXPECT_EQ(is, c.is);
     });
   }
