@@ -1,6 +1,11 @@
 #include "layout/textrun/overlap/overlap_organizer.h"
 
+#include <set>
+
+#include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/recognize_context.h"
 #include "testing/test_line.h"
+#include "testing/test_page.h"
 
 namespace layout {
 namespace {
@@ -48,6 +53,20 @@ TEST(OverlapOrganizer, RowsBesideALabelStayWhole) {
     EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process),
               "Assets|(At any timein the year/exchange or sell)");
   }
+}
+
+// The lines of the right column stand between those of the left one.
+TEST(OverlapOrganizer, StacksOfRowsThatReachIntoEachOtherShareNoWord) {
+  test::TestPage page(500, 300);
+  for (int row = 0; row < 13; ++row) {
+    for (const auto& [x, y] : {std::pair(40.0f, 240.0f), {280.0f, 233.0f}}) {
+      page.Text("a line of the column",
+                {.x = x, .y = y - 14 * static_cast<float>(row), .size = 12, .font = "Courier"});
+    }
+  }
+  std::set<const CJXQDFLR_ContentElement*> texts;
+  for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(*page.Recognize().root))
+    EXPECT_TRUE(texts.insert(text).second) << text->GetText().UTF8Encode();
 }
 
 TEST(OverlapOrganizer, TextPrintedTwiceKeepsAllCharacters) {

@@ -6,6 +6,7 @@
 // The label stands level with both of them, so that all three make one line. Text over other text is taken
 // apart letter by letter; these rows must stay whole.
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "layout/elements/text/font_size.h"
@@ -148,6 +149,11 @@ std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame) {
     }
   }
 
+  std::unordered_map<const IJXQDFLR_Element*, int> stack_of;
+  for (const RowSegment& segment : segments) {
+    for (const IJXQDFLR_Element* word : segment.words) stack_of[word] = segment.row_of;
+  }
+
   std::vector<RunPlan> stacks;
   std::unordered_set<const IJXQDFLR_Element*> taken;
   for (int stack = 0; stack < std::ssize(segments); ++stack) {
@@ -168,8 +174,10 @@ std::vector<RunPlan> TakeWholeRows(ItemList& items, const ReadingFrame& frame) {
       }
     }
     if (rows.size() < 2) continue;
-    // Also what stands between the words, such as an index.
+    // Also what stands between the words, such as an index. Stacks may reach into each other.
     for (const PlacedWord& word : words) {
+      const int own_stack = stack_of.at(word.element);
+      if ((own_stack >= 0 && own_stack != stack) || taken.contains(word.element)) continue;
       if (along.ContainsValue(word.along.Center()) && across.ContainsValue(word.across.Center()))
         rows[NearestRow(rows, word.across)].words.push_back(word.element);
     }
