@@ -11,8 +11,9 @@ namespace {
 
 constexpr size_t kHugePage = 2 << 20;
 constexpr int kLargestHeapBlock = 32 << 20;  // the most that glibc allows; larger ones are mapped one by one
-constexpr int kHugeHeap = 128 << 20;         // only address space, until it is used
-constexpr int kKeptWhenFree = 2 * kHugeHeap;
+constexpr int kHugeHeap = 1 << 30;           // only address space, until it is used
+// More than the range, which is free memory itself and would be given back at once.
+constexpr int kKeptWhenFree = kHugeHeap + (128 << 20);
 constexpr int kUsualGrowth = 1 << 20;
 
 }  // namespace
