@@ -10,7 +10,6 @@ struct Ink {
   float amount = 0;  // in black pixels
   CJXQ_PointF centre;
   bool is_coloured = false;
-  float darkest = 0;  // black is 1
 };
 
 Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
@@ -20,7 +19,6 @@ Ink MeasureInk(const CJXQ_DIBitmap& bitmap) {
       const pdf::Argb pixel = bitmap.GetPixel(x, y);
       const float darkness = 1 - pdf::GreenOf(pixel) / 255.0f;
       ink.amount += darkness;
-      ink.darkest = std::max(ink.darkest, darkness);
       ink.centre = ink.centre + CJXQ_PointF{x + 0.5f, y + 0.5f} * darkness;
       ink.is_coloured |= pdf::RedOf(pixel) != pdf::BlueOf(pixel);
     }
@@ -43,12 +41,6 @@ Ink DrawLetter(const CJXQ_Matrix& matrix, const pdf::TextSmoothing* smoothing) {
     device.DrawTextPath(positions.glyphs(), 35, matrix, {}, {.fill = pdf::kOpaqueBlack, .mode = {}});
   }
   return MeasureInk(device.GetBitmap());
-}
-
-TEST(DeviceText, SmallTextIsAsDarkAsLargeText) {
-  const pdf::TextSmoothing smoothing{.whole_pixels = true};
-  for (const float scale : {1.0f, 0.3f, 0.1f})
-    EXPECT_EQ(DrawLetter({scale, 0, 0, -scale, 50, 50}, &smoothing).darkest, 1) << scale;
 }
 
 TEST(DeviceText, GlyphImagesLieWhereTheOutlinesDo) {

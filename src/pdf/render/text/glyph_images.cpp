@@ -6,10 +6,7 @@
 #include FT_OUTLINE_H
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <cstring>
-#include <span>
 
 #include "base/limits.h"
 #include "pdf/font/fonts/font_face.h"
@@ -120,24 +117,6 @@ bool Rasterize(FT_GlyphSlot slot, pdf::GlyphMode mode) {
   return FT_Render_Glyph(slot, FT_RENDER_MODE_LCD) == 0;
 }
 
-// Stretches an image's coverage to the whole range from 0 to 255. The strokes of small text cover no pixel
-// whole, and would look grey.
-void StretchContrast(CJXQ_DIBitmap& image) {
-  uint8_t least = 255, most = 0;
-  for (int y = 0; y < image.height(); ++y) {
-    const auto [row_least, row_most] = std::ranges::minmax(std::span(image.RowAt(y), image.width()));
-    least = std::min(least, row_least);
-    most = std::max(most, row_most);
-  }
-  if (least >= most || most - least == 255) return;
-  std::array<uint8_t, 256> stretched = {};
-  for (int coverage = least; coverage <= most; ++coverage)
-    stretched[coverage] = static_cast<uint8_t>(std::lround(255.0f / (most - least) * (coverage - least)));
-  for (int y = 0; y < image.height(); ++y) {
-    for (uint8_t& coverage : std::span(image.RowAt(y), image.width())) coverage = stretched[coverage];
-  }
-}
-
 // Collects what FT_Outline_Decompose reports, in units of the em.
 class OutlineReader {
  public:
@@ -221,10 +200,11 @@ std::unique_ptr<CJXQ_GlyphBitmap> pdf::RenderGlyph(const CJXQ_Font& font, int gl
   image->left = face->glyph->bitmap_left;
   image->top = face->glyph->bitmap_top;
   if (!image->bitmap.Create(source.width, source.rows, format)) return nullptr;
+  // The coverage stays as it is. Stretched to full black glyph by glyph, small text gets hyphens bolder than
+  // letters.
   for (int y = 0; y < image->bitmap.height(); ++y) {
     std::memcpy(image->bitmap.RowAt(y), source.buffer + y * source.pitch, RowBytes(format, source.width));
   }
-  if (format == DIB_Mask8) StretchContrast(image->bitmap);
   return image;
 }
 
