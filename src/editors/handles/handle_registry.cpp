@@ -52,7 +52,7 @@ void EditHandleRegistry::AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& h
   Handles& handles = pages_[handle->page];
   if (std::ranges::find(handles, handle) != handles.end()) return SortPageByLayer(handle->page);
   handles.insert(std::ranges::upper_bound(handles, handle->layer, {}, &CJXQPDF_EditHandle::layer), handle);
-  boxes_.clear();
+  OnListChanged();
 }
 
 void EditHandleRegistry::AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles) {

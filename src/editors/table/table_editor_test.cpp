@@ -304,6 +304,19 @@ TEST(TableEditor, TextIsPastedWhileCellsAreSelected) {
   EXPECT_EQ(session.manager().GetRegistry().GetPageHandles(&session.view).size(), count + 1);
 }
 
+TEST(TableEditor, APastedTableHoldsWhatLiesInIt) {
+  test::WithClipboard<TableSession> session(TableSession::Drawn::Here, kTable);
+  const EditHandleRegistry& registry = session.manager().GetRegistry();
+  EXPECT_FALSE(registry.FindTableContaining(&session.view, *registry.GetPageHandles(&session.view).back()));
+  ASSERT_TRUE(session.manager().GetClipboard().Copy(session.table()));
+  session.manager().SetFocusHandle(nullptr);
+  ASSERT_TRUE(session.manager().GetClipboard().Paste(session.view, {300, 500}, /*plain_text=*/false));
+  auto* const pasted = dynamic_cast<CJXQPDF_TableEditHandle*>(session.manager().GetFocusHandle());
+  ASSERT_TRUE(pasted);
+  EXPECT_EQ(registry.FindTableContaining(&session.view, *pasted->CellAt(1, 0)->GetContents().front()),
+            pasted);
+}
+
 // Tops that were computed differ by rounding.
 TEST(TableEditor, ContentsOfOneLineStandFromLeftToRight) {
   TableSession session(TableSession::Drawn::Here,
