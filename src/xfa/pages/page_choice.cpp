@@ -73,6 +73,10 @@ bool PageChoice::Advance(CXFA_Node* target_page, CXFA_Node* target_content, bool
       return true;
     }
   }
+  // The pages that a search has filled up on its way count only if it finds something.
+  const size_t step_count = steps_.size();
+  const int page_count = page_count_;
+  const auto set_counts = set_counts_;
   if (IsOrdered()) {
     if (stays && AllowsMore(*page_area_, area_count_)) return Select(*page_area_, target, false);
     FillPageArea(*page_area_, false, area_count_);
@@ -85,6 +89,9 @@ bool PageChoice::Advance(CXFA_Node* target_page, CXFA_Node* target_content, bool
     if (IsOrdered()) FillPageSet(*node, CountOf(*node));
     if (node != root_ && Search(*node->GetParent(), node, target)) return true;
   }
+  steps_.resize(step_count);
+  page_count_ = page_count;
+  set_counts_ = set_counts;
   // Content must go somewhere, also when the template has no page for it.
   return !target_page && Select(*page_area_, target, false);
 }

@@ -68,6 +68,17 @@ std::string Top(const std::string& content, const std::string& pages = kPages,
   return "<subform name='f' layout='" + layout + "' w='180pt'>" + pages + content + "</subform>";
 }
 
+TEST(FormPages, UsedUpPageSetsAddNoBlankPages) {
+  const auto set = [](const std::string& name) {
+    return "<pageSet><occur min='1' max='1'/><pageArea name='" + name + "'><occur min='1' max='1'/>" + kPage +
+           "</pageArea></pageSet>";
+  };
+  const std::string high = "w='50pt' h='60pt'";
+  LaidOutForm form(Top(Field("a", high) + Field("b", high) + Field("c", high) + Field("d", high),
+                       "<pageSet>" + set("A") + set("B") + "</pageSet>"));
+  EXPECT_EQ(form.Places(), "a 10,10 | b 10,10 | c 10,10 | d 10,10 ");
+}
+
 TEST(FormPages, ContentFlowsFromPageToPage) {
   const std::string five = Field("a") + Field("b") + Field("c") + Field("d") + Field("e");
   const std::string three = Field("a") + Field("b") + Field("c");
