@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "layout/elements/text/font_size.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/verdicts.h"
 #include "layout/generators/header_footer/band_elements.h"
@@ -206,6 +207,14 @@ OuterRules FindOuterRules(const BandSearch& search) {
   return rules;
 }
 
+// The head of a form between two rules: its title among smaller things, such as its number.
+bool HoldsTitle(const BandSearch& search) {
+  constexpr float kClearlyLarger = 1.35f;
+  const std::vector<float> sizes =
+      CollectElementFontSizes(CollectBandElements(search, search.header_rows, BandSide::kHeader));
+  return !sizes.empty() && std::ranges::max(sizes) > kClearlyLarger * TypicalFontSize(search.contents);
+}
+
 void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
   const SectionThumbnail& picture = search.picture;
   const PixelRect rest{0, rules.above, picture.width(), picture.height() - rules.above - rules.below};
@@ -236,11 +245,12 @@ void FindBandsBehindRules(BandSearch& search, const OuterRules& rules) {
     std::erase_if(search.contents, [&](const auto* element) { return taken.contains(element); });
     return band;
   };
-  if (rules.above > 0 && inner.header_rows.HasLength()) {
+  if (rules.above > 0 && inner.header_rows.HasLength() && MayBeSetApart(inner, BandSide::kHeader) &&
+      !HoldsTitle(inner)) {
     search.header_rows = {0, inner.header_rows.end + rules.above};
     search.header_elements = take(inner.header_rows, BandSide::kHeader);
   }
-  if (rules.below > 0 && inner.footer_rows.HasLength()) {
+  if (rules.below > 0 && inner.footer_rows.HasLength() && MayBeSetApart(inner, BandSide::kFooter)) {
     search.footer_rows = {inner.footer_rows.begin + rules.above, picture.height()};
     search.footer_elements = take(inner.footer_rows, BandSide::kFooter);
     search.rows_of_lower_rule = rules.below;

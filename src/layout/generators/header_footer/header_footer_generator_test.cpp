@@ -121,6 +121,15 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({298, 784}, {504, 784});
        },
        {}},
+      {"the title of a form between two rules",
+       [](TestPage& page) {
+         page.Line({72, 815}, {504, 815});
+         page.Text("Form 1508", {.x = 72, .y = 796, .size = 8});
+         page.Text("Office of foxes", {.x = 200, .y = 804, .size = 7});
+         page.Text("Leave to jump", {.x = 200, .y = 788, .size = 15});
+         page.Line({72, 782}, {504, 782});
+       },
+       {"1 graphics", ""}},
       {"a page number with a rule below it",
        [](TestPage& page) {
          page.Text("12", {.x = 290, .y = 50});
