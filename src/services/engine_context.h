@@ -59,14 +59,6 @@ class CJXQ_EngineContext {
   uint32_t GetOptionWord() const { return options_.context_kind; }
   const host::AnnotFontSettings& GetOptionRecord() const { return options_.annot_font; }
 
-  // The options by their order in the host's record.
-  bool GetOptionByteA() const { return options_.feature_switch; }
-  bool GetOptionByteB() const { return options_.api_switch; }
-  bool GetOptionByteC() const { return options_.object_editor_switch; }
-  bool GetOptionByteD() const { return options_.render_switch; }
-  bool GetOptionByteE() const { return options_.text_editor_switch; }
-  bool GetOptionByteF() const { return options_.table_editor_switch; }
-
   // Null if the host has none.
   const IJXQ_HostCodecs* GetCodecs() const { return codecs_; }
 

@@ -95,7 +95,6 @@ inline constexpr Script kCjkCompatibilityForms{0xFE};
 }  // namespace base
 
 inline base::CharClass GetUnicodeCharFlags(char32_t c) { return base::ClassOf(GetUnicodeGeneralCategory(c)); }
-inline base::Script GetUnicodeCharScript(char32_t c) { return GetUnicodeScript(c); }
 
 inline base::WidthGroup CharTableDGroup(char32_t c) {
   using enum base::EastAsianWidth;

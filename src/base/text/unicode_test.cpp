@@ -43,7 +43,7 @@ TEST(UnicodeClasses, NamesMatchTheStoredNumbers) {
   for (const Case& c : cases) {
     SCOPED_TRACE(uint32_t{c.c});
     EXPECT_EQ(GetUnicodeCharFlags(c.c), c.kind);
-    EXPECT_EQ(GetUnicodeCharScript(c.c), c.script);
+    EXPECT_EQ(GetUnicodeScript(c.c), c.script);
     EXPECT_EQ(GetUnicodeBidiClass(c.c), c.bidi);
     EXPECT_EQ(CharTableDGroup(c.c), c.width);
   }

@@ -108,7 +108,7 @@ void CJXQPDF_EditManager::EndBand(CPDFSDK_ViewPage* page) {
   }
   const CJXQ_EngineContext* const context = GetThreadEngineContext();
   const bool are_lines = band_ == Band::Rows || band_ == Band::Columns;
-  last_lines_ = are_lines && context && context->GetOptionByteF() ? band_ : Band::None;
+  last_lines_ = are_lines && context && context->Options().table_editor_switch ? band_ : Band::None;
   DropBand();
   PostNotice(pdf::EditNotice::HideOutlines);
 }

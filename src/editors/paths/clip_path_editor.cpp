@@ -17,7 +17,7 @@ namespace {
 
 bool IsClipDraggingOn() {
   const CJXQ_EngineContext* const context = GetThreadEngineContext();
-  return context && context->GetOptionByteC();
+  return context && context->Options().object_editor_switch;
 }
 
 bool HasPaths(const CJXQPDF_ClipPath& clip) { return clip && !clip->paths.empty(); }

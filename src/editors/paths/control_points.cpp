@@ -18,7 +18,7 @@ namespace {
 
 bool IsPointEditingOn() {
   const CJXQ_EngineContext* const context = GetThreadEngineContext();
-  return context && context->GetOptionByteC();
+  return context && context->Options().object_editor_switch;
 }
 
 CJXQPDF_PathObject* PathOfHandle(const CJXQPDF_EditHandle* handle) {

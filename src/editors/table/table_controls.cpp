@@ -18,7 +18,7 @@ bool Holds(const CJXQ_FloatRect& rect, CJXQ_PointF point) {
 
 bool ApplicationWantsMarkers() {
   const CJXQ_EngineContext* const context = GetThreadEngineContext();
-  return context && context->GetOptionByteF();
+  return context && context->Options().table_editor_switch;
 }
 
 }  // namespace

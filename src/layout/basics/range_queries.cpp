@@ -15,7 +15,7 @@ struct StoredRun {
 };
 
 // The ranges that share any point with `probe`.
-StoredRun RangesMeeting(const CJXQDFLR_RangeList& list, const Range& probe) {
+StoredRun StoredRunMeeting(const CJXQDFLR_RangeList& list, const Range& probe) {
   if (!probe.IsValid()) return {};
   const std::span<const Range> stored = list.Stored();
   const auto ends_before = [&](const Range& range) { return range.hi < probe.lo; };
@@ -111,7 +111,7 @@ std::optional<RangeNeighbours> IntervalListGapNeighbours(const CJXQDFLR_RangeLis
 }
 
 int IntervalListFindOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, bool first) {
-  const StoredRun run = RangesMeeting(list, probe);
+  const StoredRun run = StoredRunMeeting(list, probe);
   if (run.IsEmpty()) return -1;
   return list.FlipIndex(first == list.forward ? run.begin : run.end - 1);
 }
@@ -160,7 +160,7 @@ Range IntervalListGapEnvelope(const CJXQDFLR_RangeList& list) {
 }
 
 Range IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& probe) {
-  const auto [begin, end] = RangesMeeting(list, probe);
+  const auto [begin, end] = StoredRunMeeting(list, probe);
   Range all;
   for (int i = begin; i < end; ++i) {
     if (IntervalsOverlap(list.Stored()[i], probe, Touching::DoesNotCount)) all.Union(list.Stored()[i]);
@@ -171,7 +171,7 @@ Range IntervalListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& p
 // ---- Tests and measures
 
 bool IntervalListAnyOverlaps(const CJXQDFLR_RangeList& list, const Range& probe, Touching touching) {
-  const auto [begin, end] = RangesMeeting(list, probe);
+  const auto [begin, end] = StoredRunMeeting(list, probe);
   for (int i = begin; i < end; ++i) {
     if (IntervalsOverlap(probe, list.Stored()[i], touching)) return true;
   }
@@ -180,7 +180,7 @@ bool IntervalListAnyOverlaps(const CJXQDFLR_RangeList& list, const Range& probe,
 
 bool LiesInOneOf(const CJXQDFLR_RangeList& list, const Range& range, float tolerance) {
   const float reach = std::max(tolerance, 0.0f);
-  const auto [begin, end] = RangesMeeting(list, range.Inflated(reach, reach));
+  const auto [begin, end] = StoredRunMeeting(list, range.Inflated(reach, reach));
   for (int i = begin; i < end; ++i) {
     if (list.Stored()[i].Inflated(tolerance, tolerance).Contains(range)) return true;
   }

@@ -21,7 +21,9 @@ const CJXQPDF_GeneralState* GroupStateOf(const Link& link) {
   return content && content->GetTransparency().group ? &link.GetPageObject()->general_state : nullptr;
 }
 
-bool BlendsNormally(const CJXQPDF_GeneralState& state) { return state.GetBlendMode() == BlendType::Normal; }
+bool HasNormalBlendMode(const CJXQPDF_GeneralState& state) {
+  return state.GetBlendMode() == BlendType::Normal;
+}
 
 bool AllBlendNormally(const CJXQPDF_PageObjects& objects) {
   return std::ranges::all_of(objects.GetObjects(),
@@ -96,16 +98,16 @@ std::optional<bool> ProbePageObjectVisibility(const Link& link) {
   }
   const CJXQPDF_PageObject* object = link.GetPageObject();
   if (!object) return std::nullopt;
-  if (!BlendsNormally(object->general_state)) return false;
+  if (!HasNormalBlendMode(object->general_state)) return false;
   for (const Link* outer = link.GetParent(); outer; outer = outer->GetParent()) {
     const CJXQPDF_GeneralState* group = GroupStateOf(*outer);
-    if (group && !BlendsNormally(*group)) return false;
+    if (group && !HasNormalBlendMode(*group)) return false;
   }
   return true;
 }
 
 bool HasOnlyNormalBlend(const CJXQPDF_PageObject& object) {
-  if (!BlendsNormally(object.general_state)) return false;
+  if (!HasNormalBlendMode(object.general_state)) return false;
   const CJXQPDF_FormObject* form = object.AsForm();
   return !form || !form->form || AllBlendNormally(*form->form);
 }

@@ -31,12 +31,11 @@ bool IsPunctuationOrEnclosedNumberChar(char32_t c) {
 
 bool IsNonSpacingMarkOrHiragana(char32_t c) {
   return GetUnicodeCharFlags(c) == base::CharClass::NonSpacingMark ||
-         GetUnicodeCharScript(c) == base::Script::Hiragana;
+         GetUnicodeScript(c) == base::Script::Hiragana;
 }
 
 bool IsLatinLowercaseChar(char32_t c) {
-  return GetUnicodeCharFlags(c) == base::CharClass::LowerLetter &&
-         GetUnicodeCharScript(c) == base::Script::Latin;
+  return GetUnicodeCharFlags(c) == base::CharClass::LowerLetter && GetUnicodeScript(c) == base::Script::Latin;
 }
 
 bool IsNumberingChar(char32_t c) {

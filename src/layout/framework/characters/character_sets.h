@@ -21,7 +21,7 @@ bool IsDigitMathLowerOrPunctChar(
 bool IsPunctuationOrEnclosedNumberChar(char32_t c);  // also mathematical symbols
 bool IsNonSpacingMarkOrHiragana(char32_t c);
 bool IsLatinLowercaseChar(char32_t c);
-inline bool IsCjkScriptChar(char32_t c) { return IsScriptGroupA(GetUnicodeCharScript(c)); }
+inline bool IsCjkScriptChar(char32_t c) { return IsScriptGroupA(GetUnicodeScript(c)); }
 
 // ---- By the character
 

@@ -260,7 +260,7 @@ int CJXQDFLR_TxtRcgr_ListBullet::Read(char32_t c) {
     case State::kAfterBullet:
       if (c == '*' || c == '-') return kMore;
       return recognise_if(IsDigit(c) || IsSpace(c) || c == U'“' ||
-                          ClassifyScriptCode(GetUnicodeCharScript(c)) != base::ScriptGroup::None);
+                          ClassifyScriptCode(GetUnicodeScript(c)) != base::ScriptGroup::None);
     case State::kAfterLetterO:
       return recognise_if(IsSpace(c) || GetUnicodeCharFlags(c) == CharClass::UpperLetter || IsArabicChar(c));
     case State::kRecognised:

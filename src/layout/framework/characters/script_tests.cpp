@@ -67,7 +67,7 @@ bool IsOperatorChar(char32_t c) { return IsOneOf(c, U"一+-*x"); }
 bool IsArrowOrComparisonChar(char32_t c) { return IsOneOf(c, U"!<>↓→"); }
 
 bool IsPlainScript35Char(char32_t c) {
-  return GetUnicodeCharScript(c) == base::Script::Han && !IsOperatorChar(c);
+  return GetUnicodeScript(c) == base::Script::Han && !IsOperatorChar(c);
 }
 
 }  // namespace layout

@@ -12,7 +12,7 @@ using base::CharClass;
 using base::MajorClass;
 
 bool Is(char32_t c, CharClass kind) { return GetUnicodeCharFlags(c) == kind; }
-bool IsLatin(char32_t c) { return GetUnicodeCharScript(c) == base::Script::Latin; }
+bool IsLatin(char32_t c) { return GetUnicodeScript(c) == base::Script::Latin; }
 
 bool MayStandInName(char32_t c) {
   const MajorClass major = base::MajorClassOf(c);

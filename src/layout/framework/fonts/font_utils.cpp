@@ -38,9 +38,8 @@ CJXQ_WideString TextOfUnit(char16_t unit) { return CJXQ_WideString(std::u16strin
 
 // Some fonts list an ideograph together with its radical or its variants.
 bool IsSeveralIdeographs(std::u16string_view text) {
-  return text.size() >= 2 && std::ranges::all_of(text, [](char16_t unit) {
-           return GetUnicodeCharScript(unit) == base::Script::Han;
-         });
+  return text.size() >= 2 &&
+         std::ranges::all_of(text, [](char16_t unit) { return GetUnicodeScript(unit) == base::Script::Han; });
 }
 
 uint32_t HashOfFont(const CJXQPDF_Font& font) {

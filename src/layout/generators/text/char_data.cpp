@@ -192,7 +192,7 @@ void AddCharacters(CJXQDFLR_TextElement& text, const TextFacts& facts, std::vect
     if (IsInklessSpace(text, code, character)) continue;
 
     CJXQDFLR_CharData datum{.element = &text, .index = i, .font_size = facts.font_size};
-    datum.is_cjk = IsScriptGroupA(GetUnicodeCharScript(character));
+    datum.is_cjk = IsScriptGroupA(GetUnicodeScript(character));
     datum.is_dot_like = kDots.Contains(character);
     datum.is_tilde_like = !datum.is_cjk && IsTildeLike(character, edition);
     const CJXQDFLR_Rect box = BoxOfChar(facts, datum, character, height);

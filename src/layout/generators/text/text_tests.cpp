@@ -30,7 +30,7 @@ bool IsOversizedGlyphElement(const CJXQDFLR_ContentElement& element) {
   constexpr float kFarOff = 6.5f;
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   if (!text || text->GetCharCount() > 1 ||
-      !AllMappedCharsPass(*text, [](char32_t c) { return IsScriptGroupA(GetUnicodeCharScript(c)); })) {
+      !AllMappedCharsPass(*text, [](char32_t c) { return IsScriptGroupA(GetUnicodeScript(c)); })) {
     return false;
   }
   const CJXQDFLR_Rect glyph = BoxOf(element), clipped = BoxOf(element, Measure::kFontClipped);

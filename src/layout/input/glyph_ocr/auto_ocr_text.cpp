@@ -86,7 +86,7 @@ Text ResolveByText(Candidate& candidate, const CJXQ_WideString& text, CJXQDFLR_F
 bool Overrules(char32_t read, float confidence, char32_t said, float least_confidence) {
   const bool is_known_misreading = (said == U'C' && read == U'留') || (said == U'⊕' && read == U'田');
   if (is_known_misreading && confidence >= 0.97f) return false;
-  const auto is_ideograph = [](char32_t c) { return GetUnicodeCharScript(c) == base::Script::Han; };
+  const auto is_ideograph = [](char32_t c) { return GetUnicodeScript(c) == base::Script::Han; };
   return confidence >= least_confidence ||
          (confidence >= 0.55f && is_ideograph(said) && !is_ideograph(read)) ||
          (confidence >= 0.75f && said == U'2' && read == U'?');

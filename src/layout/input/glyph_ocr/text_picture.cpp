@@ -88,7 +88,7 @@ bool IsOcrTextPlausible(std::u16string_view text, bool lenient) {
   const float plain = static_cast<float>(std::ranges::count_if(text, IsShapeAmbiguous)) / text.size();
   const bool is_long = text.size() >= (lenient ? 3 : 5);
   const bool has_ideograph =
-      std::ranges::any_of(text, [](char16_t c) { return GetUnicodeCharScript(c) == base::Script::Han; });
+      std::ranges::any_of(text, [](char16_t c) { return GetUnicodeScript(c) == base::Script::Han; });
   return (is_long && plain < kAll) || (has_ideograph && plain < kManyAmongIdeographs) || plain <= kFew;
 }
 

@@ -20,7 +20,7 @@ void CJXQDFLR_StatisticLine::ClassifyScripts() {
     const CJXQDFLR_IntRange characters = inked->GetCharIntRange();
     for (int i = characters.begin; i < characters.end; ++i) {
       if (IsInvalidCharCode(inked->GetCharCode(i))) continue;
-      const Script script = GetUnicodeCharScript(inked->GetCharCodePoint(i));
+      const Script script = GetUnicodeScript(inked->GetCharCodePoint(i));
       has_text = true;
       has_latin |= script == Script::Latin;
       has_arabic |= script == Script::Arabic;

@@ -61,8 +61,7 @@ char16_t GetLastCharNormalised(const CJXQ_WideString& text) {
   if (text.empty()) return 0;
   const char16_t last = text.back();
   // A Chinese full stop is often stored as a ring that is some other sign.
-  if (IsOneOf(last, U"Ooō◎") && text.size() >= 2 &&
-      IsScriptGroupA(GetUnicodeCharScript(text[text.size() - 2]))) {
+  if (IsOneOf(last, U"Ooō◎") && text.size() >= 2 && IsScriptGroupA(GetUnicodeScript(text[text.size() - 2]))) {
     return u'.';
   }
   return last == u'丶' ? u'、' : last;
@@ -85,7 +84,7 @@ std::optional<CharacterKind> GetDominantClassAndScript(const std::vector<const C
       if (IsPunctuationOrEnclosedNumberChar(c) || kind == CharClass::Space || kind == CharClass::Digit)
         continue;
       ++classes[kind];
-      ++scripts[GetUnicodeCharScript(c)];
+      ++scripts[GetUnicodeScript(c)];
       has_any = true;
     }
     if (!has_any) return std::nullopt;
@@ -170,7 +169,7 @@ std::optional<CJXQDFLR_CrossPara_InPageFeatureData> CJXQDFLR_CrossPara_InPageFea
 
   const char16_t last = before.last_character, first = after.line->text[0];
   const CharClass last_class = GetUnicodeCharFlags(last), first_class = GetUnicodeCharFlags(first);
-  const base::Script last_script = GetUnicodeCharScript(last), first_script = GetUnicodeCharScript(first);
+  const base::Script last_script = GetUnicodeScript(last), first_script = GetUnicodeScript(first);
   const CharacterKind before_kind = GetDominantClassAndScript(LinesAtBreak(tail, BreakEnd::kTail))
                                         .value_or(CharacterKind{last_class, last_script});
   const CharacterKind after_kind = GetDominantClassAndScript(LinesAtBreak(head, BreakEnd::kHead))

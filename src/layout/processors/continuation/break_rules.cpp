@@ -166,8 +166,8 @@ MergeVerdict DecideByContent(const BreakFacts& facts) {
   // Both begin with the same word: entries of one kind.
   const CJXQ_WideString& opening = tail.paragraph->First()->text;
   const bool is_repeated = opening.size() >= 2 && first.size() >= 2 && opening[0] == first[0] &&
-                           opening[1] == first[1] && IsScriptGroupA(GetUnicodeCharScript(first[0])) &&
-                           IsScriptGroupA(GetUnicodeCharScript(first[1]));
+                           opening[1] == first[1] && IsScriptGroupA(GetUnicodeScript(first[0])) &&
+                           IsScriptGroupA(GetUnicodeScript(first[1]));
   return is_repeated ? MergeVerdict::kApart : MergeVerdict::kNone;
 }
 

@@ -14,7 +14,7 @@ float ScoreOfSizes(float difference) {
 // In ragged text a line is full if the next word would not have fitted on it, or if it is as long as others.
 bool HasNoRoomForNextWord(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& head, float size) {
   constexpr float kWordGap = 0.15f, kSpace = 0.3f;
-  if (head.text.empty() || IsScriptGroupA(GetUnicodeCharScript(head.text[0]))) return false;
+  if (head.text.empty() || IsScriptGroupA(GetUnicodeScript(head.text[0]))) return false;
   const bool goes_on =
       !EndsParagraph(tail.text) || GetUnicodeCharFlags(head.text[0]) == base::CharClass::LowerLetter;
   CJXQDFLR_RangeList words = head.char_ranges;

@@ -113,7 +113,7 @@ bool IsCentredPlainScriptLine(const Line& line) {
   const float slack = std::max(line.MeanSize(), 15.0f);
   return std::fabs(line.start_indent - line.end_indent) < slack && line.end_indent >= slack &&
          line.text.size() > 4 && std::ranges::all_of(line.text, [](char16_t c) {
-           return static_cast<int>(GetUnicodeCharScript(c)) <= 2;
+           return static_cast<int>(GetUnicodeScript(c)) <= 2;
          });
 }
 

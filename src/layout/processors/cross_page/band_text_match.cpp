@@ -41,7 +41,7 @@ bool HasNumberedCaption(std::u16string_view text) {
 
 bool IsCjkText(std::u16string_view text) {
   return !text.empty() &&
-         std::ranges::all_of(text, [](char16_t c) { return IsScriptGroupA(GetUnicodeCharScript(c)); });
+         std::ranges::all_of(text, [](char16_t c) { return IsScriptGroupA(GetUnicodeScript(c)); });
 }
 
 CJXQ_WideString WithoutPunctuation(const CJXQ_WideString& text) {

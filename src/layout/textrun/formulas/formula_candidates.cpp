@@ -18,7 +18,7 @@ bool ContainsHanCharacter(const Element& element) {
     if (!text) return false;
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
-      if (GetUnicodeCharScript(text->GetCharCodePoint(i)) == base::Script::Han) return true;
+      if (GetUnicodeScript(text->GetCharCodePoint(i)) == base::Script::Han) return true;
     }
     return false;
   });

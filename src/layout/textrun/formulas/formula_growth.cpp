@@ -9,8 +9,6 @@ namespace {
 
 using Element = CJXQDFLR_StructureElement;
 
-bool IsMathSymbol(char16_t c) { return GetUnicodeCharFlags(c) == base::CharClass::MathSymbol; }
-
 // A bar alone between two bands of text.
 bool HasBarInTheMiddle(const LineEdit& line, const ElementList& content) {
   CJXQDFLR_RangeList bands;
@@ -40,7 +38,7 @@ std::optional<float> GapWithin(const LineEdit& line, const Element& neighbour) {
   const CJXQDFLR_IntRange range = text->GetCharIntRange();
   for (int i = range.begin; i < range.end; ++i) {
     const char32_t c = text->GetCharCodePoint(i);
-    if (c != U'一' && GetUnicodeCharScript(c) == base::Script::Han) return std::nullopt;
+    if (c != U'一' && GetUnicodeScript(c) == base::Script::Han) return std::nullopt;
     letters.InsertRange(line.frame.Along(text->GetCharFontClippedBBox(i)));
   }
   if (letters.IsEmpty()) return std::nullopt;
@@ -102,7 +100,7 @@ void TagSpanStackFormulas(LineEdit& line) {
     if (stack->GetContentsKind() != ContentsKind::kStacked || !stack->Is(StructureType::kSpan)) continue;
     const ElementList content = GetContentElementsDeep(*stack);
     const bool has_symbol = std::ranges::any_of(content, [](const auto* element) {
-      return element->IsText() && std::ranges::any_of(element->GetText(), IsMathSymbol);
+      return element->IsText() && std::ranges::any_of(element->GetText(), CharHasClass21);
     });
     if (has_symbol || HasBarInTheMiddle(line, content)) stack->SetType(StructureType::kFormula);
   }

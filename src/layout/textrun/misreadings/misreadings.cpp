@@ -31,8 +31,8 @@ CharKind KindOf(char32_t c) {
   const char32_t plain = Plain(c);
   if (base::IsAsciiDigit(plain)) return CharKind::kDigit;
   if (base::IsAsciiLetter(plain)) return CharKind::kLatin;
-  return GetUnicodeCharScript(c) == base::Script::Han || kBesideHan.Contains(c) ? CharKind::kHan
-                                                                                : CharKind::kOther;
+  return GetUnicodeScript(c) == base::Script::Han || kBesideHan.Contains(c) ? CharKind::kHan
+                                                                            : CharKind::kOther;
 }
 
 enum class LetterCase : uint8_t { kNone, kUpper, kLower };

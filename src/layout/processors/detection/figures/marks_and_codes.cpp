@@ -107,7 +107,7 @@ void KeepCode(ElementList& members, int label, ElementList& refused) {
                    if (!GetElementBox(element).HasArea()) return true;
                    const CJXQ_WideString text = element.IsText() ? element.GetText() : CJXQ_WideString();
                    for (const char16_t c : text) {
-                     const bool is_han = GetUnicodeCharScript(c) == base::Script::Han;
+                     const bool is_han = GetUnicodeScript(c) == base::Script::Han;
                      has_han |= is_han;
                      if (is_han || c == u'(' || c == u')' || c == u'（' || c == u'）') return true;
                      (c >= u'0' && c <= u'9' ? has_digit : has_other) = true;
@@ -188,7 +188,7 @@ void CollectStampsAndCodes(Claim& claim) {
       AppendElements(loose, TakeElements(members, [&](const CJXQDFLR_ContentElement& element) {
                        const CJXQ_WideString text = element.IsText() ? element.GetText() : CJXQ_WideString();
                        const bool is_han = std::ranges::any_of(
-                           text, [](char16_t c) { return GetUnicodeCharScript(c) == base::Script::Han; });
+                           text, [](char16_t c) { return GetUnicodeScript(c) == base::Script::Han; });
                        if (is_han) han.Union(GetElementBox(element));
                        return is_han;
                      }));

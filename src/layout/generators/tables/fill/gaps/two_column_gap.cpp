@@ -74,8 +74,7 @@ bool AreTwoKindsOfText(std::span<const TableGridBand* const> rows, const CJXQDFL
     if (!before || !after) return false;
     const bool words_before = IsMostlyAsciiAlphanumeric(*before),
                words_after = IsMostlyAsciiAlphanumeric(*after);
-    const bool figures_before = IsMostlyDigitsOrClass35(*before),
-               figures_after = IsMostlyDigitsOrClass35(*after);
+    const bool figures_before = IsMostlyDigitsOrHan(*before), figures_after = IsMostlyDigitsOrHan(*after);
     if ((words_before && figures_after) || (figures_before && words_after)) {
       found = true;
     } else if ((words_before && words_after) || (figures_before && figures_after)) {
@@ -168,7 +167,7 @@ bool AgreesWithWidestGaps(std::span<const TableGridBand> rows, const Gap& gap) {
 bool IsFigureBeforeLabel(const TableGridBand& row, const CJXQDFLR_FloatRange& left,
                          const CJXQDFLR_FloatRange& right) {
   const auto figure = CollectBandTextInRange(row, left), label = CollectBandTextInRange(row, right);
-  return figure && label && IsMostlyDigitsOrClass35(*figure) &&
+  return figure && label && IsMostlyDigitsOrHan(*figure) &&
          (IsAllNumberChars(*label) || IsMostlyAsciiAlphanumeric(*label));
 }
 

@@ -21,7 +21,7 @@ bool AreMost(std::ptrdiff_t count, std::u16string_view text) {
 
 bool IsMostlyDigitsOrHan(std::u16string_view text) {
   const auto han =
-      std::ranges::count_if(text, [](char16_t c) { return GetUnicodeCharScript(c) == base::Script::Han; });
+      std::ranges::count_if(text, [](char16_t c) { return GetUnicodeScript(c) == base::Script::Han; });
   return han > 0 && AreMost(han + std::ranges::count_if(text, IsAsciiDigitUnit), text);
 }
 

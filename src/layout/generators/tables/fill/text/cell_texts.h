@@ -12,7 +12,6 @@ namespace layout {
 bool IsParenthesizedLabel(std::u16string_view text);
 // Chinese, perhaps with numbers in it. Numbers alone are not.
 bool IsMostlyDigitsOrHan(std::u16string_view text);
-inline bool IsMostlyDigitsOrClass35(std::u16string_view text) { return IsMostlyDigitsOrHan(text); }
 // ASCII, and more letters than digits.
 bool IsMostlyAsciiAlphanumeric(std::u16string_view text);
 // Any kind of number: digits, Roman numerals, fractions.
