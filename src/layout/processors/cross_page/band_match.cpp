@@ -28,12 +28,18 @@ bool IsLongHorizontalRule(const CJXQDFLR_Rect& box, const PageFrame& page) {
 
 // ---- Where the header or footer ends
 
-// Large text at the top of a page is its title, whatever the last page had there.
-bool StartsWithTitle(const std::vector<Line>& lines, const PageFrame& page) {
+// Large text at the top of a page is its title, unless the earlier page had the same there. Slides in a row
+// may share a title.
+bool StartsWithTitle(const std::vector<Line>& lines, const PageFrame& page,
+                     const JXQDFLR_CrossPageRecord& record) {
   constexpr float kTiny = 5;
   const std::vector<std::vector<Line>> rows = GroupLinesIntoRows(lines);
   if (rows.empty()) return false;
   const std::vector<Line>& top = rows.back();
+  const auto is_repeated = [&](const Line& line) {
+    return RepeatsRecordedLine(line, record.header.lines, page.PageIndex() - record.page_index);
+  };
+  if (!page.IsLandscape() && std::ranges::all_of(top, is_repeated)) return false;
   const float page_height = page.page_box.Height();
   float largest = -1, smallest = -1;
   int large = 0;
@@ -258,7 +264,7 @@ void MatchBandWithRecord(const PageFrame& page, PageBand band, const ElementList
   const BandGraphicsMatch graphics = MatchBandGraphics(page, band, candidates, recorded);
   const bool is_refused = text.verdict == TextVerdict::kNoRepeat || text.verdict == TextVerdict::kBodyText;
   if (band.IsHeader() && is_refused && graphics.kind == GraphicsKind::kPlain) return;
-  if (band.IsHeader() && !lines.empty() && StartsWithTitle(lines, page))
+  if (band.IsHeader() && !lines.empty() && StartsWithTitle(lines, page, record))
     text.verdict = page.IsLandscape() ? TextVerdict::kBodyText : TextVerdict::kNoRepeat;
 
   CJXQDFLR_Rect lines_box;

@@ -148,13 +148,14 @@ class BandTextMatcher {
     }
     Line cleaned = line;
     cleaned.text = WithoutPunctuation(line.text);
-    if (cleaned.text.empty() || IsCentredTitle(line, page_.page_box) ||
+    const bool is_title = IsCentredTitle(line, page_.page_box);
+    if (cleaned.text.empty() || (is_title && page_.IsLandscape()) ||  // slides in a row may share a title
         (cleaned.text.size() < 3 && IsCjkText(cleaned.text))) {
       return true;
     }
     if (is_first && HasNumberedCaption(cleaned.text)) return false;
     if (band_.IsHeader() && facts.is_page_number && row_count_ == 1) return false;
-    if (TakeRecorded(cleaned, facts)) {
+    if (TakeRecorded(cleaned, is_title || (band_.IsHeader() && body_.StandsOut(cleaned)), facts)) {
       ++facts.matched;
       facts.page_numbers += ParsePageNumber(cleaned.text).has_value();
       facts.matches.push_back(std::move(cleaned));
@@ -162,9 +163,9 @@ class BandTextMatcher {
     return true;
   }
 
-  bool TakeRecorded(const Line& line, RowFacts& facts) {
+  // A heading must repeat letter by letter.
+  bool TakeRecorded(const Line& line, bool is_heading, RowFacts& facts) {
     const bool in_page_number_row = facts.is_page_number;
-    const bool is_heading = band_.IsHeader() && body_.StandsOut(line);
     for (size_t i = 0; i < recorded_.size(); ++i) {
       const Line& other = recorded_[i];
       if (is_used_[i]) continue;
@@ -315,8 +316,8 @@ BandTextMatch MatchBandText(const PageFrame& page, PageBand band, const std::vec
     none.smallest_size = smallest;
     return none;
   }
-  const CJXQDFLR_FloatRange lowest = ProjectLinesToRangeList(matched, 10, Axis::Y).Front();
-  return {kRepeat, band.Inner(lowest), smallest};
+  const CJXQDFLR_RangeList heights = ProjectLinesToRangeList(matched, 10, Axis::Y);
+  return {kRepeat, band.Inner(band.IsHeader() ? heights.Front() : heights.Back()), smallest};
 }
 
 bool TextsMatchAcrossPages(std::u16string_view text, std::u16string_view recorded) {

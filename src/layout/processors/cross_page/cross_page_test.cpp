@@ -70,6 +70,14 @@ TEST(CrossPage, FindsWhatRepeats) {
          page.Text("Page " + std::to_string(number), {.x = 270, .y = 40, .size = 8});
        },
        {" |  | ", "Annual report | Page 2 | ", "Annual report | Page 3 | "}},
+      {"a large head in the middle, and a foot of two lines with a blank between them",
+       [](TestPage& page, int number) {
+         page.Text("Annual report", {.x = 230, .y = 780, .size = 20});
+         page.Text("Page " + std::to_string(number), {.x = 270, .y = 62, .size = 8});
+         page.Text("Guidance for banks", {.x = 72, .y = 37, .size = 8});
+       },
+       {" |  | ", "Annual report | Page 2Guidance for banks | ",
+        "Annual report | Page 3Guidance for banks | "}},
       {"left and right pages",
        [](TestPage& page, int number) {
          page.Text(number % 2 ? "What we did last year" : "Outlook", {.x = 72, .y = 790, .size = 8});
