@@ -73,7 +73,8 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
                           FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
-  return (b.room > 3 * height && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
+  const bool ends_early = b.room > std::max(3 * height, line.firstTokenLength);
+  return (ends_early && std::fabs(indent) < 0.5f) || (stops_short && closes_bracket) ||
          indent > 1.9f * height || (b.room > 30 * height && line.endIndent > 30 * height) ||
          (std::fabs(indent) < 0.5f && line.startIndent > height && above.HasLabels()) || are_narrow;
 }

@@ -75,14 +75,17 @@ Starts IndentedParagraphs(const ParagraphLayout& layout) {
   });
 }
 
-// All lines start at one place. A paragraph ends where the next word would still have had room.
+// All lines start at one place. A paragraph ends where the next word would still have had room, with the
+// blank before it.
 Starts LineEndParagraphs(const ParagraphLayout& layout) {
+  constexpr float kBlank = 0.3f;  // of the font size
   const bool is_full = layout.range.edition() == Edition::Full;
   return StartsWhere(layout.range, [&](const Line& above, const Line& line) {
     const float room = EndDistance(layout, above);
+    const float blank = above.LastChar() == u'。' ? 0 : kBlank * above.fontSize;
     const auto ends_sentence = [&] { return EndsSentenceOrLabel(above.LastChar()); };
     const auto has_room = [&](float word) {
-      return word < room && (word + layout.quote_tolerance < room || ends_sentence());
+      return word + blank < room && (word + layout.quote_tolerance < room || ends_sentence());
     };
     if (has_room(line.firstTokenLength) && !line.startsWithDoubleDash &&
         !(is_full && IsNumberSeparatorChar(above.LastChar())) && !(line.dotLineFirstWordLength >= room) &&

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "layout/elements/tree/tree_walk.h"
 #include "testing/test_block.h"
 
 namespace layout {
@@ -45,6 +46,15 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
        {"Here no line is indented, so it must tell", "from the room at the end of a line that a",
         "paragraph ends.", "The next word would have fitted on it and", "so the text cannot go on."},
        "3+2 jstf"},
+      {"room for the next word, but not for the blank before it",
+       {"The first line is as long as the longest,", "but this sentence ends a bit sooner.",
+        "Words of five letters would have fitted", "if there were no blank before them, and",
+        "so the text goes on."},
+       "5 star"},
+      {"two sentences that each begin a line",
+       {"The first sentence is nearly as wide as", "the next, and this one is short.",
+        "Everything goes on, as one can see."},
+       "3 star"},
       {"centred",
        {"     A long title that takes two lines    ", "               on its page                "},
        "2 cnte"},
@@ -54,6 +64,22 @@ TEST_P(ParagraphRecognizerTest, CutsTextIntoParagraphs) {
     block.Type(c.lines);
     EXPECT_EQ(CutOf(block), c.cut) << c.what;
   }
+}
+
+// The white space below "lands." is wider than elsewhere, since no letter reaches down into it.
+TEST_P(ParagraphRecognizerTest, MeasuresEvenLinesByTheirBaselines) {
+  test::TestPage page(300, 300, GetParam());
+  float y = 270;
+  for (const char* line :
+       {"Many people buy apples and pears in spring,", "and they hope to keep them for a very long",
+        "while. They say that it happens only by luck,", "if they get any plums, or grapes to sell by",
+        "the end of a warm autumn in all those lands.", "Keep young plants away from anything dry, by",
+        "putting them in a shady place. They may grow", "slowly there, yet they will keep their shape,",
+        "and only a few of them are going to perish."}) {
+    page.Text(line, {.x = 50, .y = y, .size = 10, .font = "Times-Roman"});
+    y -= 13;
+  }
+  EXPECT_EQ(CollectChildrenOfKind(*page.Recognize().root, StructureType::kParagraph).size(), 1u);
 }
 
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {

@@ -1,5 +1,7 @@
 // Whether the white space between the lines is that of running text: even, and no wider than around them.
 
+#include <optional>
+
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -76,6 +78,19 @@ float AllowedUnevenness(const RangeFacts& range) {
   return range.mean_gap < 3.6f ? 0.25f : 0.2f;
 }
 
+// The white space below a line without "g" or "p" is wider, though the lines stand evenly.
+bool AreBaselinesEven(const RangeFacts& range) {
+  constexpr float kEven = 0.05f;  // of the line height
+  float least = kNaN, most = kNaN;
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    const float step = range.block.BaselineDistance(i);
+    if (std::isnan(step)) return false;
+    if (!(least <= step)) least = step;
+    if (!(most >= step)) most = step;
+  }
+  return most - least < kEven * range.mean_height;
+}
+
 // With the last gap of the range, by which the lines below are judged.
 struct RangeGaps {
   bool are_uneven = false;
@@ -92,6 +107,7 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     widest_allowed = 0.8f;
   const float unevenness = AllowedUnevenness(range);
 
+  std::optional<bool> are_baselines_even;
   RangeGaps gaps;
   for (int i = range.lines.begin + 1; i < range.lines.end && !gaps.are_uneven; ++i) {
     const LineBreak b(range.block, i);
@@ -110,7 +126,10 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     }
     const bool is_abstract = i == range.lines.begin + 1 && b.above.text.starts_with(u"abstract");
     const bool is_excused = is_abstract || (is_loose && gap - mean < kLooseUnevenness * height);
-    gaps.are_uneven |= gap - mean > unevenness * height && !is_excused;
+    if (gap - mean > unevenness * height && !is_excused) {
+      if (!are_baselines_even) are_baselines_even = AreBaselinesEven(range);
+      gaps.are_uneven |= !*are_baselines_even;
+    }
     const char16_t last_char = b.above.runText.empty() ? u'\0' : b.above.runText.back();
     gaps.are_uneven |= is_last && range.lines.end == range.block.StateGetItemCount() &&
                        range.block.LengthOfBlock() < kNarrowBlock && !IsNumberSeparatorChar(last_char) &&
