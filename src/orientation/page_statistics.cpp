@@ -28,7 +28,7 @@ void AddImage(const CJXQ_FloatRect& box, CJXQ_IntRect& image_union) {
 
 void AddText(const CJXQPDF_TextObject& text, const CJXQ_Matrix& matrix, PageContentStats& stats) {
   if (!text.text_state.IsNull() && text.text_state->render_mode == pdf::TextRenderMode::Invisible) return;
-  const CJXQ_FloatRect box = matrix.TransformRect(text.bbox);
+  const CJXQ_FloatRect box = matrix.TransformRect(text.GetPaintedBox());
   stats.text_area += std::fabs(box.Width() * box.Height());
   stats.characters += text.CountChars();
 }
@@ -43,7 +43,7 @@ void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStat
                              const CJXQ_Matrix& matrix) {
   for (const auto& object : objects.GetObjects()) {
     ++stats.objects;
-    if (object->IsImage()) AddImage(object->bbox, stats.image_union);
+    if (object->IsImage()) AddImage(object->GetPaintedBox(), stats.image_union);
     if (const CJXQPDF_TextObject* text = object->AsText()) AddText(*text, matrix, stats);
     if (const CJXQPDF_FormObject* form = object->AsForm(); form && form->form && !IsDecoration(*form)) {
       CollectPageContentStats(*form->form, stats, form->matrix * matrix);

@@ -50,7 +50,7 @@ class ShownText final : public CJXQPDF_PageObjects {
   static bool IsLine(const CJXQPDF_PageObject& object) {
     constexpr float kThickest = 3;
     return object.AsPath() && object.AsPath()->IsFilled() &&
-           std::min(object.bbox.Width(), object.bbox.Height()) < kThickest;
+           std::min(object.GetPaintedBox().Width(), object.GetPaintedBox().Height()) < kThickest;
   }
 };
 

@@ -80,7 +80,7 @@ void CJXQPDF_ObjectEditHandle::DestroyPageObject() {
 
 CJXQ_FloatRect CJXQPDF_ObjectEditHandle::GetObjectRect(bool) const {
   if (!IsValid()) return {};
-  CJXQ_FloatRect rect = object->IsPath() ? object->GetBBox() : object->bbox.Normalized();
+  CJXQ_FloatRect rect = object->IsPath() ? object->GetBBox() : object->GetPaintedBox().Normalized();
   if (IsClipped() && object->clip_path) {
     const CJXQ_FloatRect clip = object->clip_path.GetClipBox().Normalized();
     if (!clip.IsEmpty()) rect.Intersect(clip);

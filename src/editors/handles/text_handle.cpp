@@ -107,7 +107,7 @@ CJXQPDF_PageObject* CJXQPDF_ScannedTextEditHandle::GetPageObject() const { retur
 
 CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetBackgroundRect() const {
   if (!IsValid() || !background) return {};
-  return editors::WidenTextRect(background->bbox.Normalized());
+  return editors::WidenTextRect(background->GetPaintedBox().Normalized());
 }
 
 CJXQ_FloatRect CJXQPDF_ScannedTextEditHandle::GetObjectRect(bool expand) const {

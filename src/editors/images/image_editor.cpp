@@ -32,7 +32,8 @@ bool CJXQPDF_ImageEditor::ExecuteCommand(Handle* handle, const editors::EditComm
        [](Editor& editor, Handle* h, const Record& r) { return editor.SetOpacity(h, r.opacity, true); }},
       {step::kRotate,
        [](Editor& editor, Handle* h, const Record& r) {
-         return editor.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->bbox, {}, true, true);
+         return editor.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {},
+                              true, true);
        }},
       {step::kFlip,
        [](Editor& editor, Handle* h, const Record& r) { return editor.Flip(h, r.flip_vertically, true); }},

@@ -203,7 +203,7 @@ TEST(EditManager, AClosedPageKeepsItsChangesAndEndsItsUndo) {
   page.Load(&session.document(), session.document().GetPage(0));
   page.ParseContent();
   ASSERT_EQ(page.CountObjects(), 1U);
-  EXPECT_NEAR(page.GetObjectAtIndex(0)->bbox.left, 50, 0.1);
+  EXPECT_NEAR(page.GetObjectAtIndex(0)->GetPaintedBox().left, 50, 0.1);
   CPDFSDK_ViewPage& again = session.Open(0);
   EXPECT_TRUE(again.OnMouseMove({80, 80}, 0));
 }

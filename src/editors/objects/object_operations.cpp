@@ -121,7 +121,7 @@ bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, bool record) {
   if (!change || !handle->GetPDFPage() || !handle->GetPageObject()) return false;
   const ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
-  const CJXQ_PointF centre = handle->matrix.Transform(handle->GetPageObject()->bbox.Center());
+  const CJXQ_PointF centre = handle->matrix.Transform(handle->GetPageObject()->GetPaintedBox().Center());
   const CJXQ_Matrix mirror =
       vertical ? CJXQ_Matrix{1, 0, 0, -1, 0, 2 * centre.y} : CJXQ_Matrix{-1, 0, 0, 1, 2 * centre.x, 0};
   if (!editors::TransformOnPage(*handle, mirror)) return false;

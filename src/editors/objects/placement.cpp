@@ -32,7 +32,7 @@ CJXQ_FloatRect BoxUnder(const CJXQPDF_PageObject& object, const CJXQ_Matrix& the
     clip.Transform(then);
     return clip.GetClipBox();
   }
-  return then.TransformRect(object.bbox);
+  return then.TransformRect(object.GetPaintedBox());
 }
 
 std::optional<CJXQ_Matrix> StepInObjectSpace(const CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step) {

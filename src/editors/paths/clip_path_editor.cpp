@@ -35,8 +35,8 @@ bool HasClippedText(const CJXQPDF_EditHandle& handle) {
 void SetClip(const CJXQPDF_EditHandle& handle, CJXQPDF_PageObject& object, const CJXQPDF_ClipPath& clip) {
   object.clip_path = clip;
   if (!object.IsShading() || !handle.GetPDFPage()) return;
-  object.bbox = handle.GetPDFPage()->GetBBox();
-  if (handle.form) object.bbox = handle.matrix.InverseOrIdentity().TransformRect(object.bbox);
+  const CJXQ_FloatRect page = handle.GetPDFPage()->GetBBox();
+  object.SetPaintedBox(handle.form ? handle.matrix.InverseOrIdentity().TransformRect(page) : page);
   object.SetBBoxFromClip();
 }
 

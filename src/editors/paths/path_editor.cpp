@@ -31,7 +31,8 @@ bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditComma
        [](Editor& e, Handle* h, const Record& r) { return e.SetOpacity(h, r.opacity, true); }},
       {step::kRotate,
        [](Editor& e, Handle* h, const Record& r) {
-         return e.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->bbox, {}, true, true);
+         return e.Rotate(h, r.clockwise ? -r.angle : r.angle, h->GetPageObject()->GetPaintedBox(), {}, true,
+                         true);
        }},
       {step::kFlip,
        [](Editor& e, Handle* h, const Record& r) {

@@ -13,7 +13,7 @@ using editors::ObjectLoan;
 // Objects are told apart by a letter.
 std::unique_ptr<CJXQPDF_PageObject> Letter(char letter) {
   auto path = std::make_unique<CJXQPDF_PathObject>();
-  path->bbox.left = static_cast<float>(letter);
+  path->SetPaintedBox({.left = static_cast<float>(letter)});
   return path;
 }
 
@@ -23,7 +23,7 @@ struct LoanPage : CJXQPDF_Page {
   }
   std::string Letters() const {
     std::string letters;
-    for (const auto& object : GetObjects()) letters += static_cast<char>(object->bbox.left);
+    for (const auto& object : GetObjects()) letters += static_cast<char>(object->GetPaintedBox().left);
     return letters;
   }
   ObjectLoan Lend(std::string_view letters) {

@@ -110,8 +110,8 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   around.Inflate(kAroundText, kAroundText);
   bool cuts = !clip->text_groups.empty(), holds_all = true, holds_none = true;
   for (const auto& object : replaced) {
-    const CJXQ_PointF centre = object->bbox.Center();
-    cuts = cuts || !around.ContainsRect(object->bbox);
+    const CJXQ_PointF centre = object->GetPaintedBox().Center();
+    cuts = cuts || !around.ContainsRect(object->GetPaintedBox());
     const bool is_held = around.ContainsPoint(centre.x, centre.y);
     holds_all = holds_all && is_held;
     holds_none = holds_none && !is_held;

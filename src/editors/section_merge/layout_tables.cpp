@@ -167,7 +167,7 @@ void ReadPlacement(LrTableDataCell& cell) {
   using namespace cell_alignment;
   CJXQ_FloatRect content;
   for (const CJXQPDF_PageObject* const object : cell.objects)
-    content.UnionNonEmpty(object->bbox.Normalized());
+    content.UnionNonEmpty(object->GetPaintedBox().Normalized());
   for (const LrParagraph& paragraph : cell.paragraphs) content.UnionNonEmpty(paragraph.rect);
   if (content.IsEmpty()) {
     cell.padding = {1, 0, 1, 0};

@@ -25,7 +25,7 @@ std::vector<CJXQPDF_PageObject*> DrawnBy(const MergeSectionRecord& record) {
 bool DrawsOnlyWithin(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& page, CJXQ_FloatRect table) {
   constexpr float kMargin = 5;
   table.Inflate(kMargin, kMargin);
-  CJXQ_FloatRect shown = object.bbox.Normalized();
+  CJXQ_FloatRect shown = object.GetPaintedBox().Normalized();
   shown.Intersect(page);
   if (object.clip_path) {
     const CJXQ_FloatRect clip = object.clip_path.GetClipBox().Normalized();

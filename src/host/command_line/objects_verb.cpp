@@ -65,7 +65,7 @@ void PrintObjects(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& to_page
   for (const auto& object : objects.GetObjects()) {
     std::string line = std::string("{\"kind\": \"").append(KindName(object->GetType())).append("\"");
     line += JsonField("depth", std::to_string(depth)) +
-            JsonField("box", JsonBox(to_page.TransformRect(object->bbox)));
+            JsonField("box", JsonBox(to_page.TransformRect(object->GetPaintedBox())));
     if (object->IsText()) line += TextFields(*object->AsText(), to_page);
     if (object->IsPath()) line += PathFields(*object->AsPath(), to_page);
     if (object->IsImage()) line += ImageFields(*object->AsImage()->image);

@@ -104,7 +104,7 @@ TEST(FreeText, IsWrittenMovedReopenedAndUndoneOnTurnedPages) {
       const CJXQ_Matrix matrix = text.GetTextMatrix();
       EXPECT_NEAR(VectorAngleDegrees({matrix.a, matrix.b}), rotate, 0.1);
       const CJXQ_FloatRect rect = session.Last()->GetRect();
-      EXPECT_TRUE(rect.ContainsPoint(text.bbox.Center().x, text.bbox.Center().y));
+      EXPECT_TRUE(rect.ContainsPoint(text.GetPaintedBox().Center().x, text.GetPaintedBox().Center().y));
       EXPECT_EQ(session.Entries().GetIntegerFor("Rotate"), rotate);
 
       // Its frame lies beside the text.
@@ -115,8 +115,8 @@ TEST(FreeText, IsWrittenMovedReopenedAndUndoneOnTurnedPages) {
       const CJXQ_FloatRect moved = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
       EXPECT_NEAR(moved.left, box.left + 20, 0.1);
       EXPECT_NEAR(moved.top, box.top - 50, 0.1);
-      EXPECT_TRUE(moved.ContainsPoint(session.ShownText()[0]->bbox.Center().x,
-                                      session.ShownText()[0]->bbox.Center().y));
+      EXPECT_TRUE(moved.ContainsPoint(session.ShownText()[0]->GetPaintedBox().Center().x,
+                                      session.ShownText()[0]->GetPaintedBox().Center().y));
 
       session.UndoAll();
       EXPECT_FALSE(session.Last());
@@ -126,7 +126,7 @@ TEST(FreeText, IsWrittenMovedReopenedAndUndoneOnTurnedPages) {
       EXPECT_NEAR(AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).left, moved.left, 0.1);
 
       session.host.ClosePage(0);
-      session.host.Click(0, session.ShownText()[0]->bbox.Center());
+      session.host.Click(0, session.ShownText()[0]->GetPaintedBox().Center());
       session.host.Press(pdf::key::kEnd);
       session.host.Type(u"!");
       session.host.Commit();
@@ -184,7 +184,7 @@ TEST(FreeText, DisappearsWithItsLastCharacterUntilThatComesBack) {
     SCOPED_TRACE(tool);
     NoteSession session;
     session.Write(tool, {50, 300}, u"ab");
-    session.host.Click(0, session.ShownText()[0]->bbox.Center(), 0, /*times=*/2);
+    session.host.Click(0, session.ShownText()[0]->GetPaintedBox().Center(), 0, /*times=*/2);
     session.host.Press(pdf::key::kEnd);
     session.host.Press(pdf::key::kBackSpace);
     session.host.Press(pdf::key::kBackSpace);
@@ -325,8 +325,8 @@ TEST(FreeText, IsCopiedAndPasted) {
       line[i] += i % 2 == 0 ? pasted.left - box.left : pasted.top - box.top;
     ExpectNear(session.Numbers("CL"), line);
     ASSERT_EQ(session.ShownText().size(), 1);
-    EXPECT_TRUE(pasted.ContainsPoint(session.ShownText()[0]->bbox.Center().x,
-                                     session.ShownText()[0]->bbox.Center().y));
+    EXPECT_TRUE(pasted.ContainsPoint(session.ShownText()[0]->GetPaintedBox().Center().x,
+                                     session.ShownText()[0]->GetPaintedBox().Center().y));
     session.host.Undo();
     EXPECT_EQ(session.view().GetAnnots().size(), 1);
   }

@@ -64,7 +64,8 @@ void EditObject(CJXQPDF_EditManager& manager, IJXQPDF_EditorBase& editor, CJXQPD
     editor.Move(&handle, rect, true, true);
   }
   if (edit.resize_to) editor.Resize(&handle, handle.GetObjectRect(), *edit.resize_to, true, true);
-  if (edit.turn_by != 0) editor.Rotate(&handle, edit.turn_by, handle.GetPageObject()->bbox, {}, true, true);
+  if (edit.turn_by != 0)
+    editor.Rotate(&handle, edit.turn_by, handle.GetPageObject()->GetPaintedBox(), {}, true, true);
   if (edit.mirror_horizontally) editor.Flip(&handle, false, true);
   if (edit.mirror_vertically) editor.Flip(&handle, true, true);
   if (edit.align) editor.AlignToPage(&handle, *edit.align, editors::AlignmentReference::Page);

@@ -446,7 +446,8 @@ TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
   for (size_t i = 0; i < objects.size(); ++i) {
     EXPECT_TRUE(objects[i]->content_marks.HasMark("OC"));
     for (size_t above = i + 1; objects[i]->IsText() && above < objects.size(); ++above)
-      EXPECT_FALSE(objects[above]->IsPath() && objects[above]->bbox.Overlaps(objects[i]->bbox));
+      EXPECT_FALSE(objects[above]->IsPath() &&
+                   objects[above]->GetPaintedBox().Overlaps(objects[i]->GetPaintedBox()));
   }
   EXPECT_EQ(after.Text(), u"FirstrowSecondrow");
 }
@@ -495,7 +496,7 @@ TEST(TextTool, RewritingShowsNothingThatWasCutOff) {
   ASSERT_EQ(page.Text(), u"hiddenwords");
   for (const auto& object : page.page.GetObjects()) {
     ASSERT_FALSE(object->clip_path.IsNull());
-    EXPECT_FALSE(object->clip_path.GetClipBox().Overlaps(object->bbox));
+    EXPECT_FALSE(object->clip_path.GetClipBox().Overlaps(object->GetPaintedBox()));
   }
 }
 

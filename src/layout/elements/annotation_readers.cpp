@@ -33,9 +33,9 @@ std::unique_ptr<CJXQPDF_FormObject> CreateAnnotAppearanceFormObject(const CJXQPD
   const CJXQPDF_Dictionary& entries = *appearance.GetDict();
   auto object = std::make_unique<CJXQPDF_FormObject>();
   object->form = appearance.Clone();
-  object->bbox = AnnotGetShownRect(annot);
-  object->matrix.MatchRect(object->bbox,
-                           entries.GetMatrixFor("Matrix").TransformRect(entries.GetRectFor("BBox")));
+  const CJXQ_FloatRect shown = AnnotGetShownRect(annot);
+  object->SetPaintedBox(shown);
+  object->matrix.MatchRect(shown, entries.GetMatrixFor("Matrix").TransformRect(entries.GetRectFor("BBox")));
   return object;
 }
 

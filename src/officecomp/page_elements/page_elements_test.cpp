@@ -49,7 +49,7 @@ class Office : public test::FormSession {
   static std::string Describe(const CJXQPDF_Page& page) {
     std::string text;
     for (const auto& object : page.GetObjects()) {
-      const CJXQ_FloatRect& box = object->bbox;
+      const CJXQ_FloatRect& box = object->GetPaintedBox();
       text +=
           std::to_string(static_cast<int>(object->GetType())) + ":" +
           std::to_string(std::lround(box.Center().x)) + "," + std::to_string(std::lround(box.Center().y)) +
@@ -105,11 +105,11 @@ TEST(PageElements, StandWhereTheReaderSeesThem) {
       const CJXQPDF_Page& page = office.Show(0);
       const CJXQPDF_PageObject& background = *page.GetObjects().front();
       EXPECT_TRUE(background.IsBackgroundArtifact());
-      EXPECT_NEAR(background.bbox.left, 100, 0.1);
-      EXPECT_NEAR(background.bbox.top, 600, 0.1);
+      EXPECT_NEAR(background.GetPaintedBox().left, 100, 0.1);
+      EXPECT_NEAR(background.GetPaintedBox().top, 600, 0.1);
       const CJXQPDF_PageObject& watermark = *page.GetObjects().back();
       ASSERT_TRUE(watermark.IsWatermarkArtifact());
-      const CJXQ_FloatRect seen = page.GetPageMatrix().TransformRect(watermark.bbox);
+      const CJXQ_FloatRect seen = page.GetPageMatrix().TransformRect(watermark.GetPaintedBox());
       EXPECT_NEAR(seen.left, 0, 3);
       EXPECT_NEAR(seen.top, page.GetPageHeight(), 12);
       EXPECT_GT(seen.Width(), 2 * seen.Height());
@@ -283,8 +283,8 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   WatermarkSettings settings{.picture = picture, .scale = 0.5f, .is_relative = true, .on_screen = false};
   ASSERT_TRUE(office.watermarks.AddPageElements(settings));
   const CJXQPDF_PageObject& watermark = *office.Show(0).GetObjects().back();
-  EXPECT_NEAR(watermark.bbox.Width(), 100, 0.1) << "half the height of the page counts";
-  EXPECT_NEAR(watermark.bbox.Center().x, 150, 0.1);
+  EXPECT_NEAR(watermark.GetPaintedBox().Width(), 100, 0.1) << "half the height of the page counts";
+  EXPECT_NEAR(watermark.GetPaintedBox().Center().x, 150, 0.1);
   const CJXQPDF_Dictionary& root = *office.document().GetRoot();
   ASSERT_TRUE(root.GetDictFor("OCProperties"));
   EXPECT_EQ(root.GetDictFor("OCProperties")->GetDictFor("D")->GetArrayFor("OFF")->size(), 1u);
@@ -304,7 +304,7 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   settings.tiling = officecomp::Tiling::Rows;
   settings.vertical = officecomp::Vertical::Bottom;
   ASSERT_TRUE(office.watermarks.ReplacePageElements(settings));
-  EXPECT_NEAR(office.Show(0).GetObjects().back()->bbox.bottom, settings.style.size / 2, 0.1);
+  EXPECT_NEAR(office.Show(0).GetObjects().back()->GetPaintedBox().bottom, settings.style.size / 2, 0.1);
 }
 
 TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
@@ -313,10 +313,10 @@ TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
   Office office(pdf.Build());
   WatermarkSettings settings = Draft();
   ASSERT_TRUE(office.watermarks.AddPageElements(settings));
-  const CJXQ_FloatRect plain = office.Show(0).GetObjects().back()->bbox;
+  const CJXQ_FloatRect plain = office.Show(0).GetObjects().back()->GetPaintedBox();
   settings.style.bold = true;
   ASSERT_TRUE(office.watermarks.ReplacePageElements(settings));
-  const CJXQ_FloatRect bold = office.Show(0).GetObjects().back()->bbox;
+  const CJXQ_FloatRect bold = office.Show(0).GetObjects().back()->GetPaintedBox();
   EXPECT_NEAR(bold.left, plain.left - 1, 0.01);
   EXPECT_NEAR(bold.bottom, plain.bottom - 1, 0.01);
 }

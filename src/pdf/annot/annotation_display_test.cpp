@@ -170,7 +170,7 @@ TEST(AppearanceQueries, PosterFillsTheMoviesBoxUntilItIsRemoved) {
   AnnotInsertMoviePoster(*page.list->GetAnnots()[0], inserted, owner, {0, 40, 0, 30}, {2, 0, 0, 2, 0, 0},
                          {4, 0, 0, 4, 9, 9});
   ASSERT_EQ(inserted.size(), 1U);
-  EXPECT_EQ(inserted[0]->bbox, (CJXQ_FloatRect{0, 20, 0, 15}));
+  EXPECT_EQ(inserted[0]->GetPaintedBox(), (CJXQ_FloatRect{0, 20, 0, 15}));
   RemovePageObjects(inserted, owner);
   EXPECT_EQ(owner.CountObjects(), 0U);
 }

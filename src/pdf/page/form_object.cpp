@@ -16,7 +16,7 @@ CJXQ_PointF CJXQPDF_FormObject::GetScale() const {
 }
 
 void CJXQPDF_FormObject::CalcBoundingBox() {
-  if (form) bbox = matrix.TransformRect(form->CalcBoundingBox());
+  if (form) SetPaintedBox(matrix.TransformRect(form->CalcBoundingBox()));
 }
 
 void CJXQPDF_FormObject::CopyFrom(const CJXQPDF_PageObject& other) {

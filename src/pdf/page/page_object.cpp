@@ -76,12 +76,12 @@ void CJXQPDF_PageObject::CopyObject(const CJXQPDF_PageObject& other) {
   if (other.type_ != type_ || &other == this) return;
   CopyFrom(other);
   CopyStates(other);
-  bbox = other.bbox;
+  painted_box_ = other.GetPaintedBox();
   visible_ = other.visible_;
 }
 
 CJXQ_FloatRect CJXQPDF_PageObject::GetBBox(const CJXQ_Matrix* matrix) const {
-  return matrix ? matrix->TransformRect(bbox) : bbox;
+  return matrix ? matrix->TransformRect(GetPaintedBox()) : GetPaintedBox();
 }
 
 CJXQ_IntRect CJXQPDF_PageObject::GetBBoxRect(const CJXQ_Matrix* matrix) const {
@@ -108,5 +108,5 @@ void CJXQPDF_PageObject::RecalcBBox() {
 }
 
 void CJXQPDF_PageObject::SetBBoxFromClip() {
-  if (clip_path) bbox = clip_path.GetClipBox();
+  if (clip_path) SetPaintedBox(clip_path.GetClipBox());
 }

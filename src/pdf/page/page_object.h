@@ -62,10 +62,13 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   // Null for text, which has GetTextMatrix.
   virtual const CJXQ_Matrix* GetMatrix() const { return nullptr; }
 
-  // Mostly `bbox` through the matrix; a text is measured by its font's ascent and descent instead.
+  // Mostly the painted box through the matrix; a text is measured by its font's ascent and descent instead.
   virtual CJXQ_FloatRect GetBBox(const CJXQ_Matrix* matrix = nullptr) const;
-  // The whole units around `bbox`, for every kind.
+  // The whole units around the painted box, for every kind.
   CJXQ_IntRect GetBBoxRect(const CJXQ_Matrix* matrix = nullptr) const;
+  // What the object can paint, without its clip, in the user space of the page or form that holds it.
+  const CJXQ_FloatRect& GetPaintedBox() const { return painted_box_; }
+  void SetPaintedBox(const CJXQ_FloatRect& box) { painted_box_ = box; }
   void RecalcBBox();
   void SetBBoxFromClip();
 
@@ -78,7 +81,6 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   bool IsWatermarkArtifact() const;
   bool IsHeaderFooterArtifact() const;
 
-  CJXQ_FloatRect bbox;  // in the user space of the page or form that holds the object
   CJXQPDF_ContentMarks content_marks;
 
  protected:
@@ -87,6 +89,7 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   virtual void CopyFrom(const CJXQPDF_PageObject& other) = 0;
 
  private:
+  CJXQ_FloatRect painted_box_;
   std::unique_ptr<DestroyCallback> destroy_callback_;  // rare, so kept out of line
   const pdf::PageObjectType type_;
   bool visible_ = true;

@@ -68,10 +68,10 @@ CJXQ_FloatRect CJXQPDF_PageObjects::CalcBoundingBox() const {
   constexpr float kFarAway = 1'000'000;
   CJXQ_FloatRect box{kFarAway, -kFarAway, kFarAway, -kFarAway};
   for (const auto& object : objects_) {
-    box.left = std::min(box.left, object->bbox.left);
-    box.right = std::max(box.right, object->bbox.right);
-    box.bottom = std::min(box.bottom, object->bbox.bottom);
-    box.top = std::max(box.top, object->bbox.top);
+    box.left = std::min(box.left, object->GetPaintedBox().left);
+    box.right = std::max(box.right, object->GetPaintedBox().right);
+    box.bottom = std::min(box.bottom, object->GetPaintedBox().bottom);
+    box.top = std::max(box.top, object->GetPaintedBox().top);
   }
   return box;
 }

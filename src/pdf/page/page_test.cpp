@@ -52,7 +52,8 @@ TEST(Page, ParsingAgainDestroysTheObjectsOnceAndInOrder) {
   const test::TestContent page("0 0 1 1 re f 0 0 2 2 re f");
   std::vector<float> destroyed;
   for (const auto& object : page->GetObjects()) {
-    object->SetDestroyCallback([&](CJXQPDF_PageObject& going) { destroyed.push_back(going.bbox.right); });
+    object->SetDestroyCallback(
+        [&](CJXQPDF_PageObject& going) { destroyed.push_back(going.GetPaintedBox().right); });
   }
   page->ParseContent();
   EXPECT_TRUE(destroyed.empty());
@@ -92,12 +93,13 @@ TEST(PageObject, AChangedCopyLeavesItsSourceAlone) {
                                pdf);
   ASSERT_EQ(page.size(), 4);
   for (const auto& source : page->GetObjects()) {
-    const CJXQ_FloatRect box = source->bbox;
+    const CJXQ_FloatRect box = source->GetPaintedBox();
     const std::unique_ptr<CJXQPDF_PageObject> copy = source->Clone();
     copy->Transform({2, 0, 0, 2, 0, 0});
-    EXPECT_EQ(copy->bbox, (CJXQ_FloatRect{2 * box.left, 2 * box.right, 2 * box.bottom, 2 * box.top}));
+    EXPECT_EQ(copy->GetPaintedBox(),
+              (CJXQ_FloatRect{2 * box.left, 2 * box.right, 2 * box.bottom, 2 * box.top}));
     source->RecalcBBox();
-    EXPECT_EQ(source->bbox, box);
+    EXPECT_EQ(source->GetPaintedBox(), box);
   }
 }
 

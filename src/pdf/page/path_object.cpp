@@ -30,19 +30,21 @@ void CJXQPDF_PathObject::Transform(const CJXQ_Matrix& by) {
 
 CJXQ_FloatRect CJXQPDF_PathObject::GetBBox(const CJXQ_Matrix* to_device) const {
   if (path.IsNull()) return {};
-  const CJXQ_FloatRect box = bbox.IsEmpty() ? path.GetStrokeBox(&matrix, stroke_style.Get()) : bbox;
+  const CJXQ_FloatRect box =
+      GetPaintedBox().IsEmpty() ? path.GetStrokeBox(&matrix, stroke_style.Get()) : GetPaintedBox();
   return to_device ? to_device->TransformRect(box) : box;
 }
 
 void CJXQPDF_PathObject::CalcBoundingBox() {
   if (path.IsNull()) return;
-  bbox = HasWideStroke(*this) ? path.GetStrokeBox(&matrix, stroke_style.Get()) : BoxOfFillOrHairline(*this);
+  SetPaintedBox(HasWideStroke(*this) ? path.GetStrokeBox(&matrix, stroke_style.Get())
+                                     : BoxOfFillOrHairline(*this));
 }
 
 void CJXQPDF_PathObject::CalcBoundingBoxByWidth() {
   if (path.IsNull()) return;
-  bbox = HasWideStroke(*this) ? matrix.TransformRect(path->GetEndpointBoundingBox(StrokeWidth(*this)))
-                              : BoxOfFillOrHairline(*this);
+  SetPaintedBox(HasWideStroke(*this) ? matrix.TransformRect(path->GetEndpointBoundingBox(StrokeWidth(*this)))
+                                     : BoxOfFillOrHairline(*this));
 }
 
 void CJXQPDF_PathObject::CopyFrom(const CJXQPDF_PageObject& other) {

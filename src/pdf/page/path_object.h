@@ -12,7 +12,7 @@ class CJXQPDF_PathObject final : public CJXQPDF_PageObject {
   const CJXQ_Matrix* GetMatrix() const override { return &matrix; }
   CJXQ_FloatRect GetBBox(const CJXQ_Matrix* to_device = nullptr) const override;
 
-  // Sets `bbox`, with the stroke's width and miter tips. A hairline counts as one unit wide.
+  // Sets the painted box, with the stroke's width and miter tips. A hairline counts as one unit wide.
   void CalcBoundingBox();
   // The same, but a stroke reaches a whole line width beyond the ends of its segments.
   void CalcBoundingBoxByWidth();

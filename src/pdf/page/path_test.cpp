@@ -26,7 +26,7 @@ TEST(PathObject, BoxCoversTheStroke) {
   };
   for (const auto& [content, expected] : cases) {
     SCOPED_TRACE(content);
-    const CJXQ_FloatRect box = test::TestContent("2 w " + std::string(content))[0].bbox;
+    const CJXQ_FloatRect box = test::TestContent("2 w " + std::string(content))[0].GetPaintedBox();
     EXPECT_NEAR(box.left, expected.left, 0.02);
     EXPECT_NEAR(box.right, expected.right, 0.02);
     EXPECT_NEAR(box.bottom, expected.bottom, 0.02);

@@ -3,7 +3,7 @@
 void CJXQPDF_ShadingObject::Transform(const CJXQ_Matrix& by) {
   clip_path.Transform(by);
   matrix.Concat(by);
-  bbox = clip_path ? clip_path.GetClipBox() : by.TransformRect(bbox);
+  SetPaintedBox(clip_path ? clip_path.GetClipBox() : by.TransformRect(GetPaintedBox()));
 }
 
 void CJXQPDF_ShadingObject::CopyFrom(const CJXQPDF_PageObject& other) {

@@ -46,7 +46,9 @@ CJXQ_Matrix CJXQPDF_TextObject::GetTextMatrix() const {
 }
 
 void CJXQPDF_TextObject::SetPosition(CJXQ_PointF position) {
-  bbox.Translate(position.x - position_.x, position.y - position_.y);
+  CJXQ_FloatRect box = GetPaintedBox();
+  box.Translate(position.x - position_.x, position.y - position_.y);
+  SetPaintedBox(box);
   position_ = position;
 }
 
@@ -196,10 +198,11 @@ CJXQ_PointF CJXQPDF_TextObject::CalcPositions(float horizontal_scale) {
   extent.top = ScaleToFontSize(extent.top, size);
   if (vertical) extent = {extent.bottom, extent.top, extent.left, extent.right};
 
-  bbox = GetTextMatrix().TransformRect(extent);
+  CJXQ_FloatRect box = GetTextMatrix().TransformRect(extent);
   if (pdf::Strokes(state.render_mode) && stroke_style) {
-    bbox.Inflate(stroke_style->line_width / 2, stroke_style->line_width / 2);
+    box.Inflate(stroke_style->line_width / 2, stroke_style->line_width / 2);
   }
+  SetPaintedBox(box);
   return vertical ? CJXQ_PointF{0, position} : CJXQ_PointF{position * horizontal_scale, 0};
 }
 

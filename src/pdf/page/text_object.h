@@ -90,7 +90,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // From text space, in which a glyph is as high as the font size, to user space.
   CJXQ_Matrix GetTextMatrix() const;
   CJXQ_PointF GetPosition() const { return position_; }
-  // Moves `bbox` along.
+  // Moves the painted box along.
   void SetPosition(CJXQ_PointF position);
 
   // ---- Items ----
@@ -114,7 +114,8 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // The same, keeping the item adjustments.
   void SetCharCodesFromVectors(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
 
-  // Places the characters and sets `bbox`. Returns how far the text position moves, in text space.
+  // Places the characters and measures the painted box. Returns how far the text position moves, in text
+  // space.
   CJXQ_PointF CalcPositions(float horizontal_scale = 1);
 
   // One for each item; new codes drop them. Zero where there is none.
@@ -162,7 +163,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   void NormalizeHorizontalFactor();
   bool SetCharsFromPositions(std::span<const CJXQPDF_CharPlacement> placements);
   bool RemoveChars(const std::set<int>& item_indices);
-  // Drops all items outside [first, end). The others stay where they are, and so does `bbox`.
+  // Drops all items outside [first, end). The others stay where they are, and so does the painted box.
   bool KeepItems(int first, int end);
   // Only text of the same font, size, spacing and colour. Spacings up to `spacing_limit` refuse it too.
   bool AppendTextObject(const CJXQPDF_TextObject& other, float spacing_limit);

@@ -26,11 +26,11 @@ auto AreNear(std::vector<float> expected) { return Pointwise(FloatNear(0.001F), 
 
 TEST(TextObject, BoxHugsTheGlyphsAndTheirStroke) {
   const test::TestContent page = Show("50 50 Td (H) Tj 0 0 Td 2 Tr 4 w (H) Tj");
-  CJXQ_FloatRect box = page[0].bbox;
+  CJXQ_FloatRect box = page[0].GetPaintedBox();
   EXPECT_TRUE((CJXQ_FloatRect{50, 56, 49.9F, 58}).ContainsRect(box));
   EXPECT_GT(box.Height(), 5);
   box.Inflate(2, 2);
-  EXPECT_EQ(page[1].bbox, box);
+  EXPECT_EQ(page[1].GetPaintedBox(), box);
 
   const CJXQ_FloatRect line = page[0].GetBBox();
   EXPECT_EQ(line.left, 50);

@@ -104,7 +104,8 @@ void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   std::optional<MeasuredText> text = MeasuredText::Of(placed, glyphs);
   if (!text) return;
 
-  const bool is_blank = text->object->bbox.Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
+  const bool is_blank =
+      text->object->GetPaintedBox().Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
   const std::optional<Replacement> replacement = CheckActualText(*text->object);
   if (options_.compact_mode && is_blank && !replacement) {
     has_space_object_ |= text->first.glyph->text == u" ";

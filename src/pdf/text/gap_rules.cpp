@@ -182,7 +182,7 @@ GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line) {
 std::optional<Axis> DetectPageFlowDirection(const CJXQPDF_Page& page) {
   std::vector<CJXQ_FloatRect> boxes;
   for (const auto& object : page.GetObjects()) {
-    const CJXQ_FloatRect box = object->bbox.Intersected(page.GetBBox());
+    const CJXQ_FloatRect box = object->GetPaintedBox().Intersected(page.GetBBox());
     if (object->IsText() && box.Width() > 0 && box.Height() > 0) boxes.push_back(box);
   }
   if (boxes.empty()) return std::nullopt;

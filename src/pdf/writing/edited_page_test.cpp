@@ -90,7 +90,7 @@ TEST_F(EditedPage, ChineseTextAndPicturesAreFoundWhole) {
 
 TEST_F(EditedPage, VerticalTextRunsDownFromItsOrigin) {
   const TestContent page("");
-  const CJXQ_FloatRect box = AddChinese(page, u"竖排文字", {100, 180}, true).bbox;
+  const CJXQ_FloatRect box = AddChinese(page, u"竖排文字", {100, 180}, true).GetPaintedBox();
   EXPECT_NEAR(box.bottom, 100, 3);
   EXPECT_NEAR(box.left, 90, 3);
   ASSERT_TRUE(CJXQPDF_ContentGenerator(&*page).GenerateContent());

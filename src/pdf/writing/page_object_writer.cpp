@@ -219,7 +219,7 @@ std::vector<const ClipEntry*> PageObjectWriter::EffectiveClipPaths(const CJXQPDF
       kept.push_back(&entry);
   }
   const bool one_is_left = kept.size() == 1 && clip.paths.size() > 1 && clip.text_groups.empty();
-  if (one_is_left && !object.IsShading() && IsRectAround(kept[0]->path, object.bbox)) kept.clear();
+  if (one_is_left && !object.IsShading() && IsRectAround(kept[0]->path, object.GetPaintedBox())) kept.clear();
   std::ranges::reverse(kept);
   return kept;
 }

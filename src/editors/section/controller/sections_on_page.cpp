@@ -30,7 +30,7 @@ std::optional<size_t> FindOverlappingTextObject(const CJXQPDF_PageObjects& page,
     const CJXQ_Matrix matrix = text->GetTextMatrix();
     const float degrees = VectorAngleDegrees({matrix.a, matrix.b});
     const CJXQ_Matrix upright = MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true);
-    if (upright.TransformRect(text->bbox.Normalized()).Overlaps(rect)) return end;
+    if (upright.TransformRect(text->GetPaintedBox().Normalized()).Overlaps(rect)) return end;
   }
   return std::nullopt;
 }

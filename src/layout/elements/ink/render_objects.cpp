@@ -64,7 +64,7 @@ std::unique_ptr<CJXQPDF_PageObject> CopyOf(const CJXQPDF_PageObject& object) {
   if (!image) return object.Clone();
   auto copy = std::make_unique<CJXQPDF_ImageObject>();
   copy->CopyStates(*image);
-  copy->bbox = image->bbox;
+  copy->SetPaintedBox(image->GetPaintedBox());
   copy->matrix = image->matrix;
   copy->image = image->image;
   return copy;
@@ -74,7 +74,7 @@ std::unique_ptr<CJXQPDF_FormObject> EmptyCopyOf(const CJXQPDF_FormObject& object
   const CJXQPDF_Form& form = *object.form;
   auto copy = std::make_unique<CJXQPDF_FormObject>();
   copy->CopyStates(object);
-  copy->bbox = object.bbox;
+  copy->SetPaintedBox(object.GetPaintedBox());
   copy->matrix = object.matrix;
   copy->form = std::make_unique<CJXQPDF_Form>(
       form.GetDocument(), form.GetFormStream(),
@@ -117,7 +117,7 @@ RenderObjects SilhouetteOfImage(const CJXQDFLR_ContentElement& image) {
   auto square = std::make_unique<CJXQPDF_PathObject>();
   square->CopyStates(object);
   square->colour_state.Release();
-  square->bbox = object.bbox;
+  square->SetPaintedBox(object.GetPaintedBox());
   square->matrix = object.matrix;
   square->path = CJXQPDF_Path::FromRect({0, 1, 0, 1});
   square->fill_rule = pdf::FillRule::Winding;

@@ -428,7 +428,7 @@ CJXQ_PointF CPDFSDK_TextPageObject::ClampToPage(CJXQ_PointF origin) {
   const float em = scale * GetText().GetFontSize() / 1000;
   const float ascent = em * static_cast<float>(GetFont()->GetAscent());
   const float descent = em * static_cast<float>(GetFont()->GetDescent());
-  const float overhang = GetText().GetPosition().x - GetText().bbox.left;
+  const float overhang = GetText().GetPosition().x - GetText().GetPaintedBox().left;
   const float width = GetRect().Width();
   if (box.left > origin.x - overhang) origin.x = overhang + box.left + kBorder;
   if (width + (origin.x - overhang) > box.right) origin.x = overhang + (box.right - width) - kBorder;

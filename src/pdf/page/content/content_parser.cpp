@@ -25,7 +25,8 @@ void DropIdleClips(const CJXQPDF_PageObjects& owner) {
       clip = object->clip_path;
       rect = AsPlainRect(clip);
     }
-    if (rect && !object->IsShading() && rect->ContainsRect(object->bbox)) object->clip_path.Release();
+    if (rect && !object->IsShading() && rect->ContainsRect(object->GetPaintedBox()))
+      object->clip_path.Release();
   }
 }
 

@@ -40,7 +40,7 @@ class PageWithContents {
 auto Fingerprints(const CJXQPDF_PageObjects& objects) {
   std::vector<std::tuple<pdf::PageObjectType, CJXQ_FloatRect, CJXQ_FloatRect, uint32_t, size_t>> all;
   for (const auto& object : objects.GetObjects()) {
-    all.emplace_back(object->GetType(), object->bbox, object->clip_path.GetClipBox(),
+    all.emplace_back(object->GetType(), object->GetPaintedBox(), object->clip_path.GetClipBox(),
                      object->colour_state->fill_value, object->content_marks.GetItems().size());
   }
   return all;
@@ -60,7 +60,7 @@ TEST(ContentParser, PausesChangeNothing) {
   page.ParseContent();
   const auto at_once = Fingerprints(page);
   ASSERT_EQ(at_once.size(), 7 * 120 + 1);
-  EXPECT_EQ(page.GetObjects().back()->bbox, (CJXQ_FloatRect{120, 127, 0, 7}));
+  EXPECT_EQ(page.GetObjects().back()->GetPaintedBox(), (CJXQ_FloatRect{120, 127, 0, 7}));
 
   AlwaysPause pause;
   std::vector<size_t> counts;
@@ -140,9 +140,9 @@ TEST(HostileContent, AMillionSavesAndMarksStillMatchTheirEnds) {
   constexpr int kMany = 1'000'000;
   const TestContent page("q /A BMC 2 0 0 2 0 0 cm " + Repeat("q/B BMC ", kMany) + Repeat("Q EMC ", kMany) +
                          "0 0 1 1 re f Q EMC 0 0 1 1 re f");
-  EXPECT_EQ(page[0].bbox.right, 2);
+  EXPECT_EQ(page[0].GetPaintedBox().right, 2);
   EXPECT_EQ(page[0].content_marks.GetItems().size(), 1);
-  EXPECT_EQ(page[1].bbox.right, 1);
+  EXPECT_EQ(page[1].GetPaintedBox().right, 1);
 }
 
 TEST(HostileContent, OneStreamNamedAThousandTimesIsCutOff) {

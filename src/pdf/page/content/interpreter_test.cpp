@@ -79,7 +79,7 @@ TEST(PathOperators, ClipWhatFollows) {
 
 TEST(PathOperators, APathThatPaintsAndClipsIsTransformedOnlyInTheClip) {
   const TestContent page("2 0 0 2 0 0 cm 0 0 10 10 re W f 0 0 50 50 re f");
-  EXPECT_EQ(page[0].bbox, (CJXQ_FloatRect{0, 20, 0, 20}));
+  EXPECT_EQ(page[0].GetPaintedBox(), (CJXQ_FloatRect{0, 20, 0, 20}));
   EXPECT_EQ(page.Path(0).path->GetBoundingBox(), (CJXQ_FloatRect{0, 10, 0, 10}));
   EXPECT_EQ(page[1].clip_path.GetClipBox(), (CJXQ_FloatRect{0, 20, 0, 20}));
 }
@@ -224,17 +224,17 @@ TEST(Forms, InheritStateAndResourcesSeparateOrInPlace) {
 
   const TestContent separate(content, resources, pdf);
   const CJXQPDF_Form& inner = *separate.Form(0).form;
-  EXPECT_EQ(separate[0].bbox, (CJXQ_FloatRect{100, 118, 0, 18}));
+  EXPECT_EQ(separate[0].GetPaintedBox(), (CJXQ_FloatRect{100, 118, 0, 18}));
   EXPECT_EQ(inner.GetObjectAtIndex(0)->clip_path.GetClipBox(), (CJXQ_FloatRect{0, 10, 0, 10}));
   EXPECT_EQ(inner.GetObjectAtIndex(0)->colour_state->fill_value, 0x0000FF);
   EXPECT_EQ(inner.GetObjectAtIndex(1)->general_state->fill_alpha, 0.5F);
   EXPECT_TRUE(inner.IsCompletelyParsed());
 
   const TestContent in_place(content, resources, pdf, {.separate_forms = false});
-  EXPECT_EQ(in_place[0].bbox, separate[0].bbox);
+  EXPECT_EQ(in_place[0].GetPaintedBox(), separate[0].GetPaintedBox());
   EXPECT_EQ(in_place[0].clip_path.GetClipBox(), (CJXQ_FloatRect{100, 110, 0, 10}));
   for (const CJXQPDF_PageObject* after : {&separate[1], &in_place[2]}) {
-    EXPECT_EQ(after->bbox, (CJXQ_FloatRect{100, 101, 0, 1}));
+    EXPECT_EQ(after->GetPaintedBox(), (CJXQ_FloatRect{100, 101, 0, 1}));
     EXPECT_EQ(after->colour_state->fill_value, 0x0000FF);
   }
 }
@@ -264,8 +264,8 @@ TEST(Shadings, CoverTheirClipOrElseThePage) {
                          "/Shading<</Broken<<>>/S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 1 1]"
                          "/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>");
   ASSERT_EQ(page.size(), 2);
-  EXPECT_EQ(page[0].bbox, (CJXQ_FloatRect{0, 200, 0, 200}));
-  EXPECT_EQ(page[1].bbox, (CJXQ_FloatRect{1, 4, 2, 6}));
+  EXPECT_EQ(page[0].GetPaintedBox(), (CJXQ_FloatRect{0, 200, 0, 200}));
+  EXPECT_EQ(page[1].GetPaintedBox(), (CJXQ_FloatRect{1, 4, 2, 6}));
   EXPECT_TRUE(page[1].clip_path);
 }
 

@@ -124,7 +124,7 @@ void CJXQPDF_ContentInterpreter::ShadeFill() {
   object->shading = std::static_pointer_cast<CJXQPDF_ShadingPattern>(pattern);
   object->matrix = CurrentToUser();
   SetGraphicStates(*object);
-  object->bbox = bounding_box_;
+  object->SetPaintedBox(bounding_box_);
   object->SetBBoxFromClip();
   if (shading->IsMesh()) {
     // Measuring reads the whole mesh, every time.
@@ -133,7 +133,7 @@ void CJXQPDF_ContentInterpreter::ShadeFill() {
       has_lost_content_ = true;
       return;
     }
-    object->bbox.Intersect(GetMeshShadingBBox(*shading, object->matrix));
+    object->SetPaintedBox(object->GetPaintedBox().Intersected(GetMeshShadingBBox(*shading, object->matrix)));
   }
   AddObject(std::move(object));
 }

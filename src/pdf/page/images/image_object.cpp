@@ -15,12 +15,12 @@ CJXQPDF_Stream* CJXQPDF_ImageObject::GetSourceStream() const { return image ? im
 
 CJXQ_FloatRect CJXQPDF_ImageObject::GetBBox(const CJXQ_Matrix* to_target) const {
   if (!image) return {};
-  CJXQ_FloatRect box = bbox.Normalized();
+  CJXQ_FloatRect box = GetPaintedBox().Normalized();
   if (const CJXQ_FloatRect clip = clip_path.GetClipBox(); !clip.IsEmpty()) box.Intersect(clip);
   return to_target ? to_target->TransformRect(box) : box;
 }
 
-void CJXQPDF_ImageObject::CalcBoundingBox() { bbox = matrix.GetUnitRect(); }
+void CJXQPDF_ImageObject::CalcBoundingBox() { SetPaintedBox(matrix.GetUnitRect()); }
 
 void CJXQPDF_ImageObject::CopyFrom(const CJXQPDF_PageObject& other) {
   const auto& source = static_cast<const CJXQPDF_ImageObject&>(other);

@@ -75,7 +75,7 @@ bool CJXQPDF_IncrementalRender::DrawPendingObjects(const CJXQPDF_RenderLayer& la
   }
   int objects_left = ObjectsBetweenPauses();
   while (CJXQPDF_PageObject* object = layer.objects->GetObjectAtIndex(object_index_)) {
-    const bool shows = pdf::IsInView(object->bbox, view_);
+    const bool shows = pdf::IsInView(object->GetPaintedBox(), view_);
     if (shows && canvas_->status().ContinueObject(*object, canvas_->matrix(), pause)) return false;
     ++object_index_;
     if (!shows || (!object->IsForm() && !object->IsShading() && --objects_left > 0)) continue;

@@ -68,7 +68,7 @@ void CJXQPDF_RenderStatus::DrawObjectList(const CJXQPDF_PageObjects& objects, co
   for (const std::unique_ptr<CJXQPDF_PageObject>& object : objects.GetObjects()) {
     run_.stopped |= object.get() == setup_.stop_object;
     if (run_.stopped) return;
-    if (!pdf::IsInView(object->bbox, view)) continue;
+    if (!pdf::IsInView(object->GetPaintedBox(), view)) continue;
     if (options().HideBackgroundArtifacts && run_.context.hidden_artifacts_.contains(object.get())) continue;
     if (initial) KnockOut(*object, matrix, *initial);
     DrawOneObject(*object, matrix);
@@ -126,7 +126,7 @@ void CJXQPDF_RenderStatus::DrawObjectByType(CJXQPDF_PageObject& object, const CJ
 
 CJXQ_IntRect CJXQPDF_RenderStatus::GetClippedDeviceRect(const CJXQPDF_PageObject& object,
                                                         const CJXQ_Matrix& matrix) const {
-  CJXQ_FloatRect box = matrix.TransformRect(object.bbox);
+  CJXQ_FloatRect box = matrix.TransformRect(object.GetPaintedBox());
   box.Inflate(kInkMargin, kInkMargin);
   return box.GetOuterRect().Intersected(device_.GetClipBox());
 }

@@ -60,11 +60,11 @@ bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index) {
   const CJXQ_FloatRect box = text.CalcTextBox();
   const float char_width = box.Width() / static_cast<float>(std::max(text.CountChars(), 1));
   for (const auto& later : std::span(content.GetObjects()).subspan(index + 1)) {
-    if (!(later->IsImage() || later->IsPath()) || !later->bbox.Overlaps(box)) continue;
+    if (!(later->IsImage() || later->IsPath()) || !later->GetPaintedBox().Overlaps(box)) continue;
     if (later->IsImage()) return true;
     const CJXQPDF_PathObject& path = *later->AsPath();
     if (path.path.AsRect() && !IsOpaque(path)) return false;
-    return -pdf::HorizontalGap(box, path.bbox) >= char_width;
+    return -pdf::HorizontalGap(box, path.GetPaintedBox()) >= char_width;
   }
   return false;
 }

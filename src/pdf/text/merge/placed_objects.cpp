@@ -7,14 +7,14 @@
 namespace pdf {
 
 CJXQ_Matrix PlacedText::ToPage() const { return object->GetTextMatrix() * form_matrix; }
-CJXQ_FloatRect PlacedText::Box() const { return form_matrix.TransformRect(object->bbox); }
+CJXQ_FloatRect PlacedText::Box() const { return form_matrix.TransformRect(object->GetPaintedBox()); }
 CJXQ_PointF PlacedText::Position() const { return form_matrix.Transform(object->GetPosition()); }
 
 CJXQ_FloatRect BoxOfPathUnder(const CJXQPDF_PathObject& path, const CJXQ_Matrix& matrix) {
-  if (matrix.IsIdentity()) return path.bbox.Normalized();
+  if (matrix.IsIdentity()) return path.GetPaintedBox().Normalized();
   const std::unique_ptr<CJXQPDF_PageObject> copy = path.Clone();  // shares the points
   copy->Transform(matrix);
-  return copy->bbox.Normalized();
+  return copy->GetPaintedBox().Normalized();
 }
 
 void VisitObjects(const CJXQPDF_PageObjects& objects, ObjectVisitor visit, const CJXQ_Matrix& to_page,

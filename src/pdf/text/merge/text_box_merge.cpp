@@ -85,7 +85,7 @@ std::vector<CJXQ_FloatRect> CPDFSDK_TextBoxMerge::GetRects(pdf::MergeRects kind)
     case pdf::MergeRects::Paths:
       CollectPathsLate();
       for (const MergePathRect& record : paths_)
-        rects.emplace_back(record.path->bbox.Normalized()).Inflate(1, 1);
+        rects.emplace_back(record.path->GetPaintedBox().Normalized()).Inflate(1, 1);
       break;
     case pdf::MergeRects::Texts:
       for (const auto& [angle, group] : groups_.horizontal) {
