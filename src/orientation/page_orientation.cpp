@@ -109,7 +109,7 @@ std::optional<int> CheckPage(CJXQPDF_Document& document, int index, CJXQDFAIRoat
   if (!dictionary) return std::nullopt;
   CJXQPDF_Page page;
   page.Load(&document, dictionary);
-  page.ParseContent();
+  page.ParseContent({.measure_texts = false});
 
   callback.Clear();
   CJXQDFAIRotate_Context context;

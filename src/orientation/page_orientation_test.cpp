@@ -52,6 +52,14 @@ TEST(DecideTurns, WeighsLayoutAgainstClassifier) {
   }
 }
 
+TEST(ScannedPage, IsToldFromTextWithoutMeasuringIt) {
+  const std::string content = "0 0 200 200 re W n BT /F 9 Tf (level) Tj ET";
+  const test::TestContent page(content, "", {}, {.measure_texts = false});
+  EXPECT_FALSE(IsScannedImagePage(*page));
+  EXPECT_FALSE(page[0].IsMeasured());
+  EXPECT_EQ(page[0].GetPaintedBox(), test::TestContent(content)[0].GetPaintedBox());
+}
+
 TEST(ScannedPage, IsMostlyPictureOrHasNoVisibleText) {
   const auto image = [](const char* placement) {
     return std::string("q ") + placement + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q ";

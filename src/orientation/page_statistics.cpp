@@ -26,28 +26,42 @@ void AddImage(const CJXQ_FloatRect& box, CJXQ_IntRect& image_union) {
   }
 }
 
-void AddText(const CJXQPDF_TextObject& text, const CJXQ_Matrix& matrix, PageContentStats& stats) {
-  if (!text.text_state.IsNull() && text.text_state->render_mode == pdf::TextRenderMode::Invisible) return;
-  const CJXQ_FloatRect box = matrix.TransformRect(text.GetPaintedBox());
-  stats.text_area += std::fabs(box.Width() * box.Height());
-  stats.characters += text.CountChars();
+bool IsVisible(const CJXQPDF_TextObject& text) {
+  return text.text_state.IsNull() || text.text_state->render_mode != pdf::TextRenderMode::Invisible;
 }
 
 bool IsDecoration(const CJXQPDF_PageObject& object) {
   return object.IsBackgroundArtifact() || object.IsWatermarkArtifact() || object.IsHeaderFooterArtifact();
 }
 
+const CJXQPDF_FormObject* AsForeground(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_FormObject* form = object.AsForm();
+  return form && form->form && !IsDecoration(*form) ? form : nullptr;
+}
+
+// Adds up the boxes of visible text until they reach `enough`, since measuring text is dear.
+void AddTextArea(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, double enough, float& area) {
+  for (const auto& object : objects.GetObjects()) {
+    if (area >= enough) return;
+    if (const CJXQPDF_TextObject* text = object->AsText(); text && IsVisible(*text)) {
+      const CJXQ_FloatRect box = matrix.TransformRect(text->GetPaintedBox());
+      area += std::fabs(box.Width() * box.Height());
+    } else if (const CJXQPDF_FormObject* form = AsForeground(*object)) {
+      AddTextArea(*form->form, form->matrix * matrix, enough, area);
+    }
+  }
+}
+
 }  // namespace
 
-void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStats& stats,
-                             const CJXQ_Matrix& matrix) {
+void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStats& stats) {
   for (const auto& object : objects.GetObjects()) {
     ++stats.objects;
     if (object->IsImage()) AddImage(object->GetPaintedBox(), stats.image_union);
-    if (const CJXQPDF_TextObject* text = object->AsText()) AddText(*text, matrix, stats);
-    if (const CJXQPDF_FormObject* form = object->AsForm(); form && form->form && !IsDecoration(*form)) {
-      CollectPageContentStats(*form->form, stats, form->matrix * matrix);
+    if (const CJXQPDF_TextObject* text = object->AsText(); text && IsVisible(*text)) {
+      stats.characters += text->CountChars();
     }
+    if (const CJXQPDF_FormObject* form = AsForeground(*object)) CollectPageContentStats(*form->form, stats);
   }
 }
 
@@ -58,13 +72,16 @@ bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& threshol
 
   const double width = page.GetBBox().Width(), height = page.GetBBox().Height();
   if (!(width > 0 && height > 0)) return false;
-  const auto cover = [&](double area) { return ToIntClamped(area * 100 / width / height); };
-  const int image_cover = cover(AreaOf(stats.image_union));
-  const int text_cover = cover(stats.text_area);
+  const double one_per_cent = width * height / 100;
+  const int image_cover = ToIntClamped(AreaOf(stats.image_union) / one_per_cent);
+  if (image_cover <= 0) return false;
 
-  if (image_cover > 0 && text_cover <= 0) return true;
-  return image_cover > thresholds.image_cover && stats.characters < thresholds.characters &&
-         text_cover < thresholds.text_cover;
+  const bool may_have_some_text =
+      image_cover > thresholds.image_cover && stats.characters < thresholds.characters;
+  const double too_much = (may_have_some_text ? thresholds.text_cover : 1) * one_per_cent;
+  float text_area = 0;
+  AddTextArea(page, {}, too_much, text_area);
+  return text_area < too_much;
 }
 
 }  // namespace orientation

@@ -15,12 +15,10 @@ struct PageContentStats {
   int64_t characters = 0;
   int64_t objects = 0;
   CJXQ_IntRect image_union;  // each image's box as it is in its own page or form
-  float text_area = 0;
 };
 
-// Adds to `stats`; `matrix` leads from the objects to the page.
-void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStats& stats,
-                             const CJXQ_Matrix& matrix = {});
+// Adds to `stats`.
+void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStats& stats);
 
 // Covers are whole per cent of the page.
 struct ScanThresholds {

@@ -16,7 +16,11 @@ CJXQ_PointF CJXQPDF_FormObject::GetScale() const {
 }
 
 void CJXQPDF_FormObject::CalcBoundingBox() {
-  if (form) SetPaintedBox(matrix.TransformRect(form->CalcBoundingBox()));
+  if (form) ForgetPaintedBox();
+}
+
+CJXQ_FloatRect CJXQPDF_FormObject::MeasurePaintedBox() const {
+  return form ? matrix.TransformRect(form->CalcBoundingBox()) : CJXQ_FloatRect();
 }
 
 void CJXQPDF_FormObject::CopyFrom(const CJXQPDF_PageObject& other) {

@@ -23,4 +23,5 @@ class CJXQPDF_FormObject final : public CJXQPDF_PageObject {
 
  private:
   void CopyFrom(const CJXQPDF_PageObject& other) override;
+  CJXQ_FloatRect MeasurePaintedBox() const override;
 };

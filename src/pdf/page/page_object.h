@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
@@ -67,8 +68,13 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   // The whole units around the painted box, for every kind.
   CJXQ_IntRect GetBBoxRect(const CJXQ_Matrix* matrix = nullptr) const;
   // What the object can paint, without its clip, in the user space of the page or form that holds it.
-  const CJXQ_FloatRect& GetPaintedBox() const { return painted_box_; }
+  // Texts and forms are measured when their box is first asked for.
+  const CJXQ_FloatRect& GetPaintedBox() const {
+    if (!painted_box_) painted_box_ = MeasurePaintedBox();
+    return *painted_box_;
+  }
   void SetPaintedBox(const CJXQ_FloatRect& box) { painted_box_ = box; }
+  bool IsMeasured() const { return painted_box_.has_value(); }
   void RecalcBBox();
   void SetBBoxFromClip();
 
@@ -87,9 +93,12 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   explicit CJXQPDF_PageObject(pdf::PageObjectType type) : type_(type) {}
   // Copies what is the kind's own; `other` is of the same kind.
   virtual void CopyFrom(const CJXQPDF_PageObject& other) = 0;
+  void ForgetPaintedBox() { painted_box_.reset(); }
 
  private:
-  CJXQ_FloatRect painted_box_;
+  virtual CJXQ_FloatRect MeasurePaintedBox() const { return {}; }
+
+  mutable std::optional<CJXQ_FloatRect> painted_box_ = CJXQ_FloatRect();
   std::unique_ptr<DestroyCallback> destroy_callback_;  // rare, so kept out of line
   const pdf::PageObjectType type_;
   bool visible_ = true;

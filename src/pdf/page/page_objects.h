@@ -21,6 +21,7 @@ struct CJXQPDF_ContentParseOptions {
   bool keep_marked_content = true;
   bool separate_forms = true;  // else a form's objects go straight into the list of its user
   bool decode_inline_images = false;
+  bool measure_texts = true;  // else when somebody asks; clips around them that cut nothing off then stay
 };
 
 namespace pdf {

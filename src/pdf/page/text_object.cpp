@@ -73,6 +73,7 @@ void CJXQPDF_TextObject::CopyFrom(const CJXQPDF_PageObject& other) {
 }
 
 bool CJXQPDF_TextObject::KeepItems(int first, int end) {
+  GetPaintedBox();  // measures it, while all items are there
   const int count = CountItems();
   end = std::clamp(end, 0, count);
   first = std::clamp(first, 0, end);
@@ -173,11 +174,8 @@ CJXQ_PointF CJXQPDF_TextObject::CalcPositions(float horizontal_scale) {
   if (!font) return {};
   const CJXQPDF_TextStateData& state = *text_state;
   const float size = state.font_size;
-  const bool vertical = font->IsVerticalCIDFont();
   const float correction = AverageWidthCorrection(*font, size, items_);
 
-  // x runs along the line, in text space; y across it, in thousandths of the font size.
-  CJXQ_FloatRect extent{kFarAway, -kFarAway, kFarAway, -kFarAway};
   float position = 0;
   for (TextItem& item : items_) {
     if (item.IsKerning()) {
@@ -185,14 +183,29 @@ CJXQ_PointF CJXQPDF_TextObject::CalcPositions(float horizontal_scale) {
       continue;
     }
     item.position = position;
-    CJXQ_FloatRect glyph = pdf::GlyphBoxFromTextPosition(*font, item.code, vertical);
-    if (vertical) glyph = {glyph.bottom, glyph.top, glyph.left, glyph.right};
-    extent.UpdateRect(position + ScaleToFontSize(glyph.left, size), glyph.bottom);
-    extent.UpdateRect(position + ScaleToFontSize(glyph.right, size), glyph.top);
-
     position += CharWidth(*font, size, item.code, correction);
     if (TakesWordSpacing(*font, item.code)) position += state.word_spacing;
     position += state.char_spacing;
+  }
+  ForgetPaintedBox();
+  return font->IsVerticalCIDFont() ? CJXQ_PointF{0, position} : CJXQ_PointF{position * horizontal_scale, 0};
+}
+
+CJXQ_FloatRect CJXQPDF_TextObject::MeasurePaintedBox() const {
+  const CJXQPDF_Font* font = GetFont();
+  if (!font) return {};
+  const CJXQPDF_TextStateData& state = *text_state;
+  const float size = state.font_size;
+  const bool vertical = font->IsVerticalCIDFont();
+
+  // x runs along the line, in text space; y across it, in thousandths of the font size.
+  CJXQ_FloatRect extent{kFarAway, -kFarAway, kFarAway, -kFarAway};
+  for (const TextItem& item : items_) {
+    if (item.IsKerning()) continue;
+    CJXQ_FloatRect glyph = pdf::GlyphBoxFromTextPosition(*font, item.code, vertical);
+    if (vertical) glyph = {glyph.bottom, glyph.top, glyph.left, glyph.right};
+    extent.UpdateRect(item.position + ScaleToFontSize(glyph.left, size), glyph.bottom);
+    extent.UpdateRect(item.position + ScaleToFontSize(glyph.right, size), glyph.top);
   }
   extent.bottom = ScaleToFontSize(extent.bottom, size);
   extent.top = ScaleToFontSize(extent.top, size);
@@ -202,8 +215,7 @@ CJXQ_PointF CJXQPDF_TextObject::CalcPositions(float horizontal_scale) {
   if (pdf::Strokes(state.render_mode) && stroke_style) {
     box.Inflate(stroke_style->line_width / 2, stroke_style->line_width / 2);
   }
-  SetPaintedBox(box);
-  return vertical ? CJXQ_PointF{0, position} : CJXQ_PointF{position * horizontal_scale, 0};
+  return box;
 }
 
 void CJXQPDF_TextObject::SetItemAdjustments(std::vector<pdf::TextItemAdjustment> adjustments) {

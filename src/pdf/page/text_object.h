@@ -114,8 +114,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // The same, keeping the item adjustments.
   void SetCharCodesFromVectors(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
 
-  // Places the characters and measures the painted box. Returns how far the text position moves, in text
-  // space.
+  // Places the characters. Returns how far the text position moves, in text space.
   CJXQ_PointF CalcPositions(float horizontal_scale = 1);
 
   // One for each item; new codes drop them. Zero where there is none.
@@ -172,6 +171,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
 
  private:
   void CopyFrom(const CJXQPDF_PageObject& other) override;
+  CJXQ_FloatRect MeasurePaintedBox() const override;
 
   CJXQ_PointF position_;
   std::vector<pdf::TextItem> items_;

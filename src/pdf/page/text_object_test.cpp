@@ -38,6 +38,15 @@ TEST(TextObject, BoxHugsTheGlyphsAndTheirStroke) {
   EXPECT_LT(line.bottom, 49);
 }
 
+TEST(TextObject, KeepsTheBoxOfTheWholeTextWhenItIsCut) {
+  const test::TestContent page = Show("(Hi) Tj");
+  CJXQPDF_TextObject& text = page.Text(0);
+  const CJXQ_FloatRect whole = text.GetPaintedBox();
+  text.CalcPositions();
+  text.KeepItems(0, 1);
+  EXPECT_EQ(text.GetPaintedBox(), whole);
+}
+
 TEST(TextObject, VerticalTextRunsDownAndTakesNoWordSpacing) {
   const test::TestContent page(
       "BT /V 10 Tf 9 Tw 50 100 Td [<0020> 500 <0022> 100] TJ <0023> Tj",

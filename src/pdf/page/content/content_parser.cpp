@@ -25,8 +25,8 @@ void DropIdleClips(const CJXQPDF_PageObjects& owner) {
       clip = object->clip_path;
       rect = AsPlainRect(clip);
     }
-    if (rect && !object->IsShading() && rect->ContainsRect(object->GetPaintedBox()))
-      object->clip_path.Release();
+    if (!rect || object->IsShading() || !object->IsMeasured()) continue;
+    if (rect->ContainsRect(object->GetPaintedBox())) object->clip_path.Release();
   }
 }
 

@@ -142,6 +142,7 @@ void CJXQPDF_ContentInterpreter::AddObject(std::unique_ptr<CJXQPDF_PageObject> o
   size_t memory = kMemoryPerObject;
   if (object->stroke_style) memory += std::span(object->stroke_style->dashes).size_bytes();
   session_.SpendMemory(memory + marks_.GetItems().size_bytes());
+  if (options_.measure_texts) object->GetPaintedBox();
   owner_.AppendObject(std::move(object));
 }
 
