@@ -90,6 +90,7 @@ constexpr Message kMessages[] = {
     {96, "%ls cannot be left blank."},
     {97, "The value you entered for %ls is invalid. To ignore validations for %ls, click Ignore."},
     {98, "The value you entered for %ls is invalid."},
+    {99, "Out of memory"},
 };
 
 }  // namespace

@@ -7,8 +7,14 @@
 #include "xfa/locale/locale.h"
 #include "xfa/pages/layout_processor.h"
 
+namespace {
+
+constexpr int64_t kScriptMemory = int64_t{256} << 20;
+
+}  // namespace
+
 XfaDocument::XfaDocument(XfaNotifyHandler* host, xfa::DocumentParts parts)
-    : host_(host ? host : &silent_host_), parts_(std::move(parts)) {}
+    : script_memory(kScriptMemory), host_(host ? host : &silent_host_), parts_(std::move(parts)) {}
 
 XfaDocument::~XfaDocument() = default;
 

@@ -10,6 +10,7 @@
 
 #include "base/streams.h"
 #include "base/wide_string.h"
+#include "base/work_limits.h"
 #include "xfa/model/host.h"
 #include "xfa/model/node.h"
 #include "xfa/xml/xml_tree.h"
@@ -88,6 +89,8 @@ class XfaDocument {
   // which the layout has taken out.
   std::unordered_map<uint32_t, CXFA_Node*> global_bindings;
   std::vector<CXFA_Node*> pending_page_sets;
+  // Bytes, roughly, for the nodes that scripts load and copy: they stay as long as the document.
+  base::WorkBudget script_memory;
 
  private:
   friend class CXFA_Node;

@@ -24,6 +24,7 @@ inline constexpr int kMessageArgumentCount = 65;  // takes the method's name
 inline constexpr int kMessageArgumentMismatch = 66;
 inline constexpr int kMessageNoProperty = 70;          // takes the name of the object, then of the property
 inline constexpr int kMessageOccurrenceViolated = 72;  // takes "min" or "max"
+inline constexpr int kMessageOutOfMemory = 99;
 
 }  // namespace xfa
 

@@ -262,6 +262,17 @@ TEST_F(FormScripts, LoadAndSaveXml) {
   ExpectResults(ScriptType::kJavaScript, cases);
 }
 
+TEST_F(FormScripts, GetNoMoreNodesOnceTheyHaveAskedForTooMany) {
+  const Case cases[] = {
+      {u"row = xfa.data.form1.Row; row.clone(1).nodes.length", "1"},
+      {u"row.loadXML('<x>' + '<a/>'.repeat(900000) + '</x>')", "Error: Out of memory"},
+      {u"row.loadXML('<x><a/></x>')", "Error: Out of memory"},
+      {u"row.clone(1)", "Error: Out of memory"},
+      {u"row.nodes.length", "1"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
 TEST_F(FormScripts, AskTheApplication) {
   CXFA_Node* const field = Node({u"form1", u"Price"});
   const Case cases[] = {

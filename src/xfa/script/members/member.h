@@ -99,6 +99,9 @@ T FromValue(const Value& value) {
   }
 }
 
+// Called before a script loads or copies nodes. Throws once it has made too many.
+void SpendScriptMemory(XfaDocument& document, int64_t nodes, size_t text_length = 0);
+
 namespace member_detail {
 
 template <class T>

@@ -5,9 +5,22 @@
 #include "xfa/script/members/lists.h"
 
 namespace xfa {
+
+void SpendScriptMemory(XfaDocument& document, int64_t nodes, size_t text_length) {
+  constexpr int64_t kBytesPerNode = 320;  // with its XML
+  const auto text_bytes = static_cast<int64_t>(text_length * sizeof(char16_t));
+  if (!document.script_memory.Spend(nodes * kBytesPerNode + text_bytes))
+    ThrowScriptError(kMessageOutOfMemory);
+}
+
 namespace {
 
-CXFA_Node* CloneNode(CXFA_Node& node, int deep) { return node.DuplicateNode(deep != 0); }
+CXFA_Node* CloneNode(CXFA_Node& node, int deep) {
+  int64_t count = 0;
+  for (const CXFA_Node* each = &node; each; each = deep ? each->GetNextInOrder(node) : nullptr) ++count;
+  SpendScriptMemory(node.GetDocument(), count);
+  return node.DuplicateNode(deep != 0);
+}
 
 CJXQ_WideString GetNodeAttribute(CXFA_Node& node, CJXQ_WideString name) {
   return node.GetAttributeTextByName(name);

@@ -1,5 +1,7 @@
 // XML that scripts load into a node, and write from one.
 
+#include <algorithm>
+
 #include "xfa/data/form_export.h"
 #include "xfa/model/document.h"
 #include "xfa/model/packet_parser.h"
@@ -19,6 +21,7 @@ void Adopt(CXFA_Node& from, CXFA_Node& child, CXFA_Node& to, CXFA_Node* before) 
 void LoadXml(CXFA_Node& node, CJXQ_WideString text, std::optional<bool> ignore_root,
              std::optional<bool> overwrite) {
   XfaDocument& document = node.GetDocument();
+  SpendScriptMemory(document, std::ranges::count(text, u'<'), text.size());
   CFDE_XMLElement* const parsed = text.empty() ? nullptr : ParseXmlText(document, text);
   CXFA_Node* const holder = parsed ? node.DuplicateNode(false) : nullptr;
   if (!holder) return;
