@@ -2,7 +2,8 @@
 #
 # Loading a shared library costs about as much as drawing a page of text, and most runs of a program need
 # few of them. This links stand-ins for the dependencies' functions, which load the library when one is
-# first called; nothing then names the library itself, and --as-needed drops it. No source has to know.
+# first called; nothing then names the library itself, and --as-needed drops it. No source has to know, but
+# the program brings a BindImport (src/base/import_binding.h).
 function(load_on_first_use program)
   if(NOT CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64 OR ENGINE_SANITIZE)
     return()

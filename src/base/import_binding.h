@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-namespace host {
+namespace base {
 
 using ImportedFunction = void (*)();
 
@@ -15,8 +15,11 @@ struct Import {
   const char* name;
 };
 
-// Loads the library, then fills in and returns `function`. Ends the program if it cannot, as the system's
-// loader would have at the start.
+// Loads the library. Null if it cannot; dlerror() then says why.
+ImportedFunction FindImport(const Import& import);
+
+// Called for the first call of each function; fills in and returns `function`. Whoever uses the stubs defines
+// it, and says there what happens without the library.
 extern "C" ImportedFunction BindImport(Import& import);
 
-}  // namespace host
+}  // namespace base
