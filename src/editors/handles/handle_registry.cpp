@@ -251,8 +251,11 @@ void EditHandleRegistry::DiscardNewTextHandles(const CPDFSDK_ViewPage* page) {
 }
 
 void EditHandleRegistry::SortPageByLayer(const CPDFSDK_ViewPage* page) {
-  if (const auto found = pages_.find(page); found != pages_.end())
+  const auto found = pages_.find(page);
+  // Mostly nothing has moved, and moving a million shared pointers about takes its time.
+  if (found != pages_.end() && !std::ranges::is_sorted(found->second, {}, &CJXQPDF_EditHandle::layer)) {
     std::ranges::stable_sort(found->second, {}, &CJXQPDF_EditHandle::layer);
+  }
   OnListChanged();
 }
 
