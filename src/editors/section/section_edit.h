@@ -230,6 +230,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetSourceSection(TextBoxBlock section);  // destroys the generated objects
   // The text box that it is made from: its layout while the section's own objects show it.
   void OpenFrom(TextBoxBlock box) { SetSourceSection(opened_from_ = std::move(box)); }
+  const TextBoxBlock& GetOpenedFrom() const { return opened_from_; }
   void RestoreSourceSection() { SetSourceSection(opened_from_); }
   // The objects that have drawn the text come off the page.
   void AddReplacedObjects(std::span<CJXQPDF_PageObject* const> objects);

@@ -284,7 +284,7 @@ bool Converter::WordsToPageObjects(Section& section, const Words& words, TextBox
                                    Objects& objects, bool set_plate) {
   layout = {};
   if (words.empty() || !section.GetPDFPage()) return false;
-  const TextBoxBlock& source = section.GetSourceSection();
+  const TextBoxBlock& source = section.GetOpenedFrom();
   const Inherited inherited = InheritedFrom(section.GetReplacedObjects());
   TextBoxLine line;
   const auto finish_line = [&](const CJXQPVT_WordPlace& place) {

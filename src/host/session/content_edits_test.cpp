@@ -185,13 +185,15 @@ class ContentEdits : public testing::Test {
     changes_ = AllChanges(picture);
   }
 
-  void ExpectSavedAsShown(Host& host) const {
+  bool IsSavedAsShown(Host& host) const {
     const std::string saved = folder_.Path("saved.pdf");
-    ASSERT_TRUE(host.Save(saved));
+    if (!host.Save(saved)) return false;
     const test::TestDocument reopened(test::ReadFile(saved));
     Host viewer(*reopened);
-    EXPECT_TRUE(IsSamePicture(test::PixelsOf(viewer.Draw(0, 1)), PictureAtRest(host)));
+    return IsSamePicture(test::PixelsOf(viewer.Draw(0, 1)), PictureAtRest(host));
   }
+
+  std::string FaultOf(const std::vector<Change>& changes) const;
 
   const test::ScratchFolder folder_;
   std::vector<Change> changes_;
@@ -215,7 +217,7 @@ TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
     EXPECT_EQ(ContentAtRest(host), first);
     while (host.Redo()) continue;
     EXPECT_EQ(ContentAtRest(host), changed);
-    ExpectSavedAsShown(host);
+    EXPECT_TRUE(IsSavedAsShown(host));
   }
 }
 
@@ -303,33 +305,56 @@ TEST_F(ContentEdits, TextIsComposedAndSelectedByThreeClicks) {
   EXPECT_LT(count_letters(), before - 10);
 }
 
+// Makes the changes, takes them back one by one and makes them again. Returns what went wrong, if anything
+// did.
+std::string ContentEdits::FaultOf(const std::vector<Change>& changes) const {
+  const test::TestDocument document(PageOfAllKinds());
+  Host host(*document);
+  host::SetContentEditing(host, true);
+  std::vector<std::vector<pdf::Argb>> pictures = {PictureAtRest(host)};
+  for (const Change& change : changes) {
+    change.make(host);
+    std::vector<pdf::Argb> picture = PictureAtRest(host);
+    if (picture != pictures.back()) pictures.push_back(std::move(picture));
+  }
+  if (!IsSavedAsShown(host)) return "another picture when saved";
+  size_t at = pictures.size() - 1;
+  while (host.Undo()) {
+    if (at > 0 && IsSamePicture(PictureAtRest(host), pictures[at - 1])) --at;
+  }
+  if (at > 0) return "undo leads not through picture " + std::to_string(at - 1);
+  while (host.Redo()) continue;
+  return IsSamePicture(PictureAtRest(host), pictures.back()) ? "" : "another picture when done again";
+}
+
 // Going back leads through all that the page has looked like, in whatever order it was changed.
 TEST_F(ContentEdits, ManyChangesCanBeTakenBackOneByOne) {
-  constexpr int kChanges = 12;
   for (const unsigned seed : test::RandomSeeds("RANDOM_CONTENT_EDITS", 20)) {
-    const test::TestDocument document(PageOfAllKinds());
-    Host host(*document);
-    host::SetContentEditing(host, true);
     std::mt19937 random(seed);
-    std::vector<std::vector<pdf::Argb>> pictures = {PictureAtRest(host)};
-    std::string made;
-    for (int i = 0; i < kChanges; ++i) {
-      const Change& change = changes_[random() % changes_.size()];
-      change.make(host);
-      made += std::string(change.what) + ", ";
-      std::vector<pdf::Argb> picture = PictureAtRest(host);
-      if (picture != pictures.back()) pictures.push_back(std::move(picture));
+    std::vector<Change> changes;
+    for (int i = 0; i < 12; ++i) changes.push_back(changes_[random() % changes_.size()]);
+    if (FaultOf(changes).empty()) continue;
+    // Only those that the fault needs are of interest.
+    for (size_t i = changes.size(); i-- > 0;) {
+      std::vector<Change> fewer = changes;
+      fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
+      if (!FaultOf(fewer).empty()) changes = std::move(fewer);
     }
-    SCOPED_TRACE(testing::Message() << "seed " << seed << ": " << made);
-    ExpectSavedAsShown(host);
-    size_t at = pictures.size() - 1;
-    while (host.Undo()) {
-      if (at > 0 && IsSamePicture(PictureAtRest(host), pictures[at - 1])) --at;
-    }
-    EXPECT_EQ(at, 0u);
-    while (host.Redo()) continue;
-    EXPECT_TRUE(IsSamePicture(PictureAtRest(host), pictures.back()));
+    std::string list;
+    for (const Change& change : changes) list += std::string(change.what) + ", ";
+    ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(changes);
   }
+}
+
+// Its line was taken for the page's own, and ended where the longer text had ended.
+TEST_F(ContentEdits, UnderlinedTextComesBackWithItsLine) {
+  std::vector<Change> changes = changes_;
+  std::erase_if(changes, [](const Change& change) {
+    const std::string_view what = change.what;
+    return what != "text underlined" && what != "words typed";
+  });
+  std::ranges::reverse(changes);
+  EXPECT_EQ(FaultOf(changes), "");
 }
 
 }  // namespace
