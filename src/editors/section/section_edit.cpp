@@ -106,11 +106,6 @@ bool Section::SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps
   return edit_.IsReady();
 }
 
-void Section::AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph,
-                                const CJXQPVT_LineProps& line, bool clear_first, bool notify) {
-  edit_.AppendRichWords(words, paragraph, line, clear_first, notify);
-}
-
 Section::Words Section::GetWords(bool selected_only, bool in_page_order) {
   return selected_only ? edit_.GetSelectionWords(in_page_order) : edit_.GetAllWords(in_page_order);
 }
@@ -131,7 +126,6 @@ std::optional<std::vector<CJXQPVT_LineProps>> Section::GetSectionLineProps(int s
 pdf::TextAlignment Section::GetAlignmentAt(const Place& place) const {
   return edit_.GetSectionAlignment(place);
 }
-float Section::GetLeadingAt(const Place& place) const { return edit_.GetSectionLineSpacing(place); }
 
 Section::Extent Section::GetWordAscentDescent(const CJXQPVT_Word& word) const {
   const pdf::LineMetrics metrics = edit_.GetVariableText().GetWordAscentDescent(word);
@@ -356,13 +350,6 @@ bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string
   return edit_.ReplaceRange(first, last, text, group);
 }
 
-bool Section::FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
-                             std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group) {
-  area.Normalize();
-  area.Inflate(1, 1);
-  return edit_.FindAndReplaceNext(start, area, text, replacement, options, group);
-}
-
 // ---- Changes ----
 
 void Section::NotifyChanged() {
@@ -485,14 +472,4 @@ void Section::SetSourceSection(TextBoxBlock section) {
 
 void Section::AddReplacedObjects(std::span<CJXQPDF_PageObject* const> objects) {
   if (CJXQPDF_Page* const page = GetPDFPage()) loan_.Take(*page, objects);
-}
-
-std::vector<CJXQPDF_PageObject*> Section::GetSourceObjects() const {
-  std::vector<CJXQPDF_PageObject*> objects;
-  for (const TextBoxLine& line : source_section_.lines) {
-    for (const auto& attr : line.objects) {
-      if (attr->object) objects.push_back(attr->object);
-    }
-  }
-  return objects;
 }

@@ -120,8 +120,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // See CJXQ_Edit::SetRichContent.
   bool SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
                    const std::vector<CJXQPVT_LineProps>& lines);
-  void AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph, const CJXQPVT_LineProps& line,
-                         bool clear_first, bool notify);
   Words GetWords(bool selected_only, bool in_page_order = false);
   int GetTotalWords() const;  // with one for each break between paragraphs; -1 without a text
   int GetSectionCount() const;
@@ -129,7 +127,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_WideString GetRangeText(const CJXQPVT_WordRange& range) const;
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   pdf::TextAlignment GetAlignmentAt(const Place& place) const;
-  float GetLeadingAt(const Place& place) const;
   float GetWordAscent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).ascent; }
   float GetWordDescent(const CJXQPVT_Word& word) const { return GetWordAscentDescent(word).descent; }
   struct Extent {
@@ -158,7 +155,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool EndComposition(bool clear_composing);
   bool IsComposing() const { return composing_; }
   bool Paste(bool plain_only);
-  bool CopyToClipboard();
   bool OnDeleteKey();
   bool OnBackDeleteKey();
   bool OnArrowKey(int key, pdf::EventFlags keys);  // false for any other key
@@ -187,8 +183,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::vector<pdf::TextMatch> FindAll(std::u16string_view text, int options);
   bool ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
-  bool FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
-                      std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group = nullptr);
 
   // ---- How text looks; see section_format.cpp ----
   // Fills in what the selection has in common, or what holds at the caret. Of the mask, kWholeText is a
@@ -244,7 +238,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void SetGeneratedObjects(Objects objects) { loan_.SetStandIns(std::move(objects)); }
   void DestroyGeneratedObjects() { loan_.SetStandIns({}); }
   editors::ObjectLoan& GetLoan() { return loan_; }
-  std::vector<CJXQPDF_PageObject*> GetSourceObjects() const;
   // Where its new objects go: with 0 to the place of the old ones, with -1 right below the topmost text that
   // it overlaps, with -2 below the next one. See also editors::kBottomPosition.
   int GetObjectPosition() const { return object_position_; }

@@ -113,6 +113,14 @@ ScriptedHost::Event::~Event() {
   for (const auto& [page, area] : std::exchange(host_.repaints_, {})) {
     host_.Tell({.what = "repaint", .page = page, .box = area});
   }
+  TextTool* const tool = host_.ChosenTextTool();
+  if (!tool) return;
+  for (const CJXQPDF_SectionFontNotice& notice : tool->TakeFontNotices()) {
+    std::u16string text = notice.text;
+    if (!notice.used_name.empty()) text += u" in " + notice.used_name;
+    if (!notice.requested_name.empty()) text += u" instead of " + notice.requested_name;
+    host_.Tell({.what = "font", .text = std::move(text)});
+  }
 }
 
 ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const HostCall&)> listener)

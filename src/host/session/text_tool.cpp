@@ -123,6 +123,11 @@ void TextTool::Type(CPDFSDK_ViewPage& page, char32_t character) {
   if (OpenPage(page)) Controller().OnChar(&page, character, 0);
 }
 
+std::vector<CJXQPDF_SectionFontNotice> TextTool::TakeFontNotices() {
+  CJXQPDF_PageSectionEdit* const section = Controller().GetFocusEdit();
+  return section ? section->TakeFontNotices() : std::vector<CJXQPDF_SectionFontNotice>();
+}
+
 void TextTool::Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret) {
   if (OpenPage(page)) Controller().OnTextInput(&page, text, /*composing=*/true, caret);
 }

@@ -36,6 +36,8 @@ class TextTool {
   void Press(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags);
   void Type(CPDFSDK_ViewPage& page, char32_t character);
   void Compose(CPDFSDK_ViewPage& page, std::u16string_view text, int caret);
+  // What could not be set in the font around the caret, since the last call.
+  std::vector<CJXQPDF_SectionFontNotice> TakeFontNotices();
   bool SetFormat(const CJXQPDF_SectionTextFormat& format);
   void Commit();
   // The content of all pages whose text was changed. They stay open. False if one can't be written.

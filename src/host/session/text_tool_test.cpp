@@ -163,6 +163,21 @@ TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
   }
 }
 
+TEST(TextTool, TellsWhichFontStandsIn) {
+  test::TestDocument document(PageOfText(kTwoLines).bytes);
+  std::vector<std::u16string> fonts;
+  host::ScriptedHost host(*document, [&](const host::HostCall& call) {
+    if (call.what == "font") fonts.push_back(*call.text);
+  });
+  host.ChooseTextTool();
+  host.Click(0, {100, 503});
+  host.Type(u"a");
+  EXPECT_TRUE(fonts.empty());
+  host.Type(u"Жa");
+  ASSERT_EQ(fonts.size(), 1u);
+  EXPECT_EQ(fonts[0].substr(0, 5), u"Ж in ");
+}
+
 // A page must look the same when its text has gone through the editor.
 TEST(TextTool, RewrittenTextKeepsItsPlaces) {
   const struct {

@@ -146,7 +146,3 @@ std::vector<std::u16string> Controller::GetFontNames() {
   }
   return {names.begin(), names.end()};
 }
-
-std::u16string GetFontFaceName(const CJXQPDF_Font* font, pdf::FontNameVariant variant) {
-  return font ? std::u16string(font->GetDisplayFontName(variant)) : std::u16string();
-}

@@ -49,7 +49,6 @@ struct SectionObjectsItem {
   int tag = 0;          // see CJXQPDF_PageSectionEdit::GetObjectPosition
   CJXQ_FloatRect rect;  // on the page
   std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects = {};
-  editors::SectionId section = 0;
 };
 
 namespace editors {
@@ -260,8 +259,6 @@ class CJXQPDF_PageSectionEditCtrl {
   bool ConvertPageTextBoxes(Page* page);  // opens them all
 
   // ---- The page; sections_on_page.cpp ----
-  // What the changed sections of a page become. They stay open.
-  std::vector<SectionObjectsItem> BuildPageSectionObjects(Page* page);
   // Inserts objects where the item's tag says; for 0, on top.
   static void InsertSectionObjects(CJXQPDF_PageObjects& page, SectionObjectsItem& item);
   // Its content needs to be written. Only writing it clears that.

@@ -196,20 +196,6 @@ bool Controller::KillFocus() {
 
 // ---- Writing back ----
 
-std::vector<SectionObjectsItem> Controller::BuildPageSectionObjects(Page* page) {
-  std::vector<SectionObjectsItem> items;
-  for (Section* const section : GetSections(page)) {
-    if (section->IsDeleted() || section->HasFlag(section_flag::kShownByPage)) continue;
-    TextBoxBlock layout;
-    SectionObjectsItem item{.tag = section->GetObjectPosition(),
-                            .rect = section->GetTurnedBox().OnPage(),
-                            .section = section->GetId()};
-    text_converter_->ConvertSectionToObjects(*section, layout, item.objects);
-    if (!item.objects.empty()) items.push_back(std::move(item));
-  }
-  return items;
-}
-
 bool Controller::CommitPage(Page* page, CommitMode mode) {
   const std::lock_guard lock(GetLock());
   if (!page || !page->PageViewGetPDFPage()) return false;

@@ -16,10 +16,29 @@ constexpr float kSameColumnOverlap = 0.5F;
 constexpr float kIntrudingOverlap = 0.2F;
 constexpr size_t kOutlierDivisor = 5;  // a fifth of the gaps at either end does not count
 
+// Some fonts claim so much height that each line reaches into the next ones. Then only its ink counts.
+CJXQ_FloatRect BodyOf(const TextBoxLine& line) {
+  constexpr float kTallest = 1.45F;  // in font sizes
+  CJXQ_FloatRect body = line.rect;
+  if (line.objects.empty() || body.Height() <= kTallest * line.average_font_size) return body;
+  CJXQ_FloatRect ink;
+  for (const auto& attr : line.objects) ink.UnionNonEmpty(attr->ink_box);
+  if (ink.IsEmpty()) return body;
+  body.bottom = std::max(body.bottom, ink.bottom);
+  body.top = std::min(body.top, ink.top);
+  return body;
+}
+
 std::vector<CJXQ_FloatRect> RectsOf(std::span<const TextBoxLine> lines) {
   std::vector<CJXQ_FloatRect> rects;
   for (const TextBoxLine& line : lines) rects.push_back(line.rect);
   return rects;
+}
+
+std::vector<CJXQ_FloatRect> BodiesOf(std::span<const TextBoxLine> lines) {
+  std::vector<CJXQ_FloatRect> bodies;
+  for (const TextBoxLine& line : lines) bodies.push_back(BodyOf(line));
+  return bodies;
 }
 
 // A piece of the block's last row becomes part of that line.
@@ -42,7 +61,7 @@ bool Intrudes(const CJXQ_FloatRect& other, const CJXQ_FloatRect& block) {
 }
 
 FreeLines::FreeLines(std::span<const TextBoxLine> lines)
-    : lines_(lines), free_(RectsOf(lines)), obstacles_(free_) {}
+    : lines_(lines), bodies_(BodiesOf(lines)), free_(RectsOf(lines)), obstacles_(bodies_) {}
 
 void FreeLines::Take(size_t line) {
   free_.Remove(line);
@@ -51,8 +70,9 @@ void FreeLines::Take(size_t line) {
   while (const std::optional<size_t> twin = obstacles_.FindFirst(rect, 0, is_equal)) obstacles_.Remove(*twin);
 }
 
-bool FreeLines::IsAnyInTheWay(const CJXQ_FloatRect& grown, size_t line) const {
-  const auto intrudes = [&](size_t other) { return other != line && Intrudes(lines_[other].rect, grown); };
+bool FreeLines::IsAnyInTheWay(const CJXQ_FloatRect& block, size_t line) const {
+  const CJXQ_FloatRect grown = United(block, bodies_[line]);
+  const auto intrudes = [&](size_t other) { return other != line && Intrudes(bodies_[other], grown); };
   return obstacles_.FindFirst(grown, 0, intrudes).has_value();
 }
 
@@ -119,7 +139,7 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackColumns(std::span<const Tex
       return CJXQ_FloatRect{block.rect.left, block.rect.right, block.rect.bottom - gap_limit - 1, FLT_MAX};
     };
     for (std::optional next = first; (next = free.FindFirst(reach(), *next, fits));) {
-      if (free.IsAnyInTheWay(pdf::United(block.rect, lines[*next].rect), *next)) break;
+      if (free.IsAnyInTheWay(block.rect, *next)) break;
       free.Take(*next);
       AddToBlock(block, lines[*next]);
     }

@@ -22,11 +22,12 @@ class FreeLines {
                                   base::FunctionRef<bool(size_t)> accept) const {
     return free_.FindFirst(region, from, accept);
   }
-  // Whether another free line is in the way of a block that grows to `grown` to take `line`.
-  bool IsAnyInTheWay(const CJXQ_FloatRect& grown, size_t line) const;
+  // Whether another free line is in the way of a block that takes `line`.
+  bool IsAnyInTheWay(const CJXQ_FloatRect& block, size_t line) const;
 
  private:
   std::span<const TextBoxLine> lines_;
+  std::vector<CJXQ_FloatRect> bodies_;
   BoxIndex free_;
   BoxIndex obstacles_;  // without those that lie exactly on a taken line
 };

@@ -8,6 +8,7 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/merge/gutters.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 
@@ -92,16 +93,25 @@ bool CPDFSDK_TextBoxMerge::CanJoinLine(const TextObjAttr& previous, const TextOb
 std::vector<TextBoxLine> CPDFSDK_TextBoxMerge::MergeObjectsIntoLines(const pdf::TextGroup& group) {
   const bool has_stacked_marks = GroupHasScript(
       group, pdf::script_class::kThai | pdf::script_class::kArabic | pdf::script_class::kIndic);
-  std::vector<TextBoxLine> lines;
+  std::vector<pdf::TextGroup> rows;
   for (size_t i = 0; i < group.size();) {
-    TextBoxLine& line = lines.emplace_back();
+    pdf::TextGroup& row = rows.emplace_back();
     CJXQ_FloatRect ink = group[i]->ink_box;
     do {
       ink.Union(group[i]->ink_box);
-      pdf::AppendToLine(line, group[i]);
-      line.fonts.insert(group[i]->object->GetFont());
+      row.push_back(group[i]);
       ++i;
     } while (i < group.size() && CanJoinLine(*group[i - 1], *group[i], ink, has_stacked_marks));
+  }
+  if (!KeepsForms() && !has_stacked_marks) rows = pdf::CutAtGutters(std::move(rows));
+
+  std::vector<TextBoxLine> lines;
+  for (const pdf::TextGroup& row : rows) {
+    TextBoxLine& line = lines.emplace_back();
+    for (const auto& attr : row) {
+      pdf::AppendToLine(line, attr);
+      line.fonts.insert(attr->object->GetFont());
+    }
     line.average_font_size = pdf::AverageFontSize(line.objects);
     ClaimDecorations(line);
   }

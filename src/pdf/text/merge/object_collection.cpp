@@ -54,6 +54,19 @@ bool IsTableOfContents(const CJXQPDF_FormObject& form) {
 
 bool IsFinite(const CJXQ_FloatRect& box) { return std::isfinite(box.Width() + box.Height()); }
 
+// Behind the last word of a line there is often a blank, which would reach into a narrow gutter.
+void LeaveOutLastBlanks(TextObjAttr& attr) {
+  const std::span<const pdf::TextItem> items = attr.object->GetItems();
+  const auto is_drawn = [&](const pdf::TextItem& item) {
+    const pdf::GlyphBox box = attr.object->GetFont()->GetCharBox(item.code);
+    return !item.IsKerning() && box.left != box.right;
+  };
+  const auto last = std::find_if(items.rbegin(), items.rend(), is_drawn);
+  if (attr.vertical || last == items.rbegin() || last == items.rend()) return;
+  const float end = attr.char_origins[static_cast<size_t>(last.base() - items.begin())].x;
+  if (end > attr.ink_box.left) attr.ink_box.right = std::min(attr.ink_box.right, end);
+}
+
 }  // namespace
 
 bool IsContextKindThree() {
@@ -178,6 +191,7 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
   if (!KeepsForms()) {
     for (int i = 0; i < text.CountItems(); ++i)
       attr->char_origins.push_back(text.GetCharBox(i, &to_row)->origin);
+    LeaveOutLastBlanks(*attr);
   }
 
   if (nesting.form && IsTableOfContents(*nesting.form)) {

@@ -98,7 +98,7 @@ std::vector<TextBoxBlock> CPDFSDK_SimilarityMerge::MergeLinesIntoBlocks(std::spa
     for (std::optional next = first; (next = free.FindFirst(column(), *next, joins_or_ends));) {
       const TextBoxLine& line = lines[*next];
       const CJXQ_FloatRect grown = pdf::United(block.rect, line.rect);
-      if (!IsStyleSimilar(block, gap_sum, line) || free.IsAnyInTheWay(grown, *next) ||
+      if (!IsStyleSimilar(block, gap_sum, line) || free.IsAnyInTheWay(block.rect, *next) ||
           IntrudesOnAny(blocks, grown))
         break;
       free.Take(*next);

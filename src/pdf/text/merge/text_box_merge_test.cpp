@@ -44,6 +44,10 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
   };
   const std::string ruled = Typed("(aa) Tj 0 -20 Td (bb) Tj") + "0 142 100 1 re f";
   const std::string short_line = Typed("(aaaaa) Tj (bb) ' (ccccc) '");
+  const std::string two_columns = Typed(
+      "(aaaaaaaaaaaaaa) Tj 92 0 Td (xxxxxxxxxxxxxx) Tj -92 0 Td (bbbbbbbbbbbbbb) ' 92 0 Td (yyyyyyyyyyyyyy) "
+      "Tj "
+      "-92 0 Td (cccccccccccccc) ' 92 0 Td (zzzzzzzzzzzzzz) Tj");
   const Case cases[] = {
       {"a wide gap", Typed("(a) Tj (b) ' (c) ' (d) ' 0 -40 Td (e) Tj"), kBlocks, "[a/b/c/d][e]"},
       {"columns", Typed("(a) Tj 80 0 Td (x) Tj -80 -14 Td (b) Tj 80 0 Td (y) Tj"), kBlocks, "[a/b][x/y]"},
@@ -68,6 +72,16 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
       {"bullets", Typed("(\\267 aaa) Tj 7 0 Td (bb) ' -7 0 Td (\\267 c) '"), kBlocks, "[• aaa/bb][• c]"},
       {"a centred title", Typed("18 0 Td (t) Tj -18 0 Td (aaaaaaa) ' (bb) '"), kBlocks, "[t][aaaaaaa/bb]"},
       {"simple lines", Typed("(a) Tj (b) Tj 80 0 Td (c) Tj 0 -90 Td (d) Tj"), kSimpleLines, "[a+b/c/d]"},
+      {"a blank at a line's end, sized by the matrix",
+       "BT /M 1 Tf 10 0 0 10 20 150 Tm (aa ) Tj 3 0 Td (b) Tj ET", kBlocks, "[aa ][b]"},
+      {"a narrow gutter", two_columns, kBlocks,
+       "[aaaaaaaaaaaaaa/bbbbbbbbbbbbbb/cccccccccccccc]"
+       "[xxxxxxxxxxxxxx/yyyyyyyyyyyyyy/zzzzzzzzzzzzzz]"},
+      {"labels",
+       Typed("(\\(1\\)) Tj 23 0 Td (aaaaaaaaaaaaaa) Tj -23 0 Td (\\(2\\)) ' 23 0 Td (bbbbbbbbbbbbbb) Tj -23 "
+             "0 Td (\\(3\\)) ' "
+             "23 0 Td (cccccccccccccc) Tj"),
+       kBlocks, "[(1)+aaaaaaaaaaaaaa/(2)+bbbbbbbbbbbbbb/(3)+cccccccccccccc]"},
       {"joined", Typed("(a) Tj 7 0 Td (b) Tj 1 0 0 rg 7 0 Td (c) Tj"), kBlocks | kJoinObjects, "[ab+c]"},
   };
   for (const Case& c : cases) {
@@ -77,6 +91,18 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
     ASSERT_TRUE(merge.Merge(&*page, c.mode));
     EXPECT_EQ(Describe(merge), c.blocks);
   }
+}
+
+TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
+  const std::string widths = "[600 600 600]";
+  const test::TestContent page(
+      "BT /H 10 Tf 14 TL 20 150 Td (aaa) Tj (bbb) ' (ccc) ' ET",
+      "/Font<</H<</Type/Font/Subtype/Type1/BaseFont/High/FirstChar 97/LastChar 99/Widths" + widths +
+          "/FontDescriptor<</Type/FontDescriptor/FontName/High/Flags 33/Ascent 1200/Descent -600"
+          "/FontBBox[0 -600 600 1200]>>>>>>");
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks);
+  EXPECT_EQ(Describe(merge), "[aaa/bbb/ccc]");
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
