@@ -15,6 +15,7 @@
 #include "layout/columnsplit/lines/line_walks.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/elements/element_access.h"
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/layers/thumbnail_colour.h"
 
 namespace layout::ColumnSplit {

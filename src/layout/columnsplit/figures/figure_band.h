@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "layout/basics/geometry.h"
 #include "layout/columnsplit/context/ask_once.h"
 #include "layout/columnsplit/context/strips.h"
