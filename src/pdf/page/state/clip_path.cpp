@@ -65,6 +65,7 @@ void CJXQPDF_ClipPath::Transform(const CJXQ_Matrix& matrix) {
 
 void CJXQPDF_ClipPath::UniteRectClips(const CJXQ_FloatRect& rect) {
   if (IsNull()) return;
+  // Only for the object that has grown: others that share the clip must not come out from under it.
   for (auto& entry : GetModify().paths) {
     std::optional<CJXQ_FloatRect> box = entry.path.AsRect();
     if (!box) continue;

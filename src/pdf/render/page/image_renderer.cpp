@@ -18,9 +18,6 @@
 
 namespace {
 
-// Larger images are scaled by picking pixels, unless the options insist.
-constexpr int64_t kLargestAveragedBytes = 210'000'000;
-
 constexpr int kWorkPerPixel = 2;
 constexpr int kSlantedWorkPerPixel = 24;
 constexpr int kSamplesPerWorkUnit = 2;
@@ -152,10 +149,8 @@ void CJXQPDF_ImageRenderer::PrepareSource() {
 
 pdf::ScaleOptions CJXQPDF_ImageRenderer::ChooseScaling() const {
   const CJXQPDF_RenderOptions& options = status_.options();
-  const int64_t bytes = int64_t{source_->bytes_per_pixel()} * source_->width() * source_->height();
   const bool unsmoothed = options.Has(pdf::render_flag::kUnsmoothedImages);
-  return {.quick = options.Has(pdf::render_flag::kCoarseImages) ||
-                   (bytes > kLargestAveragedBytes && !options.Has(pdf::render_flag::kAveragedImages)),
+  return {.quick = options.Has(pdf::render_flag::kCoarseImages),
           .bilinear = !unsmoothed && object_.image->interpolate(),
           .no_smoothing = unsmoothed};
 }

@@ -19,10 +19,9 @@ enum class CJXQPDF_ColorScheme : std::uint8_t {
 namespace pdf::render_flag {
 
 inline constexpr std::uint32_t kSubpixelText = 0x1;         // coverage for each colour stripe of an LCD
-inline constexpr std::uint32_t kCoarseImages = 0x4;         // nearest sample; wins over kAveragedImages
+inline constexpr std::uint32_t kCoarseImages = 0x4;         // nearest sample
 inline constexpr std::uint32_t kPrinting = 0x8;             // annotations show as on paper
 inline constexpr std::uint32_t kReversedStripes = 0x10;     // with kSubpixelText: blue on the left
-inline constexpr std::uint32_t kAveragedImages = 0x40;      // however large the image is
 inline constexpr std::uint32_t kSmoothRectangles = 0x80;    // filled rectangles are not snapped to pixels
 inline constexpr std::uint32_t kFullCoverPaths = 0x100;     // every pixel that a path touches is painted
 inline constexpr std::uint32_t kOverprint = 0x400;          // overprinting images darken what is below

@@ -308,6 +308,20 @@ TEST(PageRendering, Tilings) {
   });
 }
 
+TEST(PageRendering, HugeImagesAreAveraged) {
+  constexpr int kSide = 114 * 128;
+  string rows;  // black and white in turn, in runs of 128
+  for (int i = 0; i < kSide * 114; ++i) rows += {'\x81', i / 114 % 2 == 0 ? '\x00' : '\xFF'};
+  const string side = std::to_string(kSide);
+  Check({{"thin lines",
+          "200 0 0 200 0 0 cm /X Do",
+          kForms,
+          {{"/Subtype/Image/Filter/RunLengthDecode/BitsPerComponent 8/ColorSpace/DeviceGray/Width " + side +
+                "/Height " + side,
+            rows}},
+          {{9, 9, 0x7F7F7F}, {100, 101, 0x7F7F7F}}}});
+}
+
 TEST(PageRendering, Images) {
   const string draw = " 200 0 0 200 0 0 cm /X Do";
   const string two_greys = "/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";

@@ -205,7 +205,6 @@ void CJXQPDF_RenderStatus::DrawTilingPattern(CJXQPDF_TilingPattern& pattern, con
   if (!visit || !to_pattern || !pattern.tile()) return;
 
   pdf::RenderSetup setup = setup_.ChildWithOwnState(*pattern.tile());
-  setup.options.flags |= pdf::render_flag::kAveragedImages;
   setup.uncoloured = !pattern.coloured();
   if (setup.uncoloured) setup.fill.value = setup.stroke.value = paint.value;
   const Tiling tiling(run_, pattern, setup);

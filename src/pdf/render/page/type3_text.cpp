@@ -87,7 +87,7 @@ void CJXQPDF_RenderStatus::DrawType3Content(const CJXQPDF_Type3Glyph& glyph, con
                                             const pdf::Paint& paint) {
   pdf::RenderSetup setup = setup_.ChildWithOwnState(*glyph.form);
   setup.options.flags &= ~pdf::render_flag::kCoarseImages;
-  setup.options.flags |= pdf::render_flag::kAveragedImages | pdf::render_flag::kSmoothRectangles;
+  setup.options.flags |= pdf::render_flag::kSmoothRectangles;
   setup.fill = setup.stroke = paint;
   setup.uncoloured = !glyph.is_coloured || setup_.uncoloured;
   setup.opacity = paint.opacity;
