@@ -6,6 +6,7 @@
 #include "layout/generators/tables/cuts/blank_bands.h"
 #include "layout/generators/tables/cuts/blank_ranges.h"
 #include "layout/generators/tables/cuts/split_gap.h"
+#include "layout/generators/tables/frame/charts.h"
 #include "layout/generators/tables/frame/frame_tests.h"
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/section_detachment.h"
@@ -40,6 +41,7 @@ bool BuildCells(TableRegion& region) {
 
 constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
+    {"no chart", [](TableRegion& region) { return !ShowsPlottedData(region); }},
     {"rulings are told from other strokes", [](TableRegion& region) { return CorrectMarks(region), true; }},
     {"rulings frame it", IsFramed},
     {"rulings leave room", LeavesRoom},

@@ -14,6 +14,7 @@
 #include "layout/generators/tables/cuts/wide_gaps.h"
 #include "layout/generators/tables/element_tests.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/frame/charts.h"
 #include "layout/generators/tables/frame/detached_rule.h"
 #include "layout/generators/tables/frame/region_shape_tests.h"
 #include "layout/generators/tables/frame/ruled_drawings.h"
@@ -111,7 +112,6 @@ void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
 
 Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
-  if (!region.EnsurePrepared()) return false;
   CloseShadedHeadAndTotal(region.picture());
   return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
@@ -398,6 +398,8 @@ Answer SplitOrBuild(HalfTable& table) {
 
 // The order matters: many steps change marks or lines that later ones read.
 constexpr Rule<Answer(HalfTable&)> kSteps[] = {
+    {"large enough to be looked at", [](HalfTable& table) { return Require(table.region.EnsurePrepared()); }},
+    {"no chart", IsNone<ShowsPlottedData>},
     {"rulings in a finer picture", LooksHalfRuled},
     {"rulings are told from other strokes",
      [](HalfTable& table) { return CorrectMarks(table.region), Answer(); }},
