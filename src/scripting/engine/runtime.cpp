@@ -93,9 +93,25 @@ void SetNamedProperty(v8::Local<v8::Name> name, v8::Local<v8::Value> value,
   });
 }
 
+bool HasNamedProperty(CJS_NamedPropertiesObj& object, v8::Local<v8::Name> name) {
+  const std::optional<CJS_ScriptValue> value = object.GetNamed(TextOfName(name));
+  return value && !value->IsUndefined();
+}
+
+// Without it the engine takes every name for one that exists.
+void QueryNamedProperty(v8::Local<v8::Name> name, const v8::PropertyCallbackInfo<v8::Integer>& info) {
+  WithNamedProperties(info, [&](CJS_NamedPropertiesObj& object) {
+    if (HasNamedProperty(object, name)) info.GetReturnValue().Set(v8::DontDelete);
+  });
+}
+
 void DeleteNamedProperty(v8::Local<v8::Name> name, const v8::PropertyCallbackInfo<v8::Boolean>& info) {
   WithNamedProperties(info, [&](CJS_NamedPropertiesObj& object) {
-    if (object.DeleteNamed(TextOfName(name))) info.GetReturnValue().Set(true);
+    if (object.DeleteNamed(TextOfName(name))) {
+      info.GetReturnValue().Set(true);
+    } else if (HasNamedProperty(object, name)) {
+      info.GetReturnValue().Set(false);
+    }
   });
 }
 
@@ -235,8 +251,9 @@ v8::Local<v8::FunctionTemplate> CJS_Runtime::DefineClass(const NativeClass& obje
   if (object_class.has_named_properties) {
     const std::string setter = std::string(object_class.name) + ".PutProperty";  // only it can fail
     instance->SetHandler(v8::NamedPropertyHandlerConfiguration(
-        scripting::GetNamedProperty, scripting::SetNamedProperty, nullptr, scripting::DeleteNamedProperty,
-        scripting::ListNamedProperties, scripting::NameOf(isolate_, setter.c_str()),
+        scripting::GetNamedProperty, scripting::SetNamedProperty, scripting::QueryNamedProperty,
+        scripting::DeleteNamedProperty, scripting::ListNamedProperties,
+        scripting::NameOf(isolate_, setter.c_str()),
         static_cast<v8::PropertyHandlerFlags>(
             static_cast<int>(v8::PropertyHandlerFlags::kOnlyInterceptStrings) |
             (object_class.own_names_first ? static_cast<int>(v8::PropertyHandlerFlags::kNonMasking) : 0))));

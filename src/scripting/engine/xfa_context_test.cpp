@@ -51,6 +51,7 @@ TEST(XfaContext, HasNamesOfItsOwnAndOneEngine) {
     const Case cases[] = {
         {u"answer + Date", "84"},
         {u"Math.max(1, 2)", "2"},  // what the engine knows goes first
+        {u"('answer' in this) + ' ' + ('nobody' in this) + ' ' + delete this.answer", "true false false"},
         {u"String.substr('abcd', 1, 2) + String.toUpperCase('x')", "bcX"},
         {u"try { String.substr() } catch (e) { e.message }",
          "missing argument 0 when calling function String.substr"},
