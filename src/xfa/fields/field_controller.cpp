@@ -115,7 +115,7 @@ int CXFA_FieldController::RunCalculate() {
 
 // ---- Validations ----
 
-int CXFA_FieldController::RunValidate(Ask ask) {
+int CXFA_FieldController::RunValidate() {
   CXFA_Node* const node = GetNode().FindChildByElement(XfaElement::kValidate);
   if (!node || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
   const CXFA_ValidateData validate(node);
@@ -141,7 +141,7 @@ int CXFA_FieldController::RunValidate(Ask ask) {
   if (!is_opening) {
     format_result = CheckFormatTest(validate, is_old);
     if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
-    result |= CheckNullTest(validate, ask, is_old);
+    result |= CheckNullTest(validate, is_old);
   }
   if (format_result == xfa::kScriptDone) return result | xfa::kScriptDone;
   if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc)) CheckScriptTest(validate, is_old);
@@ -206,15 +206,11 @@ int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, boo
   return xfa::kScriptDone;
 }
 
-int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, Ask ask, bool is_old) {
+int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old) {
   if (!GetRawValue().empty() || (IsNull() && WasNull())) return xfa::kScriptDone;
   const XfaEnum test = validate.GetNullTest();
   CJXQ_WideString message = validate.GetTestMessage(u"nullTest").value_or(CJXQ_WideString());
   if (test != XfaEnum::kWarning && test != XfaEnum::kError) return xfa::kScriptDone;
-  if (ask == Ask::kLater) {
-    if (!message.empty()) view_.null_test_messages.push_back(message);
-    return xfa::kScriptFailed;
-  }
   if (message.empty() && is_old) return xfa::kScriptFailed;
   IXFA_AppProvider* const application = GetNode().GetDocument().GetFormNotify()->GetAppProvider();
   if (!application) return xfa::kNothingToRun;

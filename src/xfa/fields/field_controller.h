@@ -24,8 +24,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
   int RunInitialCalculation();
   int RunCalculate();
 
-  enum class Ask { kNow, kLater };  // later: messages for missing values are collected in the view
-  int RunValidate(Ask ask = Ask::kNow);
+  int RunValidate();
 
   // The user wants this value, whatever calculations and warnings say.
   bool IsOverridden() const { return is_overridden_; }
@@ -38,7 +37,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   xfa::Event MakeEvent(xfa::EventType type) const;
   int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
-  int CheckNullTest(const CXFA_ValidateData& validate, Ask ask, bool is_old);
+  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old);
   int CheckScriptTest(const CXFA_ValidateData& validate, bool is_old);
   void Warn(CJXQ_WideString message, Severity severity, bool is_old);
   void MarkRequired();

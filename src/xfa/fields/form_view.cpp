@@ -224,14 +224,6 @@ int CXFA_FormDocView::RunValidateQueue() {
   return xfa::kScriptDone;
 }
 
-void CXFA_FormDocView::RecalculateAndValidate(CXFA_FieldController& controller) {
-  QueueValidate(controller);
-  QueueCalculate(controller);
-  QueueReaders(controller.GetNode());
-  RunCalculateQueue();
-  RunValidateQueue();
-}
-
 void CXFA_FormDocView::OnValueChanged(CXFA_Node& node) {
   const CXFA_Node* const owner = OwnerOf(node);
   if (!owner || is_calculating_) return;  // a running pass looks for changes itself

@@ -33,12 +33,8 @@ class CXFA_FormDocView {
   void QueueCalculate(CXFA_FieldController& controller);
   int RunCalculateQueue();
   int RunValidateQueue();
-  void RecalculateAndValidate(CXFA_FieldController& controller);
   // The calculations that read this node are due. For XfaNotifyHandler::OnValueChanged.
   void OnValueChanged(CXFA_Node& node);
-
-  // Of validations that ask later.
-  std::vector<CJXQ_WideString> null_test_messages;
 
  protected:
   friend class CXFA_FieldController;

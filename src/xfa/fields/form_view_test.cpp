@@ -53,7 +53,7 @@ struct CalculatingForm {
   }
   void Type(CJXQ_WideView name, CJXQ_WideView value) {
     Field(name).SetValue(value, xfa::ValueKind::kRaw);
-    view.RecalculateAndValidate(Field(name));
+    view.OnValueChanged(Field(name).GetNode());
   }
 
   std::map<CJXQ_WideString, ScriptsByName::Function> functions;
@@ -95,19 +95,10 @@ TEST(FormView, CalculationsThatFeedEachOtherEnd) {
   EXPECT_LT(runs, 60);
 }
 
-TEST(FormView, RequiredFieldsAreMarkedAndMissed) {
-  CalculatingForm form(
-      "<field name='a'><ui><textEdit/></ui><validate nullTest='error'><message><text name='nullTest'>Missing"
-      "</text></message></validate></field>",
-      {});
+TEST(FormView, RequiredFieldsAreMarked) {
+  CalculatingForm form("<field name='a'><ui><textEdit/></ui><validate nullTest='error'/></field>", {});
   CXFA_FieldController& field = form.Field(u"a");
-  EXPECT_EQ(field.RunValidate(), xfa::kScriptDone);  // while the form opens, nothing is missed
-  form.view.OpenForm();
-  field.SetValue(u"x", xfa::ValueKind::kRaw);
-  EXPECT_EQ(field.RunValidate(CXFA_FieldController::Ask::kLater), xfa::kScriptDone);
-  field.SetValue(u"", xfa::ValueKind::kRaw);
-  EXPECT_EQ(field.RunValidate(CXFA_FieldController::Ask::kLater), xfa::kScriptFailed);
-  EXPECT_EQ(form.view.null_test_messages, std::vector<CJXQ_WideString>{u"Missing"});
+  EXPECT_EQ(field.RunValidate(), xfa::kScriptDone);
   const CXFA_Node* const edge =
       field.GetUiNode()->FindChildByElement(XfaElement::kBorder)->FindChildByElement(XfaElement::kEdge);
   EXPECT_EQ(CXFA_StrokeData(const_cast<CXFA_Node*>(edge)).GetStrokeColor(), 0xFFFF0000);

@@ -171,23 +171,6 @@ void CXFA_FontData::SetFontColor(xfa::Color color) {
   if (node_) WriteColor(node_->GetProperty(XfaElement::kFill), color);
 }
 
-std::optional<CXFA_ImageData> CXFA_ImageData::GetImageOfValue(const CXFA_Node& value) {
-  if (!value.GetFirstChild()) return std::nullopt;
-  return CXFA_ImageData(*value.GetFirstChild(), true);
-}
-
-CJXQ_WideString CXFA_ImageData::GetImageHref() const {
-  return is_field_value_ ? node_.GetTextOrEmpty(XfaAttribute::kHref) : node_.GetAttributeTextByName(u"href");
-}
-
-void CXFA_ImageData::SetImageHref(CJXQ_WideView href) {
-  if (is_field_value_) {
-    node_.WriteTextValue(XfaAttribute::kHref, href);
-  } else {
-    node_.SetAttributeTextByName(u"href", href);
-  }
-}
-
 xfa::Color GetBoxFillColor(const CXFA_Node* box) {
   const CXFA_Node* const fill = ChildOf(box, XfaElement::kFill);
   return fill ? CXFA_FillData(const_cast<CXFA_Node*>(fill)).GetFillColor(true) : xfa::kBlack;

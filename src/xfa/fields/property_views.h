@@ -113,24 +113,9 @@ class CXFA_SubmitData {
   XfaEnum GetSubmitFormat() const { return node_.GetEnumOrUnknown(XfaAttribute::kFormat); }
   CJXQ_WideString GetSubmitTarget() const { return node_.GetTextOrEmpty(XfaAttribute::kTarget); }
   CJXQ_WideString GetSubmitXdpContent() const { return node_.GetTextOrEmpty(XfaAttribute::kXdpContent); }
-  bool GetSubmitEmbedPdf() const { return node_.ReadBooleanValue(XfaAttribute::kEmbedPDF).value_or(false); }
 
  private:
   CXFA_Node& node_;
-};
-
-class CXFA_ImageData {
- public:
-  // The image in the value of a field, or one that stands elsewhere.
-  CXFA_ImageData(CXFA_Node& node, bool is_field_value) : node_(node), is_field_value_(is_field_value) {}
-  static std::optional<CXFA_ImageData> GetImageOfValue(const CXFA_Node& value);
-
-  CJXQ_WideString GetImageHref() const;
-  void SetImageHref(CJXQ_WideView href);
-
- private:
-  CXFA_Node& node_;
-  bool is_field_value_;
 };
 
 // The fill colour of a border or box.
