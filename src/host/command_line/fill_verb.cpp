@@ -116,6 +116,7 @@ void RunFill(const Arguments& arguments) {
     try {
       if (!SetValue(*field, TextsOf(value)))
         std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
+      host.LeaveFilledField(field->FormFieldGetFullName());
     } catch (const Failure& failure) {
       throw Failure("field \"" + name + "\": " + failure.what());
     }

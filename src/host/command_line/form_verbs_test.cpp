@@ -424,6 +424,63 @@ TEST(FormVerbs, PdfFieldsShowValuesAsTheirXfaFormFormatsThem) {
   }
 }
 
+// Events in a form of PDF fields are those of the XFA fields below them.
+TEST(FormVerbs, PdfFieldsRunTheScriptsOfTheirXfaForm) {
+  const auto on = [](const std::string& activity, const std::string& script) {
+    return "<event activity='" + activity + "'><script contentType='application/x-javascript'>" + script +
+           "</script></event>";
+  };
+  const auto note = [&](const std::string& activity) {
+    return on(activity, "f.log.rawValue = (f.log.rawValue || '') + '" + activity + " ';");
+  };
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
+      "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field name='text'>" +
+          note("mouseEnter") + note("enter") + note("exit") +
+          on("change", "if (xfa.event.change == 'x') xfa.event.change = 'XX';") +
+          "</field><field "
+          "name='day'><ui><dateTimeEdit/><picture>date{MM/DD/YYYY}</picture></ui><value><date/>"
+          "</value><format><picture>date{DD.MM.YYYY}</picture></format></field><field name='button'><ui>"
+          "<button/></ui>" +
+          note("click") +
+          "</field><field name='mark'><ui><checkButton/></ui><items><text>Yes</text></items>" +
+          note("change") + "</field><field name='log'/></subform></template></xdp:xdp>");
+  const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
+  const std::pair<std::string, std::string> kinds[] = {
+      {"text", "/FT/Tx"},
+      {"day", "/FT/Tx"},
+      {"button", "/FT/Btn/Ff 65536"},
+      {"mark", "/FT/Btn/AS/Off/AP<</N<</Yes " + look + "/Off " + look + ">>>>"},
+      {"log", "/FT/Tx"}};
+  std::string fields, events;
+  int y = 80;
+  for (const auto& [name, kind] : kinds) {
+    fields += pdf.Add("<</T(f[0]." + name + "[0])/Subtype/Widget/Rect[9 " + std::to_string(y) + " 90 " +
+                      std::to_string(y + 9) + "]" + kind + ">>") +
+              " ";
+    if (name != "log") events += R"({"do": "click", "field": "f[0].)" + name + "[0]\"}\n";
+    if (name == "text") events += "{\"do\": \"type\", \"text\": \"axb\"}\n";
+    if (name == "day") events += "{\"do\": \"type\", \"text\": \"03/04/2021\"}\n";
+    y -= 15;
+  }
+  pdf.AddPage("", "/MediaBox[0 0 99 99]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/XFA " + packets + ">>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), events);
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost");
+  const std::string saved = test::RunCommand(run + " play form.pdf events out.pdf 2>&1 && " +
+                                             test::BuiltFile("pdfhost") + " fields out.pdf")
+                                .output;
+  EXPECT_THAT(saved, HasSubstr(R"("f[0].text[0]", "type": "text", "value": "aXXb")"));
+  EXPECT_THAT(saved, HasSubstr(R"("f[0].day[0]", "value": "2021-03-04", "shown": "04.03.2021")"));
+  EXPECT_THAT(saved,
+              HasSubstr(R"("f[0].log[0]", "type": "text", "value": "mouseEnter enter exit click change )"));
+}
+
 TEST(FormVerbs, BadEventsLeaveNoFile) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

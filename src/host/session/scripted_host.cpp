@@ -36,7 +36,6 @@
 #include "xfa/application/form_events.h"
 #include "xfa/application/render_context.h"
 #include "xfa/application/store_form.h"
-#include "xfa/fields/field_data.h"
 #include "xfa/pages/layout_processor.h"
 
 namespace host {
@@ -50,33 +49,6 @@ std::u16string WithoutMnemonic(std::u16string label) {
 std::unique_ptr<CPDFXFA_Document> MakeXfaDocument(CJXQPDF_Document& document) {
   if (DocHasXFAForm(document) == pdf::XfaFormType::None) return nullptr;
   return std::make_unique<CPDFXFA_Document>(document, GetXFAApp());
-}
-
-// As XFA has them: what marks are on, and a line for each choice of a list.
-std::map<std::u16string, std::u16string> ReadFieldValues(CPDFDoc_Environment& environment) {
-  std::map<std::u16string, std::u16string> values;
-  CJXQPDF_InterForm& form = environment.EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
-  for (const CJXQPDF_FormField* const field : form.GetFields()) {
-    std::u16string& text = values[field->FormFieldGetFullName()];
-    const CJXQPDF_Array* const choices = ToArray(GetFieldAttrInherited(&field->GetDict(), "V"));
-    for (size_t i = 0; choices && i < choices->size(); ++i) {
-      const CJXQPDF_Object* const choice = choices->GetDirectObjectAt(i);
-      text.append(i > 0 ? u"\n" : u"").append(choice ? choice->GetUnicodeText() : CJXQ_WideString());
-    }
-    if (!choices)
-      text = field->IsCheckable() ? field->FormFieldGetCheckedExportValue() : field->FormFieldGetValue();
-  }
-  return values;
-}
-
-void TakeFormValue(CJXQPDF_FormField& field, CXFA_Node& node) {
-  CXFA_FieldData data(node);
-  if (field.IsCheckable()) {
-    field.FormFieldSetCheckValue(data.GetRawValue(), pdf::Notify::Yes);
-    return;
-  }
-  const xfa::ValueKind kind = field.IsChoice() ? xfa::ValueKind::kRaw : xfa::ValueKind::kDisplay;
-  field.FormFieldSetValue(data.GetValue(kind), pdf::Notify::Yes);
 }
 
 int PixelsFor(float points, float scale) {
@@ -127,15 +99,12 @@ ScriptedHost::ScriptedHost(CJXQPDF_Document& document, std::function<void(const 
     : document_(document),
       listener_(std::move(listener)),
       xfa_document_(MakeXfaDocument(document)),
-      environment_(std::make_shared<CPDFDoc_Environment>(
-          document, DocHasXFAForm(document) == pdf::XfaFormType::Dynamic ? xfa_document_.get() : nullptr,
-          *this)) {
+      environment_(std::make_shared<CPDFDoc_Environment>(document, xfa_document_.get(), *this)) {
   environment_->GetAnnotHandlerMgr().RegisterHandler(
       std::make_unique<CJXQPDF_FreeTextAnnotHandler>(*environment_));
 }
 
 ScriptedHost::~ScriptedHost() {
-  known_values_.clear();  // nobody will see what follows
   if (is_open_) FormFillRunDocumentAction(environment_, pdf::Trigger::CloseDocument);
   FormFillReleaseDocumentState(environment_);
   if (xfa_document_) xfa_document_->CloseXFA();
@@ -148,9 +117,7 @@ ScriptedHost::~ScriptedHost() {
 
 void ScriptedHost::OpenDocument() {
   const Event event(*this);
-  const pdf::XfaFormType type = DocHasXFAForm(document_);
-  if (type == pdf::XfaFormType::Dynamic) OpenForm();
-  if (type == pdf::XfaFormType::Static) known_values_ = ReadFieldValues(*environment_);
+  OpenForm();
   FormFillOpenDocument(environment_);
   is_open_ = true;
 }
@@ -201,65 +168,9 @@ void ScriptedHost::Print() {
 
 // Other programs take the values of such a form from its XFA data.
 void ScriptedHost::StoreForm() {
-  if (HasFormPages()) {
-    if (xfa_document_->IsDocumentChanged()) xfa::StoreForm(OpenForm()->GetXfaDocument(), document_);
-    return;
-  }
-  FollowFields();
-  if (has_followed_) xfa::StoreForm(OpenForm()->GetXfaDocument(), document_);
-}
-
-void ScriptedHost::FollowFields() {
-  if (known_values_.empty() || std::exchange(is_following_, true)) return;
-  std::map<std::u16string, std::u16string> changed = ReadFieldValues(*environment_);
-  std::erase_if(changed, [&](const auto& field) { return known_values_[field.first] == field.second; });
-  if (xfa::ReadForm* const form = changed.empty() ? nullptr : OpenForm()) {
-    has_followed_ = true;
-    FollowFormScripts(*form, changed);
-    known_values_ = ReadFieldValues(*environment_);
-  }
-  is_following_ = false;
-}
-
-// The scripts of such a form know only its XFA fields. They are told what has changed, and what they
-// calculate goes to the other PDF fields.
-void ScriptedHost::FollowFormScripts(xfa::ReadForm& form,
-                                     const std::map<std::u16string, std::u16string>& changed) {
-  CPDFSDK_InterForm& fields = environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm();
-  CJXQPDF_InterForm& pdf_form = fields.GetInterForm();
-  std::map<CJXQPDF_FormField*, CJXQ_WideString> others;  // with their values before
-  for (CJXQPDF_FormField* const field : pdf_form.GetFields()) {
-    const CJXQ_WideString name = field->FormFieldGetFullName();
-    CXFA_Node* const node = form.FindField(name);
-    if (node && !changed.contains(name)) others[field] = CXFA_FieldData(*node).GetRawValue();
-  }
-
-  xfa::FormEvents& events = form.GetEvents();
-  for (const auto& [name, value] : changed) {
-    CXFA_Node* const node = form.FindField(name);
-    if (!node) continue;
-    events.GetView().GetController(*node).SetOverridden(true);  // the user's value stays
-    const bool is_taken = xfa::TakePdfValue(*node, value);
-    const CJXQ_WideString taken = CXFA_FieldData(*node).GetRawValue();
-    events.RunEvent(*node, xfa::EventType::kExit, /*recursive=*/false, nullptr);
-    CJXQPDF_FormField* const field = pdf_form.GetFieldByName(name);
-    const CJXQ_WideString now = CXFA_FieldData(*node).GetRawValue();
-    if (!field || now.empty()) continue;  // what the form throws away stays with the PDF field
-    if (now != taken) {                   // its script has put it right
-      TakeFormValue(*field, *node);
-      continue;
-    }
-    if (!is_taken || field->FormFieldGetPublicType() != pdf::FieldType::Text || field->IsPassword()) continue;
-    const CJXQ_WideString shown = CXFA_FieldData(*node).GetValue(xfa::ValueKind::kDisplay);
-    if (shown != field->FormFieldGetValue())
-      fields.ResetFieldAppearances(*field, shown, /*value_changed=*/true);
-  }
-
-  for (const auto& [field, before] : others) {
-    CXFA_Node* const node = form.FindField(field->FormFieldGetFullName());
-    if (!node) continue;
-    if (CXFA_FieldData(*node).GetRawValue() != before) TakeFormValue(*field, *node);
-  }
+  const xfa::FormDocument* const form = GetFormDocument();
+  if (form && (HasFormPages() ? xfa_document_->IsDocumentChanged() : form->HasFollowedFields()))
+    xfa::StoreForm(form->GetForm().GetXfaDocument(), document_);
 }
 
 xfa::ReadForm* ScriptedHost::OpenForm() {
@@ -269,8 +180,16 @@ xfa::ReadForm* ScriptedHost::OpenForm() {
     xfa_document_->AttachSDKDocument(environment_);
     xfa_document_->LoadXFA();
   }
-  auto* const form = dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView());
+  const xfa::FormDocument* const form = GetFormDocument();
   return form ? &form->GetForm() : nullptr;
+}
+
+xfa::FormDocument* ScriptedHost::GetFormDocument() const {
+  return xfa_document_ ? dynamic_cast<xfa::FormDocument*>(xfa_document_->GetDocView()) : nullptr;
+}
+
+void ScriptedHost::LeaveFilledField(std::u16string_view full_name) {
+  if (xfa::FormDocument* const form = GetFormDocument()) form->LeaveFilledField(full_name);
 }
 
 // ---- Pages ----
@@ -455,7 +374,6 @@ void ScriptedHost::Click(int page, CJXQ_PointF at, Flags flags, int times, Butto
       view.OnLButtonUp(at, flags);
     }
   }
-  FollowFields();
 }
 
 void ScriptedHost::Drag(int page, CJXQ_PointF from, CJXQ_PointF to, Flags flags) {
@@ -511,7 +429,6 @@ void ScriptedHost::Press(int key, Flags flags) {
   }
   CPDFSDK_ViewPage* const view = character != 0 ? KeyboardPage() : nullptr;
   if (view) text_tool ? text_tool->Type(*view, character) : static_cast<void>(view->OnChar(character, flags));
-  FollowFields();
 }
 
 void ScriptedHost::Type(std::u16string_view text) {
@@ -543,7 +460,6 @@ void ScriptedHost::Commit() {
   const Event event(*this);
   if (text_tool_) text_tool_->Commit();
   environment_->EnvGetSDKDocument().KillFocusAnnot();
-  FollowFields();
 }
 
 bool ScriptedHost::Undo() {
@@ -640,11 +556,7 @@ void ScriptedHost::OnFieldFocus(IJXQ_Page& page, const CJXQ_FloatRect& field) {
   Tell({.what = "focus", .page = IndexOf(page), .box = field});
 }
 
-// The next field must not be opened before its new value is there.
-void ScriptedHost::OnFieldFocusLost() {
-  Tell({.what = "focus lost"});
-  FollowFields();
-}
+void ScriptedHost::OnFieldFocusLost() { Tell({.what = "focus lost"}); }
 
 void ScriptedHost::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {
   Tell({.what = "caret", .page = IndexOf(page), .box = caret});

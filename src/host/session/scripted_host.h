@@ -28,8 +28,9 @@
 #include "pdf/sdk/environment.h"
 
 namespace xfa {
+class FormDocument;
 class ReadForm;
-}
+}  // namespace xfa
 
 namespace host {
 
@@ -76,6 +77,9 @@ class ScriptedHost final : public pdf::FormHost {
   // lays out its own pages is open from OpenDocument on, and those are then the document's pages.
   xfa::ReadForm* OpenForm();
   bool HasFormPages() const;  // whether it does
+  // A program, not the user, has given a PDF field its value. An XFA form below it may put that right now,
+  // but not throw it away, and not change it later.
+  void LeaveFilledField(std::u16string_view full_name);
   int CountPages() const;
   CPDFSDK_ViewPage& OpenPage(int index);
 
@@ -160,11 +164,10 @@ class ScriptedHost final : public pdf::FormHost {
   CPDFSDK_ViewPage* KeyboardPage();
   void Tell(HostCall call) const;
   int IndexOf(const IJXQ_Page& page) const;
+  xfa::FormDocument* GetFormDocument() const;  // null until the form is open
   CPDFSDK_ViewPage& OpenFormPage(int index);
   bool WriteEditedPages();
   void StoreForm();
-  void FollowFields();  // after what may have changed the values of PDF fields over an XFA form
-  void FollowFormScripts(xfa::ReadForm& form, const std::map<std::u16string, std::u16string>& changed);
   void ShowPage(int index);
   std::optional<std::u16string> TakeAnswer();
   CJXQ_PointF ToPage(int page, CJXQ_PointF at) const;  // those of a form count from the top
@@ -226,10 +229,7 @@ class ScriptedHost final : public pdf::FormHost {
   UndoStack undo_;
   std::map<int, std::unique_ptr<CJXQPDF_Page>> pages_;
   std::map<int, std::shared_ptr<CPDFXFA_Page>> form_pages_;
-  std::unique_ptr<CPDFXFA_Document> xfa_document_;         // null without an XFA form
-  std::map<std::u16string, std::u16string> known_values_;  // of the PDF fields over such a form
-  bool is_following_ = false;
-  bool has_followed_ = false;  // since the file was opened
+  std::unique_ptr<CPDFXFA_Document> xfa_document_;  // null without an XFA form
   IJXQ_Page* current_page_ = nullptr;
   bool is_open_ = false;
   int cursor_ = 0;

@@ -105,6 +105,19 @@ bool CPDFDoc_Environment::RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget,
   return true;
 }
 
+void CPDFDoc_Environment::SetFieldValue(std::u16string_view full_name, std::u16string_view value,
+                                        std::u16string_view shown) {
+  const pdf::EventScope scope;
+  CJXQPDF_FormField* const field =
+      document_->FormFillGetOrCreateInterForm().GetInterForm().GetFieldByName(full_name);
+  if (!field) return;
+  if (field->IsCheckable()) {
+    field->FormFieldSetCheckValue(value, pdf::Notify::Yes);
+  } else {
+    field->FormFieldSetValue(field->IsChoice() ? value : shown, pdf::Notify::Yes);
+  }
+}
+
 // ---- XFA ----
 
 void CPDFDoc_Environment::AddXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) {

@@ -55,6 +55,8 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   void OnAnnotRemoved(IJXQ_Page& page, CJXQPDF_Annot& annot) override;
   void AddField(CJXQPDF_Dictionary& widget) override;
   bool RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget, bool shows_value) override;
+  void SetFieldValue(std::u16string_view full_name, std::u16string_view value,
+                     std::u16string_view shown) override;
   void SetXfaWidgetHandler(pdf::XfaWidgetHandler* handler) override { xfa_widgets_ = handler; }
   void AddXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   void RemoveXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;

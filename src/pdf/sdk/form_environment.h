@@ -47,6 +47,10 @@ class FormEnvironment {
     return false;
   }
 
+  // Marks and choices take the value, others the text that shows.
+  virtual void SetFieldValue(std::u16string_view /*full_name*/, std::u16string_view /*value*/,
+                             std::u16string_view /*shown*/) {}
+
   virtual void SetXfaWidgetHandler(XfaWidgetHandler* /*null when the form closes*/) {}
   virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual void RemoveXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}

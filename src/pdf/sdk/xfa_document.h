@@ -55,6 +55,8 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   void SetClipboardText(std::u16string_view text) override;
   std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;
   bool FocusWidget(IXFA_Widget* widget) override;
+  void SetPdfField(std::u16string_view full_name, std::u16string_view value,
+                   std::u16string_view shown) override;
   void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) override;
   void OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event, const IXFA_PageView* former_view) override;
   int GetProviderPageCount() const override;

@@ -195,6 +195,11 @@ void CPDFXFA_Document::SetFormFlagA(bool calculates) {
   if (pdf::XfaFormSettings* settings = SettingsOf(environment_)) settings->calculates = calculates;
 }
 
+void CPDFXFA_Document::SetPdfField(std::u16string_view full_name, std::u16string_view value,
+                                   std::u16string_view shown) {
+  if (const auto environment = environment_.lock()) environment->SetFieldValue(full_name, value, shown);
+}
+
 bool CPDFXFA_Document::GetFormFlagB() const {
   const pdf::XfaFormSettings* settings = SettingsOf(environment_);
   return !settings || settings->validates;

@@ -51,6 +51,10 @@ class IXFA_DocProvider {
                                          std::span<const CJXQ_WideString> labels) = 0;
   virtual bool FocusWidget(IXFA_Widget* widget) = 0;
 
+  // The PDF field over one of the form's has another value now: that which is saved, and its text.
+  virtual void SetPdfField(std::u16string_view full_name, std::u16string_view value,
+                           std::u16string_view shown) = 0;
+
   virtual void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) = 0;
   // `former_view` is where an added widget has moved from, or null.
   virtual void OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event,

@@ -5,12 +5,16 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
+#include "pdf/api/form_filling.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
+#include "pdf/form/widgets/sdk_form.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_application.h"
-#include "pdf/sdk/xfa_document.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
+#include "testing/wrapped_document.h"
 #include "xfa/application/engine.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/pdf_packets.h"
@@ -157,36 +161,73 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
   }
 }
 
-TEST(FieldCounterpart, SharesItsValueWithThePdfFieldOverIt) {
-  test::PdfBuilder builder;
-  builder.AddPage("");
-  const std::string xfa = builder.AddStream(
-      "",
-      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
-      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
-          (kPages +
-           std::string("<field name='a'><ui><numericEdit/></ui><value><float/></value><format><picture>"
-                       "num{z9.99}</picture></format></field><exclGroup name='g'/></subform></template>"
-                       "</xdp:xdp>")));
-  const std::string field = builder.Add("<</T(f[0].a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>");
-  builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>");
-  test::TestDocument pdf(builder.Build());
-  GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
-  CPDFXFA_Document document(*pdf, GetXFAApp());
-  document.LoadXFA();
-  pdf::XfaWidgetHandler& fields = *document.GetDocView()->GetWidgetHandler();
-  EXPECT_FALSE(fields.FindWidget(u"f[0].g[0]"));
-  pdf::XfaWidget* const counterpart = fields.FindWidget(u"f[0].a[0]");
-  ASSERT_TRUE(counterpart);
+// A form below PDF fields, as applications hold it.
+struct MixedForm {
+  explicit MixedForm(const std::string& xfa_field) {
+    GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
+    test::PdfBuilder builder;
+    builder.AddPage("");
+    const std::string xfa =
+        builder.AddStream("",
+                          "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+                          "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
+                              (kPages + xfa_field) + "</subform></template></xdp:xdp>");
+    const std::string field = builder.Add("<</T(f[0].a[0])/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>");
+    builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>");
+    document = std::make_unique<test::WrappedDocument>(builder.Build(), helpers);
+  }
+  ~MixedForm() {
+    document->Close();
+    GetXFAApp().SetXFAEngine(nullptr);
+  }
 
-  CJXQPDF_InterForm form(*pdf);
-  CJXQPDF_FormField& pdf_field = *form.GetFieldByName(u"f[0].a[0]");
-  pdf_field.FormFieldSetValue(u"7", pdf::Notify::No);
-  counterpart->TakeValueOf(*pdf_field.GetControls()[0]);
-  EXPECT_EQ(counterpart->GetValue(/*as_shown=*/true), u"7.00");
-  EXPECT_EQ(counterpart->GetValue(/*as_shown=*/false), u"7");
-  document.CloseXFA();
-  GetXFAApp().SetXFAEngine(nullptr);
+  CPDFDoc_Environment& Environment() {
+    return dynamic_cast<CPDFDoc_Environment&>(*document->ShareFormFillEnvironment());
+  }
+  CPDFSDK_InterForm& PdfForm() { return Environment().EnvGetSDKDocument().FormFillGetOrCreateInterForm(); }
+  xfa::FormDocument& Form() { return dynamic_cast<xfa::FormDocument&>(*Environment().GetXfaWidgetHandler()); }
+  CXFA_Node& Field() { return *Form().GetForm().FindField(u"f[0].a[0]"); }
+
+  struct Helpers : pdf::DocumentHelpers {
+    std::unique_ptr<pdf::FormFillHolder> MakeFormFillHolder(CVQZ_PDFDocument& document) override {
+      return std::make_unique<pdf::FormFilling>(document, host);
+    }
+    pdf::FormHost host;
+  } helpers;
+  std::unique_ptr<test::WrappedDocument> document;
+};
+
+TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
+  MixedForm form(
+      "<field name='a'><ui><numericEdit/></ui><value><float/></value><format><picture>num{z9.99}</picture>"
+      "</format></field>");
+  CPDFSDK_InterForm& pdf_form = form.PdfForm();
+  CJXQPDF_FormField& pdf_field = *pdf_form.GetInterForm().GetFieldByName(u"f[0].a[0]");
+  pdf_field.FormFieldSetValue(u"7", pdf::Notify::Yes);
+  EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"7.00");
+  pdf_field.FormFieldSetValue(u"seven", pdf::Notify::Yes);
+  EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"seven");  // the form has no use for it
+  form.Form().GetForm().GetEvents().EnterValue(form.Field(), u"8", xfa::ValueKind::kRaw);
+  EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
+}
+
+TEST(FormDocument, HighlightsFieldsThatCanBeFilledIn) {
+  struct Case {
+    const char* attributes;
+    bool highlighted, shows;
+  };
+  const Case cases[] = {{"", true, true}, {"", false, false}, {" access='readOnly'", true, false}};
+  for (const Case& c : cases) {
+    MixedForm form("<field name='a' w='50pt' h='20pt'" + std::string(c.attributes) + "/>");
+    form.PdfForm();
+    CJXQ_DIBitmap picture;
+    picture.Create(100, 100, DIB_Rgb32);
+    picture.Clear(0xFFFFFFFF);
+    CJXQ_GeDevice device;
+    device.Attach(&picture);
+    form.Form().Draw(*form.Form().FindFieldWidget(form.Field()), device, CJXQ_Matrix{}, c.highlighted);
+    EXPECT_EQ(picture.GetPixel(25, 10) != 0xFFFFFFFF, c.shows) << c.attributes << c.highlighted;
+  }
 }
 
 TEST(TextInput, TypesAtTheCaret) {

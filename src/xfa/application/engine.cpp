@@ -97,7 +97,10 @@ bool FormDocument::IsStatic() const { return DocHasXFAForm(pdf_) != pdf::XfaForm
 bool FormDocument::BeginLayout() {
   FormEvents& events = form_->GetEvents();
   events.on_changed = [this](CXFA_Node& node) { Repaint(node); };
-  events.on_settled = [this] { ShowLayout(); };
+  events.on_settled = [this] {
+    ShowLayout();
+    if (counterparts_) counterparts_->OnSettled();
+  };
   events.on_list_wanted = [this](CXFA_Node& field) {
     if (FormWidget* const widget = FindFieldWidget(field)) OpenList(*widget);
   };
@@ -105,6 +108,7 @@ bool FormDocument::BeginLayout() {
     provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
   };
   form_->LayOut();
+  if (IsStatic()) counterparts_ = std::make_unique<FieldCounterparts>(*form_, provider_);
   return form_->GetLayout().GetPageCount() > 0;
 }
 
@@ -205,7 +209,11 @@ void FormDocument::ShowLayout() {
   is_showing_layout_ = false;
 }
 
-void FormDocument::Repaint(const CXFA_Node& node) {
+void FormDocument::Repaint(CXFA_Node& node) {
+  if (IsStatic()) {  // the PDF fields show it, if it concerns them
+    if (counterparts_) counterparts_->OnChanged(node);
+    return;
+  }
   provider_.MarkDocumentChanged();
   if (focus_ && &focus_->node_ == &node && input_ && !input_->HasChanged()) StartInput();
   for (int piece = 0;; ++piece) {
@@ -215,12 +223,8 @@ void FormDocument::Repaint(const CXFA_Node& node) {
   }
 }
 
-pdf::XfaWidget* FormDocument::FindWidget(std::u16string_view full_name) {
-  CXFA_Node* const field = form_->FindField(full_name);
-  if (!field || !field->Is(kField)) return nullptr;
-  std::unique_ptr<FieldCounterpart>& counterpart = counterparts_[field];
-  if (!counterpart) counterpart = std::make_unique<FieldCounterpart>(*field, form_->GetEvents());
-  return counterpart.get();
+pdf::XfaWidget* FormDocument::FindWidget(std::u16string_view full_name, std::u16string_view mark) {
+  return counterparts_ ? counterparts_->Find(full_name, mark) : nullptr;
 }
 
 // ---- Widgets as they are shown ----
@@ -240,9 +244,24 @@ bool FormDocument::HitTest(IXFA_Widget& widget, CJXQ_PointF point) {
 }
 
 void FormDocument::Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix,
-                        bool /*highlighted*/) {
+                        bool highlighted) {
   CXFA_ContentLayoutItem* const item = static_cast<FormWidget&>(widget).FindItem();
-  if (item && widget.GetWidgetPage()) form_->DrawItem(*item, device, matrix);
+  if (!item || !widget.GetWidgetPage()) return;
+  form_->DrawItem(*item, device, matrix);
+  if (highlighted) DrawHighlight(static_cast<FormWidget&>(widget), device, matrix);
+}
+
+// Over the value, not its caption. Text that is there stays as dark as it is.
+void FormDocument::DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device,
+                                 const CJXQ_Matrix& matrix) {
+  const pdf::Argb colour = provider_.GetFieldHighlightColor();
+  const auto kind = KindOf(widget.node_);
+  if (colour >> 24 == 0 || kind == kButton || kind == kSignature || !MayEdit(widget.node_)) return;
+  const std::vector<ReadForm::Widget> places = form_->GetWidgets(widget.node_);
+  if (widget.piece_ >= std::ssize(places)) return;
+  const Box& box = places[widget.piece_].box;
+  const CJXQ_FloatRect area = matrix.TransformRect({box.x, box.Right(), box.y, box.Bottom()});
+  device.FillRect(area.GetOuterRect(), colour, BlendType::Multiply);
 }
 
 // ---- Widgets as they are used ----

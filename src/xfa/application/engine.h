@@ -68,6 +68,12 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   ~FormDocument() override;
 
   ReadForm& GetForm() const { return *form_; }
+  // Whether the form has followed PDF fields that lie over it, or they the form, since it was opened.
+  bool HasFollowedFields() const { return counterparts_ && counterparts_->HaveChanged(); }
+  // See FieldCounterparts.
+  void LeaveFilledField(std::u16string_view full_name) {
+    if (counterparts_) counterparts_->LeaveFilled(full_name);
+  }
   FormWidget* FindFieldWidget(const CXFA_Node& field) const;  // its first; null if it is on no page
 
   // ---- Loading ----
@@ -91,8 +97,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   pdf::XfaWidgetHandler* GetWidgetHandler() override { return this; }
 
   // ---- Widgets ----
-  // Null for a group: which of its marks a PDF field shows, only that knows.
-  pdf::XfaWidget* FindWidget(std::u16string_view full_name) override;
+  pdf::XfaWidget* FindWidget(std::u16string_view full_name, std::u16string_view mark) override;
   CJXQ_FloatRect GetBox(IXFA_Widget& widget) override;
   bool IsSignature(IXFA_Widget& widget) override;
   bool IsEditing(IXFA_Widget& widget) override;
@@ -113,7 +118,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   friend class FormWidget;
 
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
-  void Repaint(const CXFA_Node& node);
+  void Repaint(CXFA_Node& node);
+  void DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
   bool MayEdit(const CXFA_Node& node) const;
   FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion
   void OpenList(FormWidget& widget);
@@ -141,8 +147,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::vector<std::unique_ptr<FormPage>> pages_;
   std::vector<std::unique_ptr<FormPage>> former_pages_;  // widgets may still refer to them
   std::map<std::pair<const CXFA_Node*, int>, std::unique_ptr<FormWidget>> widgets_;  // they last
-  std::map<const CXFA_Node*, std::unique_ptr<FieldCounterpart>> counterparts_;       // of PDF fields
-  std::vector<FormWidget*> order_;  // those on pages, in tab order
+  std::unique_ptr<FieldCounterparts> counterparts_;  // of PDF fields; null if the form has its own pages
+  std::vector<FormWidget*> order_;                   // those on pages, in tab order
   FormWidget* focus_ = nullptr;
   std::unique_ptr<TextInput> input_;   // of the focused field; of a list, once something has been typed
   bool is_selecting_ = false;          // with the mouse

@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
-#include "pdf/form/model/form_control.h"
+#include "base/scope_exit.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/form/model/form_field.h"
-#include "xfa/application/store_form.h"
+#include "pdf/sdk/xfa_providers.h"
+#include "xfa/application/read_form.h"
 #include "xfa/fields/field_data.h"
+#include "xfa/model/document.h"
+
+using enum XfaElement;
 
 namespace xfa {
 namespace {
@@ -14,11 +19,12 @@ struct PdfTrigger {
   pdf::Trigger trigger;
   EventType type;
 };
+// A form validates each value that it takes, so it is not asked to beforehand.
 constexpr PdfTrigger kPdfTriggers[] = {
     {pdf::Trigger::CursorEnter, EventType::kMouseEnter}, {pdf::Trigger::CursorExit, EventType::kMouseExit},
     {pdf::Trigger::ButtonDown, EventType::kMouseDown},   {pdf::Trigger::ButtonUp, EventType::kMouseUp},
     {pdf::Trigger::GetFocus, EventType::kEnter},         {pdf::Trigger::LoseFocus, EventType::kExit},
-    {pdf::Trigger::KeyStroke, EventType::kChange},       {pdf::Trigger::Validate, EventType::kValidate}};
+    {pdf::Trigger::KeyStroke, EventType::kChange}};
 
 // `value` with what is being typed.
 CJXQ_WideString TextAfterChange(const CPDFSDK_FieldActionData& data) {
@@ -30,32 +36,38 @@ CJXQ_WideString TextAfterChange(const CPDFSDK_FieldActionData& data) {
   return text;
 }
 
-}  // namespace
-
-CJXQ_WideString FieldCounterpart::GetValue(bool as_shown) const {
-  return CXFA_FieldData(node_).GetValue(as_shown ? ValueKind::kDisplay : ValueKind::kEdit);
+// As XFA has it: what the mark that is on stands for, or a line for each choice of a list.
+CJXQ_WideString ValueOf(const CJXQPDF_FormField& field) {
+  if (field.IsCheckable()) return field.FormFieldGetCheckedExportValue();
+  const CJXQPDF_Array* const choices = ToArray(GetFieldAttrInherited(&field.GetDict(), "V"));
+  if (!choices) return field.FormFieldGetValue();
+  CJXQ_WideString text;
+  for (size_t i = 0; i < choices->size(); ++i) {
+    const CJXQPDF_Object* const choice = choices->GetDirectObjectAt(i);
+    text.append(i > 0 ? u"\n" : u"").append(choice ? choice->GetUnicodeText() : CJXQ_WideString());
+  }
+  return text;
 }
 
-std::vector<int> FieldCounterpart::GetSelection() const { return CXFA_FieldData(node_).GetSelectedIndices(); }
+CXFA_Node* GroupOf(const CXFA_Node& node) {
+  CXFA_Node* const parent = node.GetParent();
+  return parent && parent->Is(kExclGroup) ? parent : nullptr;
+}
 
-int FieldCounterpart::CountItems() const { return CXFA_FieldData(node_).CountListItems(false); }
+}  // namespace
 
-bool FieldCounterpart::IsChecked() const { return CXFA_FieldData(node_).GetCheckIndex() == CheckState::kOn; }
+std::optional<CJXQ_WideString> FieldCounterpart::GetValue(const CJXQPDF_FormField& field,
+                                                          bool as_shown) const {
+  CXFA_FieldData data(node_);
+  const CJXQ_WideString own = field.FormFieldGetValue();
+  const CJXQ_WideString shown = data.GetValue(ValueKind::kDisplay), edited = data.GetValue(ValueKind::kEdit);
+  if (own != taken_ && own != shown && own != edited && own != data.GetRawValue()) return std::nullopt;
+  return as_shown ? shown : edited;
+}
 
-void FieldCounterpart::TakeValueOf(const CJXQPDF_FormControl& control) {
-  const CJXQPDF_FormField& field = control.GetField();
-  CJXQ_WideString value;
-  if (field.IsCheckable()) {
-    value = control.FormControlIsChecked() ? field.FormFieldGetCheckedExportValue() : CJXQ_WideString();
-  } else if (field.IsChoice() && CXFA_FieldData(node_).IsListBoxMode()) {
-    for (int i = 0; i < field.FormFieldCountOptions(); ++i) {
-      if (!field.FormFieldIsOptionSelected(i)) continue;
-      value.append(value.empty() ? u"" : u"\n").append(field.FormFieldGetOptionExportValue(i));
-    }
-  } else {
-    value = field.FormFieldGetValue();
-  }
-  TakePdfValue(node_, value);
+void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
+  const CJXQ_WideString value = ValueOf(field);
+  taken_ = all_.TakeValue(node_, value) ? std::optional(value) : std::nullopt;
 }
 
 bool FieldCounterpart::HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) {
@@ -70,9 +82,78 @@ bool FieldCounterpart::HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData
   event.selection_end = data.selection_end;
   event.previous_text = event.full_text = data.value;
   event.new_text = TextAfterChange(data);
-  const bool is_handled = events_.RunEvent(node_, event) == kScriptDone;
+  FormEvents& events = all_.form_.GetEvents();
+  bool is_handled = events.RunEvent(node_, event) == kScriptDone;
   if (is_handled && trigger == pdf::Trigger::KeyStroke) data.change = event.change;
+  if (trigger == pdf::Trigger::ButtonUp)
+    is_handled |= events.RunEvent(node_, EventType::kClick, /*recursive=*/false, nullptr) == kScriptDone;
   return is_handled;
+}
+
+FieldCounterparts::FieldCounterparts(ReadForm& form, IXFA_DocProvider& document)
+    : form_(form), document_(document) {
+  CXFA_Node* const root = form.GetXfaDocument().GetPacket(u"form");
+  if (!root) return;
+  for (CXFA_Node& node : root->Descendants()) {
+    if (node.Is(kField) || node.Is(kExclGroup)) known_[&node] = CXFA_FieldData(node).GetRawValue();
+  }
+}
+
+FieldCounterpart* FieldCounterparts::Find(CJXQ_WideView full_name, CJXQ_WideView mark) {
+  CXFA_Node* node = form_.FindField(full_name);
+  if (!node) return nullptr;
+  if (node->Is(kExclGroup) && !mark.empty()) {
+    for (CXFA_Node& member : node->Children()) {
+      const CXFA_Node* const items = member.Is(kField) ? member.FindChildByElement(kItems) : nullptr;
+      CXFA_Node* const on = items ? items->GetFirstChild() : nullptr;
+      if (!on || on->GetContentText() != mark) continue;
+      node = &member;
+      break;
+    }
+  }
+  return &counterparts_.try_emplace(node, *node, *this).first->second;
+}
+
+bool FieldCounterparts::TakeValue(CXFA_Node& node, CJXQ_WideView value) {
+  if (&node == telling_) return true;
+  have_changed_ = true;
+  const base::ScopedValue taking(taking_, &node);
+  const bool is_taken = form_.GetEvents().TakePdfValue(node, value);
+  known_[&node] = CXFA_FieldData(node).GetRawValue();
+  return is_taken;
+}
+
+void FieldCounterparts::LeaveFilled(CJXQ_WideView full_name) {
+  CXFA_Node* const node = form_.FindField(full_name);
+  if (!node) return;
+  const base::ScopedValue leaving(leaving_, node);
+  form_.GetEvents().RunEvent(*node, EventType::kExit, /*recursive=*/false, nullptr);
+  kept_.insert(node);
+}
+
+// PDF fields may calculate in their turn, and change others.
+void FieldCounterparts::OnSettled() {
+  constexpr int kMostRounds = 5;
+  if (telling_) return;
+  for (int round = 0; round < kMostRounds && !changed_.empty(); ++round) {
+    for (CXFA_Node* const node : std::exchange(changed_, {})) {
+      if (node->TestFlag(kNodeDetached)) continue;
+      if (node->Is(kField) || node->Is(kExclGroup)) TellValue(*node);
+      if (CXFA_Node* const group = GroupOf(*node)) TellValue(*group);
+    }
+  }
+  changed_.clear();
+}
+
+void FieldCounterparts::TellValue(CXFA_Node& node) {
+  if (&node == taking_) return;
+  CXFA_FieldData data(node);
+  const CJXQ_WideString value = data.GetRawValue();
+  if (std::exchange(known_[&node], value) == value || kept_.contains(&node)) return;
+  if (&node == leaving_ && value.empty()) return;
+  have_changed_ = true;
+  const base::ScopedValue telling(telling_, &node);
+  document_.SetPdfField(form_.GetFullName(node), value, data.GetValue(ValueKind::kDisplay));
 }
 
 }  // namespace xfa

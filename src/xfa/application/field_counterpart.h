@@ -1,27 +1,68 @@
 #pragma once
 
-// What a PDF field asks of the XFA field that it shows, in a file whose form has both.
+// PDF fields that lie over an XFA form, and the form's own fields, kept in step: what the user does to the
+// former runs the scripts of the latter, and what these change shows in the PDF fields.
+
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <vector>
 
 #include "pdf/form/widgets/xfa_widget.h"
 #include "xfa/application/form_events.h"
 
 namespace xfa {
 
+class FieldCounterparts;
+class ReadForm;
+
 class FieldCounterpart final : public pdf::XfaWidget {
  public:
-  FieldCounterpart(CXFA_Node& node, FormEvents& events) : node_(node), events_(events) {}
+  FieldCounterpart(CXFA_Node& node, FieldCounterparts& all) : node_(node), all_(all) {}
 
-  CJXQ_WideString GetValue(bool as_shown) const override;
-  std::vector<int> GetSelection() const override;
-  int CountItems() const override;
-  bool IsChecked() const override;
-  void TakeValueOf(const CJXQPDF_FormControl& control) override;
-  void UpdateDisplay() override {}  // the PDF field is what shows
+  std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const override;
+  void TakeValueOf(const CJXQPDF_FormField& field) override;
   bool HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) override;
 
  private:
   CXFA_Node& node_;
-  FormEvents& events_;
+  FieldCounterparts& all_;
+  std::optional<CJXQ_WideString> taken_;  // the PDF field's value; nothing if the form has no use for it
+};
+
+class FieldCounterparts {
+ public:
+  // For a form that is open. Its present values are not told: the PDF fields stay as they were saved.
+  FieldCounterparts(ReadForm& form, IXFA_DocProvider& document);
+
+  // Null if there is none. `mark` chooses one of a group, by what it stands for.
+  FieldCounterpart* Find(CJXQ_WideView full_name, CJXQ_WideView mark);
+  // The PDF field over it was filled in by a program, and keeps its value, unless the form puts that right
+  // now.
+  void LeaveFilled(CJXQ_WideView full_name);
+  bool HaveChanged() const { return have_changed_; }  // since the form was opened
+
+  // What the form's events report.
+  void OnChanged(CXFA_Node& node) { changed_.push_back(&node); }
+  void OnSettled();
+
+ private:
+  friend class FieldCounterpart;
+
+  bool TakeValue(CXFA_Node& node, CJXQ_WideView value);  // false if the form has no use for it
+  void TellValue(CXFA_Node& node);
+
+  ReadForm& form_;
+  IXFA_DocProvider& document_;
+  std::map<const CXFA_Node*, FieldCounterpart> counterparts_;
+  std::unordered_map<const CXFA_Node*, CJXQ_WideString> known_;  // raw values that the PDF fields have
+  std::vector<CXFA_Node*> changed_;
+  const CXFA_Node* taking_ = nullptr;
+  const CXFA_Node* telling_ = nullptr;
+  const CXFA_Node* leaving_ = nullptr;
+  std::set<const CXFA_Node*> kept_;  // which keep their values
+  bool have_changed_ = false;
 };
 
 }  // namespace xfa

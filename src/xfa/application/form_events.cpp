@@ -225,6 +225,28 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   return fits;
 }
 
+bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
+  const Scope scope(*this);
+  CXFA_FieldController& data = view_->GetController(field);
+  if (field.FindChildByElement(kCalculate)) data.SetOverridden(true);  // the user's value stays
+  const bool is_group = field.Is(kExclGroup);
+  if (is_group || data.GetUiElement() == kCheckButton) {  // nobody types there
+    const CJXQ_WideString before = data.GetRawValue();
+    if (is_group) {
+      data.SetValue(value, ValueKind::kRaw);
+    } else {
+      data.SetCheckIndex(value.empty() ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
+    }
+    if (data.GetRawValue() != before) RunEvent(field, EventType::kChange, /*recursive=*/false, nullptr);
+    return true;
+  }
+  if (data.GetUiElement() == kChoiceList) return data.SetValue(value, ValueKind::kRaw);
+  const CXFA_Node* const ui = field.FindChildByElement(kUi);
+  const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
+  return (has_edit_picture && data.SetValue(value, ValueKind::kEdit)) ||
+         data.SetValue(value, ValueKind::kDisplay) || data.SetValue(value, ValueKind::kRaw);
+}
+
 bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
   const Scope scope(*this);
   CXFA_FieldData data(field);

@@ -7,10 +7,8 @@
 #include "pdf/core/objects/stream_reader.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/data/form_export.h"
-#include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
 #include "xfa/model/packet_checksum.h"
-#include "xfa/script/members/field_access.h"
 #include "xfa/xml/text_stream.h"
 #include "xfa/xml/xml_tokens.h"
 #include "xfa/xml/xml_tree.h"
@@ -89,17 +87,6 @@ bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string
   packets->InsertAt(place + 1, NewPdfReference(&pdf, stream->GetObjNum()));
   packets->MarkChanged();
   return true;
-}
-
-bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value) {
-  FieldAccess access(field);
-  CXFA_FieldData& data = *access.operator->();
-  if (data.GetUiElement() == XfaElement::kCheckButton && !field.Is(XfaElement::kExclGroup)) {
-    data.SetCheckIndex(value.empty() ? CheckState::kOff : CheckState::kOn, /*notify=*/true);
-    return true;
-  }
-  const bool has_values = field.Is(XfaElement::kExclGroup) || data.GetUiElement() == XfaElement::kChoiceList;
-  return (!has_values && data.SetValue(value, ValueKind::kDisplay)) || data.SetValue(value, ValueKind::kRaw);
 }
 
 bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf) {

@@ -19,8 +19,4 @@ bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf);
 // Replaces a packet, or adds it as the last. False without a form.
 bool StorePacket(CJXQPDF_Document& pdf, std::string_view name, const std::string& xml);
 
-// The value of the PDF field that lies over this one: a text as it shows, what a mark that is on stands for,
-// or a line for each choice. False if the field does not take it.
-bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value);
-
 }  // namespace xfa

@@ -6,6 +6,7 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
+#include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/sdk_document.h"
@@ -68,6 +69,14 @@ CPDFSDK_InterForm::FormattedText CPDFSDK_InterForm::RunFormatScript(CJXQPDF_Form
     if (option >= 0) shown.text = field.FormFieldGetOptionLabel(option);
   }
   const CJXQ_WideString script = FieldScriptFor(field, Trigger::Format);
+  const bool is_plain_text = field.FormFieldGetPublicType() == pdf::FieldType::Text && !field.IsPassword();
+  const pdf::XfaWidget* const xfa =
+      script.empty() && is_plain_text ? pdf::MixedXfaField(document_, field) : nullptr;
+  if (xfa) {
+    CJXQ_WideString text = xfa->GetValue(field, /*as_shown=*/true).value_or(shown.text);
+    const bool is_formatted = text != shown.text;
+    return {std::move(text), is_formatted};
+  }
   pdf::ScriptRuntime* const scripts = script.empty() ? nullptr : document_.GetEnvironment().GetJSRuntime();
   if (!scripts) return shown;
   const pdf::EventScope scope;

@@ -201,7 +201,7 @@ void CFFL_ListBox::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {
   if (!list || !field) return;
   const int top = list->GetList().GetTopIndex();
   field->SetSelection(ShownSelection(view), pdf::Notify::No);
-  GetWidget().SyncToXFAWidget(/*refresh=*/true);
+  GetWidget().SyncToXFAWidget();
   GetWidget().SetTopIndex(top);
   GetWidget().ResetFieldAppearances(/*value_changed=*/true);
   NotifyHostDataChanged();

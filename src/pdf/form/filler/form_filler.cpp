@@ -76,7 +76,7 @@ CFFL_FormFiller* CFFL_IFormFiller::FocusedFiller(const CPDFSDK_Widget& widget) c
 
 bool CFFL_IFormFiller::RunAction(Trigger trigger, CPDFSDK_Widget& widget, CPDFSDK_ViewPage& view,
                                  EventFlags flags) {
-  if (is_notifying_ || !widget.GetAAction(trigger)) return !widget.IsGone();
+  if (is_notifying_ || !widget.ReactsTo(trigger)) return !widget.IsGone();
   const int appearance_age = widget.GetAppearanceAge(), value_age = widget.GetValueAge();
   CPDFSDK_FieldActionData data = EventData(flags);
   const bool is_about_focus = trigger == Trigger::GetFocus || trigger == Trigger::LoseFocus;
@@ -145,7 +145,7 @@ pdf::KeyStrokeVerdict CFFL_IFormFiller::OnKeyStroke(const pdf::AttachedWidget* a
   CPDFSDK_Widget& widget = *attached->widget;
   CPDFSDK_ViewPage& view = *attached->view;
   CFFL_FormFiller* const filler = FindFiller(widget);
-  if (!filler || !widget.GetAAction(Trigger::KeyStroke)) return {};
+  if (!filler || !widget.ReactsTo(Trigger::KeyStroke)) return {};
 
   const pdf::EventScope scope;
   const int appearance_age = widget.GetAppearanceAge(), value_age = widget.GetValueAge();

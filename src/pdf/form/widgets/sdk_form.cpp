@@ -7,6 +7,7 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/widget.h"
+#include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -121,9 +122,14 @@ bool CPDFSDK_InterForm::BeforeSelectionChange(CJXQPDF_FormField& list, std::u16s
   return RunKeystrokeScript(list, value) && RunValidateScript(list, value);
 }
 
+void CPDFSDK_InterForm::SyncToXfa(const CJXQPDF_FormField& field) {
+  if (field.FormFieldGetPublicType() == FieldType::PushButton) return;
+  if (pdf::XfaWidget* const xfa = pdf::MixedXfaField(document_, field)) xfa->TakeValueOf(field);
+}
+
 void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/) {
   document_.SetChanged();
-  for (CPDFSDK_Widget* const widget : GetFieldWidgets(field)) widget->SyncToXFAWidget(/*refresh=*/false);
+  SyncToXfa(field);
   if (!HasTypedValue(field)) return;
 
   const CJXQPDF_Dictionary* const dictionary = &field.GetDict();
@@ -145,6 +151,7 @@ void CPDFSDK_InterForm::AfterValueChange(CJXQPDF_FormField& field, int /*cause*/
 
 void CPDFSDK_InterForm::AfterSelectionChange(CJXQPDF_FormField& list) {
   document_.SetChanged();
+  SyncToXfa(list);
   const CJXQPDF_Dictionary* const dictionary = &list.GetDict();
   RunCalculateScripts(&list);
   if (form_->InterFormGetFieldByDict(dictionary) != &list) return;
@@ -154,12 +161,14 @@ void CPDFSDK_InterForm::AfterSelectionChange(CJXQPDF_FormField& list) {
 
 void CPDFSDK_InterForm::AfterCheckedStatusChange(CJXQPDF_FormField& buttons, const std::vector<bool>&) {
   document_.SetChanged();
+  SyncToXfa(buttons);
   const CJXQPDF_Dictionary* const dictionary = &buttons.GetDict();
   RunCalculateScripts(&buttons);
   if (form_->InterFormGetFieldByDict(dictionary) == &buttons) InvalidateField(buttons);
 }
 
-void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm&) {
+void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm& form) {
   document_.SetChanged();
+  for (const CJXQPDF_FormField* const field : form.GetFields()) SyncToXfa(*field);
   RunCalculateScripts(nullptr);
 }

@@ -42,6 +42,8 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void ResetFieldAppearances(CJXQPDF_FormField& field, std::optional<std::u16string_view> text,
                              bool value_changed);
   void InvalidateField(const CJXQPDF_FormField& field);
+  // The XFA field below it, if there is one, gets its value.
+  void SyncToXfa(const CJXQPDF_FormField& field);
 
   // ---- Highlights, as 0xRRGGBB. Unknown stands for all types. ----
   void EnableAllHighlights() { highlighted_.fill(true); }

@@ -31,18 +31,28 @@ bool IsFieldTrigger(Trigger trigger) {
   return trigger >= Trigger::KeyStroke && trigger <= Trigger::Calculate;
 }
 
+bool IsForXfa(Trigger trigger) { return trigger <= Trigger::LoseFocus || trigger == Trigger::KeyStroke; }
+
+pdf::XfaWidgetHandler* MixedXfaWidgets(CPDFSDK_FormFillDoc& document) {
+  return document.IsMixedForm() ? document.GetEnvironment().GetXfaWidgetHandler() : nullptr;
+}
+
 }  // namespace
 
 namespace pdf {
 
 XfaWidget* MixedXfaWidget(const CPDFSDK_Widget& widget) {
-  CPDFSDK_FormFillDoc& document = widget.GetPageView().GetSDKDocument();
-  XfaWidgetHandler* const handler = document.GetEnvironment().GetXfaWidgetHandler();
-  if (!handler || !document.IsMixedForm()) return nullptr;
-  CJXQ_WideString name;
-  if (widget.GetFieldType() == FieldType::RadioButton) name = widget.GetAnnotName();
-  if (name.empty()) name = widget.GetName();
-  return name.empty() ? nullptr : handler->FindWidget(name);
+  XfaWidgetHandler* const handler = MixedXfaWidgets(widget.GetPageView().GetSDKDocument());
+  const CJXQPDF_FormControl* const control = handler ? widget.GetFormControl() : nullptr;
+  if (!control) return nullptr;
+  if (widget.GetFieldType() != FieldType::RadioButton) return handler->FindWidget(widget.GetName(), {});
+  XfaWidget* const named = handler->FindWidget(widget.GetAnnotName(), {});
+  return named ? named : handler->FindWidget(widget.GetName(), control->FormControlGetExportValue());
+}
+
+XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field) {
+  XfaWidgetHandler* const handler = MixedXfaWidgets(document);
+  return handler ? handler->FindWidget(field.FormFieldGetFullName(), {}) : nullptr;
 }
 
 }  // namespace pdf
@@ -116,31 +126,23 @@ int CPDFSDK_Widget::GetTopVisibleIndex() const {
 }
 
 CJXQ_WideString CPDFSDK_Widget::GetValue(bool as_shown) const {
-  if (const pdf::XfaWidget* const xfa = pdf::MixedXfaWidget(*this)) return xfa->GetValue(as_shown);
   const CJXQPDF_FormField* const field = GetFormField();
-  return field ? field->FormFieldGetValue() : CJXQ_WideString();
+  if (!field) return {};
+  const pdf::XfaWidget* const xfa = pdf::MixedXfaField(GetPageView().GetSDKDocument(), *field);
+  return (xfa ? xfa->GetValue(*field, as_shown) : std::nullopt).value_or(field->FormFieldGetValue());
 }
 
 int CPDFSDK_Widget::GetSelectedIndex(int n) const {
-  if (const pdf::XfaWidget* const xfa = pdf::MixedXfaWidget(*this)) {
-    const std::vector<int> selection = xfa->GetSelection();
-    if (n >= 0 && n < std::ssize(selection)) return selection[n];
-  }
   const CJXQPDF_FormField* const field = GetFormField();
   return field ? field->FormFieldGetSelectionAt(n) : -1;
 }
 
 bool CPDFSDK_Widget::IsOptionSelected(int index) const {
-  if (const pdf::XfaWidget* const xfa = pdf::MixedXfaWidget(*this)) {
-    const std::vector<int> selection = xfa->GetSelection();
-    return std::ranges::find(selection, index) != selection.end();
-  }
   const CJXQPDF_FormField* const field = GetFormField();
   return field && field->FormFieldIsOptionSelected(index);
 }
 
 bool CPDFSDK_Widget::IsChecked() const {
-  if (const pdf::XfaWidget* const xfa = pdf::MixedXfaWidget(*this)) return xfa->IsChecked();
   const CJXQPDF_FormControl* const control = GetFormControl();
   return control && control->FormControlIsChecked();
 }
@@ -153,19 +155,19 @@ void CPDFSDK_Widget::SetChecked(bool checked, Notify notify) {
   field->FormFieldCheckControl(field->FormFieldIndexOfControl(GetFormControl()), checked, notify);
   if (IsGone()) return;
   if (!IsWidgetAppearanceValid()) ResetAppearance();
-  if (notify == Notify::No) SyncToXFAWidget(/*refresh=*/true);
+  if (notify == Notify::No) SyncToXFAWidget();
 }
 
 void CPDFSDK_Widget::SetOptionSelected(int index, bool selected, Notify notify) {
   CJXQPDF_FormField* const field = GetFormField();
   if (field) field->FormFieldSetOptionSelected(index, selected, notify);
-  if (notify == Notify::No) SyncToXFAWidget(/*refresh=*/true);
+  if (notify == Notify::No) SyncToXFAWidget();
 }
 
 void CPDFSDK_Widget::ClearSelection(Notify notify) {
   CJXQPDF_FormField* const field = GetFormField();
   if (field) field->FormFieldClearSelection(notify);
-  if (notify == Notify::No) SyncToXFAWidget(/*refresh=*/true);
+  if (notify == Notify::No) SyncToXFAWidget();
 }
 
 void CPDFSDK_Widget::SetTopIndex(int index) {
@@ -175,15 +177,11 @@ void CPDFSDK_Widget::SetTopIndex(int index) {
 void CPDFSDK_Widget::SetValue(std::u16string_view value, Notify notify, int cause) {
   CJXQPDF_FormField* const field = GetFormField();
   if (field) field->FormFieldSetValue(value, notify, cause);
-  if (notify == Notify::No) SyncToXFAWidget(/*refresh=*/true);
+  if (notify == Notify::No) SyncToXFAWidget();
 }
 
-void CPDFSDK_Widget::SyncToXFAWidget(bool refresh) {
-  pdf::XfaWidget* const xfa = IsGone() ? nullptr : pdf::MixedXfaWidget(*this);
-  const CJXQPDF_FormControl* const control = GetFormControl();
-  if (!xfa || !control) return;
-  if (GetFieldType() != FieldType::PushButton) xfa->TakeValueOf(*control);
-  if (refresh) xfa->UpdateDisplay();
+void CPDFSDK_Widget::SyncToXFAWidget() {
+  if (const CJXQPDF_FormField* const field = IsGone() ? nullptr : GetFormField()) form_.SyncToXfa(*field);
 }
 
 // ---- Looks ----
@@ -279,10 +277,12 @@ bool CPDFSDK_Widget::IsWidgetAppearanceValid(AppearanceMode mode) const {
 
 // ---- Events ----
 
+bool CPDFSDK_Widget::ReactsTo(Trigger trigger) const {
+  return GetAAction(trigger) || (IsForXfa(trigger) && pdf::MixedXfaWidget(*this));
+}
+
 bool CPDFSDK_Widget::OnAAction(Trigger trigger, CPDFSDK_FieldActionData& data) {
-  const bool is_for_xfa = trigger <= Trigger::LoseFocus || trigger == Trigger::Validate ||
-                          (trigger == Trigger::KeyStroke && !data.will_commit);
-  pdf::XfaWidget* const xfa = is_for_xfa ? pdf::MixedXfaWidget(*this) : nullptr;
+  pdf::XfaWidget* const xfa = IsForXfa(trigger) && !data.will_commit ? pdf::MixedXfaWidget(*this) : nullptr;
   if (xfa && xfa->HandleEvent(trigger, data)) return true;
   const CJXQPDF_Dictionary* const action = GetAAction(trigger);
   if (ActionGetType(action) == pdf::ActionType::Unknown) return false;

@@ -67,7 +67,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   void ClearSelection(pdf::Notify notify);
   void SetTopIndex(int index);
   void SetValue(std::u16string_view value, pdf::Notify notify, int cause = 0);
-  void SyncToXFAWidget(bool refresh);
+  void SyncToXFAWidget();
 
   // ---- Looks ----
   int GetAlignment() const;  // 0 left, 1 centre, 2 right
@@ -99,6 +99,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   void ClearAppModified() { is_modified_ = false; }
 
   // ---- Events ----
+  bool ReactsTo(pdf::Trigger trigger) const;
   // Runs the action that the widget has for the event. False if there was nothing to run.
   bool OnAAction(pdf::Trigger trigger, CPDFSDK_FieldActionData& data);
 

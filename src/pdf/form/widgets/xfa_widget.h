@@ -2,7 +2,7 @@
 
 // What forms ask of XFA. There is none of either until an XFA engine brings them.
 
-#include <vector>
+#include <optional>
 
 #include "base/geometry.h"
 #include "base/wide_string.h"
@@ -19,13 +19,10 @@ namespace pdf {
 class XfaWidget {
  public:
   virtual ~XfaWidget() = default;
-  virtual CJXQ_WideString GetValue(bool as_shown) const = 0;
-  virtual std::vector<int> GetSelection() const = 0;
-  virtual int CountItems() const = 0;
-  virtual bool IsChecked() const = 0;
+  // The value of the PDF field as the form shows it, or as its users edit it. Nothing while the two differ.
+  virtual std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const = 0;
   // The PDF field has been given another value.
-  virtual void TakeValueOf(const CJXQPDF_FormControl& control) = 0;
-  virtual void UpdateDisplay() = 0;
+  virtual void TakeValueOf(const CJXQPDF_FormField& field) = 0;
   // False leaves the event to the PDF field's own script.
   virtual bool HandleEvent(Trigger trigger, CPDFSDK_FieldActionData& data) = 0;
 };
@@ -47,7 +44,8 @@ unsigned XfaKeyFlags(EventFlags flags);
 class XfaWidgetHandler {
  public:
   virtual ~XfaWidgetHandler() = default;
-  virtual XfaWidget* FindWidget(std::u16string_view full_name) = 0;
+  // `mark` chooses one of a group, by what it stands for.
+  virtual XfaWidget* FindWidget(std::u16string_view full_name, std::u16string_view mark) = 0;
 
   virtual CJXQ_FloatRect GetBox(IXFA_Widget& widget) = 0;
   virtual bool IsSignature(IXFA_Widget& widget) = 0;
@@ -66,7 +64,8 @@ class XfaWidgetHandler {
   virtual IXFA_Widget* GetNextInTabOrder(IXFA_Widget& widget, bool forward) = 0;
 };
 
-// Null unless the document has an XFA form over its PDF fields. It then decides what the field's value is.
+// Null unless the document has an XFA form below its PDF fields.
+XfaWidget* MixedXfaField(CPDFSDK_FormFillDoc& document, const CJXQPDF_FormField& field);
 XfaWidget* MixedXfaWidget(const CPDFSDK_Widget& widget);
 
 }  // namespace pdf
