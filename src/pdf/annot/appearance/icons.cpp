@@ -87,8 +87,11 @@ void DrawNote(Appearance& note, std::string_view name, std::span<const float> co
   ContentText& content = note.content;
   const bool turns_with_host = icon->name == "Help";
   if (turns_with_host) content.Raw(BuildIconMatrixPrefix(SquareBox(size), {}));
-  pdf::WriteColourOrBlack(content, colour, Ink::Fill);
-  content.Rect({0, 0}, {size, size}).Operator("f").Raw(kGrey);
+  if (!colour.empty()) {
+    content.Colour(colour, Ink::Fill);
+    content.Rect({0, 0}, {size, size}).Operator("f");
+  }
+  content.Raw(kGrey);
   // The inner square runs the other way round, and so stays free.
   content.Rect({0, 0}, {size, size}).Rect({size - 1, 1}, {2 - size, size - 2}).Operator("f");
   content.Raw("1 1 1 rg\n").Raw(white).Operator("f").Raw(kGrey).Raw(grey).Operator("f");
@@ -136,7 +139,8 @@ MaybeAppearance AnnotBuildStampAppearance(CJXQPDF_Annot& annot) {
 }
 
 MaybeAppearance AnnotBuildNoteAppearance(CJXQPDF_Annot& annot) {
-  Appearance note = pdf::StartAppearance(annot, "Normal");
+  // Without a colour only the ground is clear: nobody would find an icon that can't be seen.
+  Appearance note = pdf::StartAppearance(annot, "Normal", pdf::ClampedOpacityOf(annot));
   DrawNote(note, annot.GetDict().GetConstStringFor("Name"), pdf::ColourOf(annot, "C"),
            annot.GetDict().GetBooleanForOr("HighDpi", false));
   return note;
@@ -149,7 +153,7 @@ MaybeAppearance AnnotBuildFileAttachmentAppearance(CJXQPDF_Annot& annot) {
   const AttachmentIcon* icon = std::ranges::find(kAttachmentIcons, name, &AttachmentIcon::name);
   if (icon == std::end(kAttachmentIcons)) icon = kAttachmentIcons;
 
-  Appearance attachment = pdf::StartAppearance(annot, "Normal");
+  Appearance attachment = pdf::StartAppearance(annot, "Normal", pdf::ClampedOpacityOf(annot));
   attachment.SetBox(SquareBox(kSize));
   for (size_t i = 0; i < std::size(kShades); ++i) {
     attachment.AddResource("ExtGState", "GS" + std::to_string(i),

@@ -113,6 +113,8 @@ const Look kLooks[] = {
      {{24, 24, kYellow}, {32, 44, kWhite}}},
     {"/Subtype/FileAttachment/C[1 1 0]/Rect[20 20 60 60]/Name/Graph", {{22, 30, kYellow}}},
     {"/Subtype/FileAttachment/C[1 1 0]/Rect[20 20 60 60]", {{30, 35, kYellow}}},
+    {"/Subtype/Text/C[]/Rect[20 20 46 46]", {{22, 22, kWhite}, {20, 30, kGrey}}},
+    {"/Subtype/FileAttachment/C[]/Rect[20 20 60 60]", {{30, 35, 0}}},
     {"/Subtype/Stamp/Name/Cross/Rect[0 0 132 132]", {{66, 66, kRed}, {66, 20, kWhite}}},
     {"/Subtype/Stamp/Name/NotAgreed/Rect[0 0 132 132]", {{66, 127, 0xF5484C}, {66, 105, kWhite}}},
     {"/Subtype/Stamp/Name/Draft/Rect[0 0 132 132]", {{3, 65, 0x1DA3FF}}},
