@@ -41,6 +41,7 @@ bool HasDividedColumns(const Area& body) {
 }
 
 // All lines are drawn from end to end but for those at the sides, and no row is much taller than the others.
+// The part may leave out column lines of the table.
 bool IsDrawnGrid(const Area& part) {
   const CJXQDFLR_BorderInfoData& lines = part.lines();
   const std::vector<int>&rows = part.Lines(kRowLines), &columns = part.Lines(kColumnLines);

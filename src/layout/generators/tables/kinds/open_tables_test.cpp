@@ -3,7 +3,9 @@
 #include <sstream>
 
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/model_modules.h"
 #include "layout/framework/recognize_context.h"
+#include "layout/processors/detection/step/listed_detections.h"
 #include "testing/test_page.h"
 
 // Whole pages with a table whose lines are not all drawn.
@@ -192,6 +194,29 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
        {},
        {0, 2, 4},
        13.5f},
+      {"two columns that stand closer than a line is high",
+       {{"Item", "2024"},
+        {"Bolt", "1234"},
+        {"Nut", "1237"},
+        {"Hinge", "1240"},
+        {"Washers and copper pins", "1243"}},
+       {0, 1, 5}},
+      {"only the titles are shaded",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"}},
+       {},
+       {},
+       {0}},
+      {"shaded titles and a rule at the foot",
+       {{"Item", "Price", "Stock"},
+        {"Bolt", "12.5", "340"},
+        {"Nut", "12.7", "344"},
+        {"Washer", "12.9", "348"}},
+       {4},
+       {},
+       {0}},
       {"shaded titles, their units, and a grid that begins below them",
        {{"Item", "Weight", "Price", "Length"},
         {"", "kg", "EUR", "m"},
@@ -235,6 +260,30 @@ TEST(OpenTables, TitlesInTwoLanguagesAreOneRow) {
     EXPECT_EQ(cells[0], "0 0 \u540D\u79F0Name");
     EXPECT_EQ(cells[14], "4 2 1234");
   }
+}
+
+// The character for "one" is no rule, and units below the titles go for their own columns only.
+TEST(OpenTables, HaveChineseTitlesWithoutAnyLine) {
+  const std::u16string_view head[][4] = {{u"项目", u"二零一九年", u"二零二零年", u"二零二一年"},
+                                         {u"", u"（千元）", u"（千元）", u"（千元）"}};
+  ListedDetections service(
+      {{.rect = {55, 430, 612, 712}, .confidence = 1, .label = CJXQDFLR_DetectedBox::kTable}});
+  const ModelModules models{.detection = &service};
+  test::TestPage page(595, 842);
+  page.options.models = &models;
+  for (int column = 0; column < 4; ++column) {
+    const float x = 60 + 90 * static_cast<float>(column);
+    page.Ideographs(head[0][column], {.x = x, .y = 700, .size = 9});
+    if (column > 0) page.Ideographs(head[1][column], {.x = x, .y = 686, .size = 9});
+    for (int row = 2; row < 7; ++row) {
+      page.Text(column == 0 ? "Bolt" : "1234",
+                {.x = x, .y = 700 - 14 * static_cast<float>(row), .size = 9, .font = "Helvetica"});
+    }
+  }
+  const std::vector<std::string> cells = ReadCells(page);
+  ASSERT_EQ(cells.size(), 27u);
+  EXPECT_EQ(cells[1], "0 1 二零一九年");
+  EXPECT_EQ(cells[4], "1 1 （千元）");
 }
 
 }  // namespace

@@ -139,6 +139,70 @@ class StripedRows {
   CJXQDFLR_RangeList columns_;
 };
 
+// What stands on a line, with the words of each text joined.
+struct TextLine {
+  CJXQDFLR_FloatRange extent;
+  CJXQDFLR_RangeList columns;
+};
+
+std::vector<TextLine> ReadLinesBelow(ElementSpan elements, float top) {
+  std::vector<CJXQDFLR_Rect> texts;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsText() && BoxOf(*element).Vertical().Center() < top) texts.push_back(BoxOf(*element));
+  }
+  std::ranges::stable_sort(texts, std::greater(), &CJXQDFLR_Rect::top);
+  std::vector<TextLine> lines;
+  for (const CJXQDFLR_Rect& text : texts) {
+    if (lines.empty() || !lines.back().extent.ContainsValue(text.Vertical().Center())) lines.emplace_back();
+    lines.back().extent.Union(text.Vertical());
+    lines.back().columns.InsertRange(text.Horizontal());
+  }
+  for (TextLine& line : lines) line.columns.MergeCloserThan(kBlank * line.extent.Length());
+  return lines;
+}
+
+// A rule from side to side, not further away than that.
+bool IsFootOf(const CJXQDFLR_Rect& table, const CJXQDFLR_Rect& box, float farthest) {
+  constexpr float kThickest = 3;
+  return box.Height() < kThickest && AreClose(box.left, table.left) && AreClose(box.right, table.right) &&
+         box.bottom < table.bottom + kSameEdge && table.bottom - box.top < farthest;
+}
+
+// A table that has only its titles shaded ends with the last line that keeps to their columns.
+std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQDFLR_Rect& head) {
+  constexpr float kFarthest = 1.5f;      // from line to line, in heights of the head
+  constexpr float kRunningText = 0.75f;  // of the width: two columns of prose under a heading
+  constexpr int kFewestRows = 2;
+  const CJXQDFLR_FloatRange sides = head.Inflated(kSameEdge, 0).Horizontal();
+  CJXQDFLR_Rect table = head;
+  CJXQDFLR_RangeList columns;
+  float last = head.top, covered = 0;
+  int rows = -1;  // without the titles
+  for (const TextLine& line : ReadLinesBelow(elements, head.top)) {
+    if (last - line.extent.hi > kFarthest * head.Height() || !sides.Contains(line.columns.Extent())) break;
+    CJXQDFLR_RangeList all = columns;
+    all.AddAll(line.columns);
+    if (2 * all.GapCount() <= columns.GapCount()) break;
+    last = line.extent.lo;
+    if (line.columns.Count() < 2) {
+      if (rows < 0) return std::nullopt;
+      continue;
+    }
+    columns = std::move(all);
+    table.bottom = std::min(table.bottom, last);
+    covered += line.columns.TotalLength();
+    ++rows;
+  }
+  if (rows < kFewestRows || columns.Count() < 2 ||
+      covered >= kRunningText * head.Width() * static_cast<float>(rows + 1))
+    return std::nullopt;
+  const auto foot = std::ranges::find_if(elements, [&](const CJXQDFLR_ContentElement* element) {
+    return element->IsPath() && IsFootOf(table, BoxOf(*element), head.Height());
+  });
+  if (foot != elements.end()) table.bottom = BoxOf(**foot).bottom;
+  return table;
+}
+
 // What lies above the table, in it, and below. Nothing when something stands beside it, or reaches into it.
 struct Parts {
   ElementList above, inside, below;
@@ -149,7 +213,7 @@ std::optional<Parts> PartAt(const CJXQDFLR_Rect& table, ElementSpan elements) {
   for (CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (around.Contains(box)) {
-      if (!element->IsText() && !IsShading(*element)) return std::nullopt;
+      if (!element->IsText() && !IsShading(*element) && !IsFootOf(table, box, kSameEdge)) return std::nullopt;
       parts.inside.push_back(element);
     } else if (box.Vertical().Center() > table.top) {
       parts.above.push_back(element);
@@ -170,8 +234,9 @@ std::optional<Parts> FindParts(Attempt& attempt) {
 }  // namespace
 
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
-  const std::vector<CJXQDFLR_Rect> stripes = FindStripes(FindShadedRows(elements));
-  return stripes.empty() ? std::nullopt : StripedRows(elements, stripes).Find();
+  const std::vector<CJXQDFLR_Rect> shaded = FindShadedRows(elements), stripes = FindStripes(shaded);
+  if (!stripes.empty()) return StripedRows(elements, stripes).Find();
+  return shaded.size() == 1 ? FindTableBelowHead(elements, shaded.front()) : std::nullopt;
 }
 
 bool IsStripedTable(Attempt& attempt) {

@@ -12,6 +12,8 @@ namespace layout {
 //   Nut        12.7     344
 //   ░Washer░░░░12.9░░░░░348░
 //
+// Or a table of which only the titles are shaded, with nothing else drawn but a rule at its foot.
+//
 // Returns its box on the page, or nothing. The shading is measured as it was painted: in the section's
 // picture a stripe is hardly higher than a pixel.
 std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements);

@@ -166,8 +166,10 @@ void RecordBracketedNoteLines(BorderlessTable& table) {
   for (size_t i = 1; i + 1 < lines.size(); ++i) {
     const TableGridBand &upper = *lines[i - 1].line, &line = *lines[i].line, &lower = *lines[i + 1].line;
     if (lines[i + 1].row - lines[i - 1].row > 2 || !AreBandPiecesParenthesised(line)) continue;
-    const bool is_unit =
-        AreBandPiecesMillionsNotes(line) && line.cross_extents.Extent().ContainsValue(centre);
+    // "(EUR m)" in the middle goes for all columns; one below each title does not.
+    const bool is_unit = AreBandPiecesMillionsNotes(line) &&
+                         WithoutGapsBelow(line.cross_extents, line.char_width).Count() == 1 &&
+                         line.cross_extents.Extent().ContainsValue(centre);
     if (!is_unit && !FillsGapsOf(line, upper)) continue;
     const CJXQDFLR_FloatRange above{line.extent.hi, upper.extent.lo}, below{lower.extent.hi, line.extent.lo};
     const std::optional<PixelRect> rows_above = rows_between(above), rows_below = rows_between(below);

@@ -136,7 +136,9 @@ PixelRect CutTrailingNoteLine(Fill& fill, const Area& table) {
   if (rows.size() < 2) return box;
   const std::optional<Area> header = FindHeaderRow(fill, rows);
   if (!header) return box;
-  const float size = fill.lines.section_pixel();
+  // Narrow columns stand closer than a line is high.
+  const float line = fill.lines.section_pixel();
+  const float size = std::min(line, table.Characters().value_or(CharSize{line, line}).width);
   const CJXQDFLR_RangeList titles = WithoutGapsBelow(header->Content(Axis::X), size);
   const TextRows& lines = rows.back().ContentRows();
   if (titles.Count() < 2 || lines.size() < 2 || !IsNoteBelowRows(titles, lines, size)) return box;

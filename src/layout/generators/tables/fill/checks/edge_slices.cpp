@@ -62,10 +62,9 @@ class EdgeTrimmer {
     const TextRows& lines = slice.ContentRows();
     if (lines.empty()) return true;
     if (lines.size() == 1) {
-      const TableGridBand& line = lines.front();
-      return !(line.cross_extents.ExtremeGap(Extreme::kLargest) >
-               CharSize{line.char_width, line.char_height}.Gap()) ||
-             line.cross_extents.GapCount() == 0;
+      const CJXQDFLR_RangeList& pieces = lines.front().cross_extents;
+      return pieces.GapCount() == 0 ||
+             !(pieces.ExtremeGap(Extreme::kLargest) > slice.Characters().value_or(CharSize()).Gap());
     }
     return !is_first && IsLabelledNote(lines);
   }

@@ -180,6 +180,7 @@ class HeaderGapMatch {
         above_.RemoveAt(i);
       }
     }
+    // Two gaps over a single one enclose the title of an empty column, so the header alone decides.
     return !assigned_.empty() && !(assigned_.size() == 1 && assigned_.begin()->second.size() > 1);
   }
   // A gap of the header over two gaps of the body belongs to the one that needs it more.

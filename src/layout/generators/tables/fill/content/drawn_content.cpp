@@ -20,7 +20,7 @@ const ElementMark* FirstMark(const Fill& fill, const CJXQDFLR_ContentElement& el
   return marks.empty() ? nullptr : &marks.front();
 }
 
-// Many pieces, and not all of them thin rules along the axes.
+// Many pieces, and not all of them thin rules along the axes: a scribble or signature, wherever it lies.
 bool IsDrawnFreely(const CJXQDFLR_PathElement& path) {
   constexpr int kMany = 50;
   constexpr float kShortest = 1.25f, kThickest = 3;

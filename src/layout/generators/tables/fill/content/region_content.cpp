@@ -1,8 +1,10 @@
 #include "layout/generators/tables/fill/content/region_content.h"
 
+#include "base/text/unicode_classes.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/elements/paths/ruling_pieces.h"
+#include "layout/elements/text/measured_chars.h"
 #include "layout/generators/tables/fill/content/strokes.h"
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
 
@@ -28,6 +30,14 @@ bool RunsUpOrDown(const CJXQDFLR_ContentElement& text) {
   return (angle > 89.5f && angle < 90.5f) || (angle > 269.5f && angle < 270.5f);
 }
 
+// A row of dashes draws a rule. The character for "one", U+4E00, looks like a dash, but it is a word.
+bool HoldsLetter(const CJXQDFLR_ContentElement& element) {
+  const CJXQDFLR_TextElement* const text = AsTextElement(&element);
+  return text && std::ranges::any_of(MeasuredChars(*text), [](const MeasuredChar& character) {
+           return base::MajorClassOf(character.code_point) == base::MajorClass::Letter;
+         });
+}
+
 class RegionSorter {
  public:
   RegionSorter(Fill& fill, Images images) : fill_(fill), takes_images_(images == Images::kTaken) {
@@ -40,7 +50,8 @@ class RegionSorter {
 
   void Sort(const ElementMarks::Entry& entry) {
     CJXQDFLR_ContentElement& element = *entry.element;
-    const bool draws_ruling = !element.IsPath() && std::ranges::any_of(entry.marks, &ElementMark::IsRule);
+    const bool draws_ruling =
+        !element.IsPath() && std::ranges::any_of(entry.marks, &ElementMark::IsRule) && !HoldsLetter(element);
     for (const ElementMark& mark : entry.marks) {
       const PixelRect& box = mark.place.box;
       if (draws_ruling) {
