@@ -94,7 +94,8 @@ int FindJoinPartnerItem(ColumnContext& context, const FigureBands& bands, int fr
 
   CJXQDFLR_RangeList phrases = CollectSpanPhraseSegments(context, bands.items[partner].extent);
   if (phrases.IsEmpty()) return partner;
-  const float wide = GetLargeGapThreshold(context) * (phrases.Count() == 1 ? 0.9f : 1.0f);
+  const bool is_full = context.edition() == Edition::Full;
+  const float wide = GetLargeGapThreshold(context) * (is_full && phrases.Count() == 1 ? 0.9f : 1.0f);
   for (int i = partner + step; i >= 0 && i < bands.Count(); i += step) {
     const FigureBand& band = bands.items[i];
     const CJXQDFLR_FloatRange gap = bands.ranges.GapAt(std::min(i, i - step));
@@ -105,7 +106,7 @@ int FindJoinPartnerItem(ColumnContext& context, const FigureBands& bands, int fr
     }
     const CJXQDFLR_RangeList more = CollectSpanPhraseSegments(context, band.extent);
     if (!HaveSameColumns(phrases, more, tolerance)) break;
-    phrases.AddAll(more);
+    if (is_full) phrases.AddAll(more);
     partner = i;
   }
   return partner;

@@ -156,6 +156,7 @@ void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
 void PromoteGapBetweenTwoLines(ColumnContext& context, Bands& bands) {
   const std::vector<ColumnBlock>& blocks = GapContextVectorForAxis(context, Axis::Y);
   if (blocks.size() != 1 || blocks[0].text_profile.IsEmpty() || blocks[0].line_profile.IsEmpty()) return;
+  const bool is_full = context.edition() == Edition::Full;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList& rows = context.text_extents.y;
   for (RuleBand& band : bands) {
@@ -169,7 +170,9 @@ void PromoteGapBetweenTwoLines(ColumnContext& context, Bands& bands) {
     band.is_content = std::ranges::any_of(
         IntervalListSplitByGaps(blocks[0].text_profile, band.profile), [&](const auto& piece) {
           return piece.Length() > unit &&
-                 AreLinesJoinedInSpan(context, lines, piece, ClipToPhraseSegments).IsValid();
+                 AreLinesJoinedInSpan(context, lines, piece,
+                                      is_full ? ClipToPhraseSegments : ClipToInlineGapRanges)
+                     .IsValid();
         });
   }
 }

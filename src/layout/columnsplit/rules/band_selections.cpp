@@ -166,7 +166,8 @@ std::vector<CJXQDFLR_FloatRange> RunsOf(const BandSelection& selection) {
   return runs;
 }
 
-// Whether the selection ends inside a ruled figure, such as a table with coloured cells.
+// Whether the selection ends inside a ruled figure, such as a table with coloured cells. Only runs are asked,
+// no frames: forms have frames that reach into the table below them, and must be cut there.
 bool EndsInFigure(ColumnContext& context, const BandSelection& selection) {
   const std::vector<CJXQDFLR_FloatRange> runs = RunsOf(selection);
   if (runs.empty()) return false;

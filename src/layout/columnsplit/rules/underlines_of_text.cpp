@@ -48,7 +48,8 @@ class UnderlineTest {
     IntervalListCloseGapsBelow(text_, closing_);
     rules_ = WithoutGapsBelow(band_.profile, closing_);
     SplitText();
-    // Underlined words of a line, or a rule over which a line of text runs.
+    // Underlined words of a line, or a rule over which a line of text runs. The bar of a fraction is the
+    // same: a cut there would take the formula apart.
     if (HasBlockingNeighbourIntervals() ||
         std::ranges::any_of(rules_, [&](const auto& rule) { return LiesInOneOf(text_, rule, closing_); })) {
       band_.kind = Kind::kExcluded;

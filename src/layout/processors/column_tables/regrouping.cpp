@@ -53,8 +53,8 @@ Visit StepFindColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work)
   }
   const WritingDirection direction = GetColumnWritingMode(element);
   if (element.Is(StructureType::kColumnSet) && !context.options.reduced_analysis &&
-      HasMeasurableColumns(element, direction) && IsNestedColumnSet(element, direction) &&
-      !HasRunningText(element)) {
+      !context.options.cut_single_lines && HasMeasurableColumns(element, direction) &&
+      IsNestedColumnSet(element, direction) && !HasRunningText(element)) {
     NoteDecision(context, "columns within columns");
     ResplitNestedColumnSet(element, direction, /*by_rows=*/false);
   }

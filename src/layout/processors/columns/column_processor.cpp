@@ -34,7 +34,8 @@ constexpr ColumnPass kColumnPasses[] = {
 }  // namespace
 
 Visit StepDemoteNestedColumnSets(CJXQDFLR_StructureElement& element, ColumnWork& work) {
-  if (!element.GetRecognizeContext().options.reduced_analysis) return Visit::kSkip;
+  const CJXQDFLR_RecognizeOptions& options = element.GetRecognizeContext().options;
+  if (!options.reduced_analysis && !options.cut_single_lines) return Visit::kSkip;
   const auto bounds_columns = [](const CJXQDFLR_StructureElement& above) {
     return above.Is(StructureType::kColumnSet) || above.Is(StructureType::kTable) ||
            above.Is(StructureType::kFrame);

@@ -148,7 +148,7 @@ DrawnOverText::Reading DrawnOverText::Read() {
 }
 
 bool DrawnOverText::IsEnclosingOutline() {
-  constexpr float kHeight = 15, kMargin = 0.05f, kWide = 1.5f;
+  constexpr float kHeight = 30, kMargin = 0.15f, kWide = 1.5f;
   if (!IsLargeEnough()) return false;
   const CJXQDFLR_PathElement* path = AsPathElement(paths_[0]);
   const bool is_one_path = std::ranges::all_of(paths_, [&](const auto* element) {
@@ -160,11 +160,10 @@ bool DrawnOverText::IsEnclosingOutline() {
   for (const CJXQDFLR_ContentElement* element : covered_) text.Union(BoxOf(*element, Measure::kFontClipped));
   const CJXQDFLR_Rect box = BoxOf(paths_);
   const bool any_colour = box.Width() > kWide * box.Height() || box.Contains(text);
-  if (!picture_) {
-    const CJXQDFLR_Rect inner = box.Inflated(-kMargin * box.Width(), -kMargin * box.Height());
-    picture_ = RenderElementsToBitmap(paths_, inner, kHeight / inner.Height());
-  }
-  return picture_ && IsMirrorSymmetricShape(picture_->bitmap, any_colour);
+  // Without the flat arcs at head and foot of a ring: they look different when they miss the pixels by a bit.
+  const CJXQDFLR_Rect inner = box.Inflated(0, -kMargin * box.Height());
+  const auto picture = RenderElementsToBitmap(paths_, inner, kHeight / inner.Height());
+  return picture && IsMirrorSymmetricShape(picture->bitmap, any_colour);
 }
 
 bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_colour) {
@@ -188,9 +187,16 @@ bool IsMirrorSymmetricShape(const CJXQ_DIBitmap& picture, bool any_colour) {
   if (rows.empty()) return false;
   const bool is_filled = std::ranges::all_of(rows, [](const auto& row) { return row.Count() == 1; });
   if (is_filled && !IsConvex(rows)) return false;
-  const int pairs = static_cast<int>(rows.size()) / 2;
+  // The picture covers whole pixels, so the drawing may stand up to a row off its middle.
+  const int count = static_cast<int>(rows.size()), pairs = count / 2;
+  const auto has_like = [&](int row) {
+    for (int like = count - 2 - row; like <= count - row; ++like) {
+      if (like < count && RowRunsMatch(rows[row], rows[like])) return true;
+    }
+    return false;
+  };
   int alike = 0;
-  for (int i = 0; i < pairs; ++i) alike += RowRunsMatch(rows[i], rows[rows.size() - 1 - i]);
+  for (int i = 0; i < pairs; ++i) alike += has_like(i);
   return pairs > kFewPairs ? alike > kMostPairs * pairs : alike >= pairs - 1;
 }
 

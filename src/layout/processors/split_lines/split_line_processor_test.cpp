@@ -23,6 +23,10 @@ TEST(SplitLineProcessor, TakesOutWhatIsNoPartOfTheText) {
       {"a stroke through a word", "0.5 w 34 53 m 52 53 l S", false},
       {"a scribble over a word", "0.5 w 35 50 m 40 56 l 43 51 l 47 55 l 51 55 l S", false},
       {"a box around a word", "31 47 24 12 re S", true},
+      {"a ring around a word",
+       "0.7 w 30 53 m 30 57.4 35.8 61 43 61 c 50.2 61 56 57.4 56 53 c 56 48.6 50.2 45 43 45 c "
+       "35.8 45 30 48.6 30 53 c s",
+       true},
       {"a panel under a word", "1 0 0 rg 30 46 26 14 re f", true},
       {"a rule above the line", "0.5 w 34 62 m 52 62 l S", true},
   };

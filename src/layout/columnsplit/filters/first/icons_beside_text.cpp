@@ -140,10 +140,13 @@ std::optional<IconPair> FindIconPair(const Gap& gap) {
     return std::nullopt;
   }
   const float speck = std::min(0.2f * unit, 2.0f), highest = column.rows.ExtremeLength(Extreme::kLargest);
-  const bool is_rule = highest < speck && icons.extent.Length() > std::max(3 * highest, 1.25f * unit);
+  const bool is_full = region.edition() == Edition::Full;
+  const bool is_rule =
+      highest < speck && icons.extent.Length() > std::max(3 * highest, is_full ? 1.25f * unit : 0);
   if ((is_rule &&
-       UniteIntervalLists(text.text_profile, column.rows).ExtremeLength(Extreme::kLargest) < speck) ||
-      IsLoneIconApart(column) || (region.edition() == Edition::Full && HoldsSmallerText(column)) ||
+       (!is_full ||
+        UniteIntervalLists(text.text_profile, column.rows).ExtremeLength(Extreme::kLargest) < speck)) ||
+      IsLoneIconApart(column) || (is_full && HoldsSmallerText(column)) ||
       IsAttchFOGapRelation(region, gap.Range())) {
     return std::nullopt;
   }
