@@ -79,6 +79,12 @@ Appearance StartShape(const CJXQPDF_Annot& annot, std::string_view blend_mode) {
   return appearance;
 }
 
+void RepairRect(CJXQPDF_Annot& annot, Appearance& appearance, const CJXQ_FloatRect& drawn) {
+  if (drawn.IsEmpty() || AnnotGetRectFromDict(annot).Overlaps(drawn)) return;
+  annot.GetDict().SetRectFor("Rect", drawn);
+  appearance.SetBox(drawn);
+}
+
 void WriteColourOrBlack(ContentText& content, std::span<const float> components, Ink ink) {
   constexpr float kBlack[] = {0};
   content.Colour(components.empty() ? kBlack : components, ink);

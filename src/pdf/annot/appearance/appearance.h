@@ -56,6 +56,8 @@ inline Appearance StartAppearance(const CJXQPDF_Annot& annot, std::string_view b
 }
 // The same, with "C" for strokes and "IC" for what they enclose.
 Appearance StartShape(const CJXQPDF_Annot& annot, std::string_view blend_mode = {});
+// Some programs mix up the corners of "Rect". Where it misses all that is drawn, it moves there.
+void RepairRect(CJXQPDF_Annot& annot, Appearance& appearance, const CJXQ_FloatRect& drawn);
 // Black if there is no colour.
 void WriteColourOrBlack(ContentText& content, std::span<const float> components, Ink ink);
 

@@ -154,6 +154,7 @@ MaybeAppearance AnnotBuildInkAppearance(CJXQPDF_Annot& annot) {
     ink.content.WritePath(annot.ink_path.points()).Operator(is_brush ? "f" : "S");
     rect.Union(annot.ink_path.GetBoundingBox());
   }
+  CJXQ_FloatRect even_strokes;
   for (size_t i = 0; annot.ink_path.empty() && i < strokes->size(); ++i) {
     const CJXQPDF_Array* const stroke = strokes->GetArrayAt(i);
     const CJXQPDF_Array* const brush = is_brush ? brushes->GetArrayAt(i) : nullptr;
@@ -161,12 +162,17 @@ MaybeAppearance AnnotBuildInkAppearance(CJXQPDF_Annot& annot) {
       const auto back = BrushOutline(ink.content).Write(PressedPointsOf(*stroke, *brush, border_width));
       if (back) rect.UnionPoint(back->x, back->y);
     } else if (stroke && !is_brush && !stroke->empty()) {
-      WriteEvenStroke(ink.content, pdf::PointsOf(stroke));
+      const std::vector<CJXQ_PointF> points = pdf::PointsOf(stroke);
+      WriteEvenStroke(ink.content, points);
+      CJXQ_FloatRect box = BoundingRectOfPoints(points);
+      box.Inflate(border_width, border_width);
+      even_strokes.UnionNonEmpty(box);
     }
   }
   if (rect != AnnotGetRectFromDict(annot)) {
     dictionary.SetRectFor("Rect", rect);
     ink.SetBox(rect);
   }
+  pdf::RepairRect(annot, ink, even_strokes);
   return ink;
 }

@@ -106,6 +106,8 @@ const Look kLooks[] = {
     {"/Subtype/Circle/BE<</S/C/I 2>>/IC[1 1 0]", {{70, 50, kYellow}, {70, 79, kYellow}, {70, 91, kWhite}}},
     {"/Subtype/Ink/InkList[[30 30 60 60 90 30 110 60][40 70]]/BS<</W 8>>",
      {{30, 30, kRed}, {60, 60, kRed}, {90, 30, kRed}, {110, 60, kRed}, {40, 70, kRed}}},
+    {"/Subtype/Ink/InkList[[30 30 60 60]]/BS<</W 8>>/Rect[150 150 180 180]", {{45, 45, kRed}}},
+    {"/Subtype/Highlight/QuadPoints[20 40 60 40 20 20 60 20]/Rect[150 150 180 180]", {{40, 30, kRed}}},
     {"/Subtype/Ink/InkList[[0]]/InkListBrush[[30 50 4 70 50 8 110 50 1]]",
      {{70, 54, kRed}, {70, 46, kRed}, {105, 54, kWhite}, {50, 50, kRed}}},
     {"/Subtype/Text/C[1 1 0]/Rect[20 20 46 46]", {{22, 22, kYellow}, {20, 30, kGrey}, {33, 39, kWhite}}},

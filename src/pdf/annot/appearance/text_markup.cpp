@@ -22,6 +22,9 @@ constexpr float kTextHeightPerLineWidth = 12.84375f;
 struct TextQuad {
   CJXQ_PointF upper_start, upper_end, base_start, base_end;
 
+  CJXQ_FloatRect Box() const {
+    return BoundingRectOfPoints(std::array{upper_start, upper_end, base_start, base_end});
+  }
   float Height() const { return std::hypot(upper_start.x - base_start.x, upper_start.y - base_start.y); }
   float LineWidth() const { return std::max(Height() / kTextHeightPerLineWidth, 1.0f); }
 };
@@ -150,6 +153,9 @@ MaybeAppearance AnnotBuildHighlightAppearance(CJXQPDF_Annot& annot) {
     WriteRectPath(highlight.content, annot);
     highlight.content.Operator("f");
   }
+  CJXQ_FloatRect marked;
+  for (const TextQuad& quad : quads) marked.UnionNonEmpty(quad.Box());
+  pdf::RepairRect(annot, highlight, marked);
   return highlight;
 }
 
@@ -165,8 +171,7 @@ MaybeAppearance AnnotBuildUnderlineAppearance(CJXQPDF_Annot& annot) {
     const float width = quad.LineWidth();
     const CJXQ_PointF below{0, -width / 2};
     underline.content.Width(width).Move(quad.base_start + below).Line(quad.base_end + below).Operator("S");
-    CJXQ_FloatRect box =
-        BoundingRectOfPoints(std::array{quad.upper_start, quad.upper_end, quad.base_start, quad.base_end});
+    CJXQ_FloatRect box = quad.Box();
     box.Inflate(width, width);
     room.UnionNonEmpty(box);
   }
