@@ -94,15 +94,14 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
 }
 
 TEST(TextBoxMerge, StacksLinesWhoseFontClaimsMoreThanTheirHeight) {
-  const std::string widths = "[600 600 600]";
   const test::TestContent page(
-      "BT /H 10 Tf 14 TL 20 150 Td (aaa) Tj (bbb) ' (ccc) ' ET",
-      "/Font<</H<</Type/Font/Subtype/Type1/BaseFont/High/FirstChar 97/LastChar 99/Widths" + widths +
-          "/FontDescriptor<</Type/FontDescriptor/FontName/High/Flags 33/Ascent 1200/Descent -600"
-          "/FontBBox[0 -600 600 1200]>>>>>>");
+      "BT /H 10 Tf 14 TL 20 150 Td (aaa) Tj 100 0 Td (aaa) Tj -100 0 Td (bbb) ' (ccc) ' ET",
+      "/Font<</H<</Type/Font/Subtype/TrueType/BaseFont/High/FirstChar 97/Widths[600 600 600]/FontDescriptor"
+      "<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 "
+      "1841]>>>>>>");
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&*page, kBlocks);
-  EXPECT_EQ(Describe(merge), "[aaa/bbb/ccc]");
+  EXPECT_EQ(Describe(merge), "[aaa/bbb/ccc][aaa]");
 }
 
 TEST(TextBoxMerge, TellsAlignments) {
