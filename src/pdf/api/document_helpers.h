@@ -101,6 +101,8 @@ struct HostCallbacks {
   std::function<bool(std::u16string_view text)> set_clipboard_text{};
   std::function<int(const std::vector<MenuItem>& items, int page_index, CJXQ_PointF at)> show_menu{};
   std::function<std::u16string(int index)> get_menu_label{};
+  std::function<bool()> undo{};  // chosen in the menu of a text field
+  std::function<bool()> redo{};
   std::function<std::u16string()> get_user_name{};
   std::function<void(int mode)> on_edit_mode_chosen{};
   std::function<void(int page_index, int annotation_index, std::string_view subtype)> on_media{};

@@ -130,6 +130,9 @@ std::u16string FormFillEnvironment::GetMenuLabel(int index) {
   return CallHost(&pdf::HostCallbacks::get_menu_label, index);
 }
 
+bool FormFillEnvironment::UndoLastStep() { return CallHost(&pdf::HostCallbacks::undo); }
+bool FormFillEnvironment::RedoLastStep() { return CallHost(&pdf::HostCallbacks::redo); }
+
 std::u16string FormFillEnvironment::GetUserName() { return CallHost(&pdf::HostCallbacks::get_user_name); }
 
 void FormFillEnvironment::OnEditModeChosen(int mode) {

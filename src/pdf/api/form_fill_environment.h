@@ -60,6 +60,8 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   bool SetClipboardText(std::u16string_view text) override;
   int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF at) override;
   std::u16string GetMenuLabel(int index) override;
+  bool UndoLastStep() override;
+  bool RedoLastStep() override;
   std::u16string GetUserName() override;
   void OnEditModeChosen(int mode) override;
   void OnMediaAnnotation(int page_index, int annotation_index, std::string_view subtype) override;

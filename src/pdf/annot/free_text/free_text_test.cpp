@@ -30,7 +30,7 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
     }
   };
   add(u"a<\x1", 0, 0xFFFF0000, pdf::word_style::kUnderline | pdf::word_style::kStrikeOut);
-  add(u"\U0001F600", 0, 0xFF00FF00);
+  add(u"\U0001F600", 0, 0xFFFF0000, pdf::word_style::kSyntheticBold | pdf::word_style::kSyntheticItalic);
   add(u"z", 1, 0xFF000000);
 
   const std::string written = WriteRichContent(words, FontName);
@@ -44,6 +44,8 @@ TEST(RichContent, ReadsBackWhatItHasWritten) {
   EXPECT_EQ((*read)[0].font_family, u"Liberation \"Sans\" & Co");
   EXPECT_EQ((*read)[0].color, 0xFFFF0000);
   EXPECT_TRUE((*read)[0].underline && (*read)[0].line_through);
+  EXPECT_FALSE((*read)[0].bold || (*read)[0].italic);
+  EXPECT_TRUE((*read)[2].bold && (*read)[2].italic && !(*read)[2].underline);
   EXPECT_EQ((std::u16string{(*read)[2].character, (*read)[3].character}), u"\U0001F600");
   EXPECT_EQ((*read)[4].paragraph, 1);
   EXPECT_EQ((*read)[4].font_size, 10.5f);

@@ -26,7 +26,11 @@ bool IsOnSameLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
 }
 
 bool LooksTheSame(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  return std::abs(a.props.font_size - b.props.font_size) < FLT_EPSILON &&
+  namespace style = pdf::word_style;
+  constexpr uint32_t kWritten =
+      style::kUnderline | style::kStrikeOut | style::kSyntheticBold | style::kSyntheticItalic;
+  return ((a.props.style_flags ^ b.props.style_flags) & kWritten) == 0 &&
+         std::abs(a.props.font_size - b.props.font_size) < FLT_EPSILON &&
          std::abs(a.props.stroke_width - b.props.stroke_width) < FLT_EPSILON &&
          a.props.font_index == b.props.font_index && a.props.fill_color == b.props.fill_color;
 }
@@ -66,8 +70,14 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
   const CJXQPVT_WordProps& props = run[0].props;
   std::string font = font_name(props.font_index);
   if (font.empty()) font = kUsualFont;
+  const auto has_face = [&](std::string_view name) { return font.find(name) != font.npos; };
+  const bool is_bold = props.HasStyle(pdf::word_style::kSyntheticBold) || has_face("Bold");
+  const bool is_italic =
+      props.HasStyle(pdf::word_style::kSyntheticItalic) || has_face("Italic") || has_face("Oblique");
   markup += "<span style=\"text-align:left;font-size:" + FloatToChars(props.font_size) +
-            "pt;font-style:normal;font-weight:normal;color:#" + HexColour(props.fill_color) + ";font-family:";
+            "pt;font-style:" + (is_italic ? "italic" : "normal") +
+            ";font-weight:" + (is_bold ? "bold" : "normal") + ";color:#" + HexColour(props.fill_color) +
+            ";font-family:";
   AppendEscaped(markup, font);
   markup += ";";
   const bool is_underlined = props.HasStyle(pdf::word_style::kUnderline);

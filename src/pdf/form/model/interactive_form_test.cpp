@@ -149,6 +149,32 @@ TEST(InteractiveForm, RichTextFollowsTheValue) {
   EXPECT_EQ(paragraphs(), u"<p>first</p></body>");
 }
 
+TEST(InteractiveForm, RichTextKeepsItsLooksWhileItIsEdited) {
+  const struct {
+    const char16_t *value, *rich;
+  } cases[] = {
+      {u"red plain bold",
+       u"<p><span style=\"color:#f00;\">red </span>plain <span style=\"font-weight:bold;\">bold</span></p>"},
+      {u"reddish plain bold",
+       u"<p><span style=\"color:#f00;\">reddish </span>plain <span "
+       u"style=\"font-weight:bold;\">bold</span></p>"},
+      {u"red plain\rbolder",
+       u"<p><span style=\"color:#f00;\">red </span>plain</p><p><span "
+       u"style=\"font-weight:bold;\">bolder</span></p>"},
+      {u"bold", u"<p><span style=\"font-weight:bold;\">bold</span></p>"},
+      {u"", u"<p></p>"},
+  };
+  for (const auto& c : cases) {
+    FormDocument form(
+        {"<</T(f)/FT/Tx/V(red plain bold)/RV(<body><p><span style=\"color:#f00\">red</span> plain "
+         "<b>bold</b></p></body>)>>"},
+        "[3 0 R]");
+    form.Field(u"f").FormFieldSetValue(c.value, Notify::No);
+    const std::u16string text = form.Field(u"f").GetDict().GetUnicodeTextFor("RV");
+    EXPECT_EQ(text.substr(std::min(text.find(u"<p>"), text.size())), std::u16string(c.rich) + u"</body>");
+  }
+}
+
 TEST(InteractiveForm, AStateThatStandsInTheFieldIsTheWidgets) {
   FormDocument form({"<</T(f)/FT/Btn/AS/on/Kids[4 0 R]>>",
                      "<</Subtype/Widget/Parent 3 0 R/AP<</N<</on null/Off null>>>>>>"},
