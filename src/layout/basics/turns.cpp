@@ -62,4 +62,25 @@ CJXQDFLR_Rect RotatedBBox(const CJXQDFLR_Rect& page_rect, CJXQDFLR_Point centre,
   return turned;
 }
 
+float DegreesAskew(const CJXQ_Matrix& matrix) {
+  if (!(matrix.a * matrix.d - matrix.b * matrix.c > 0)) return 0;
+  const bool is_level = std::fabs(matrix.b) < std::fabs(matrix.a);
+  const float slope = is_level ? matrix.b / matrix.a : -matrix.a / matrix.b;
+  return std::atan(slope) * 180 / std::numbers::pi_v<float>;
+}
+
+float CommonDegreesAskew(std::vector<AskewText> texts) {
+  constexpr float kLeastAngle = 0.75f, kAlike = 1, kNearlyAll = 0.9f;
+  std::ranges::sort(texts, {}, &AskewText::degrees);
+  int characters = 0, before = 0, alike = 0;
+  for (const AskewText& text : texts) characters += text.characters;
+  const auto middle = std::ranges::find_if(
+      texts, [&](const AskewText& text) { return 2 * (before += text.characters) >= characters; });
+  if (middle == texts.end() || std::fabs(middle->degrees) < kLeastAngle) return 0;
+  for (const AskewText& text : texts) {
+    if (std::fabs(text.degrees - middle->degrees) < kAlike) alike += text.characters;
+  }
+  return alike >= kNearlyAll * characters ? middle->degrees : 0;
+}
+
 }  // namespace layout

@@ -3,6 +3,7 @@
 // Angles of matrices, and boxes turned by them. Angles are whole degrees.
 
 #include <optional>
+#include <vector>
 
 #include "layout/basics/geometry.h"
 #include "pdf/page/upright_matrix.h"
@@ -16,6 +17,21 @@ int MatrixRotationAngle(const CJXQ_Matrix& matrix);
 int MatrixQuarterTurnAngle(const CJXQ_Matrix& matrix);
 
 using pdf::UprightPageMatrix;
+
+// ---- Text that lies a little askew, as in scans. Here angles are exact, and counter-clockwise.
+
+inline constexpr int kMostAskew = 5;  // degrees
+
+// By how much text misses an upright or a quarter turn; 0 for mirrored text.
+float DegreesAskew(const CJXQ_Matrix& matrix);
+
+struct AskewText {
+  float degrees;
+  int characters;
+};
+// The angle that nearly all texts have in common; 0 if there is none, or hardly one. A few words at another
+// angle, such as a stamp, do not count.
+float CommonDegreesAskew(std::vector<AskewText> texts);
 
 // A request to read an element's box turned clockwise, so that slanted text can be judged as if it were
 // level.

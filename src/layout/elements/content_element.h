@@ -67,6 +67,9 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   // Without a centre, a half turn leaves the box as it is.
   CJXQDFLR_Rect GetTurnedBox(Measure measure, const ElementRectRotation& rotation) const final;
 
+  // To be called whenever the element comes to cover something else.
+  void ForgetMeasurements();
+
   // How each kind measures itself; not cached.
   virtual CJXQDFLR_Rect CalcBBox(Space space) const;
   virtual CJXQDFLR_Rect CalcFontClippedBBox(Space space) const { return GetBBox(space); }
@@ -107,9 +110,6 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQDFLR_ContentElement(ElementKind kind, LinkRef link, CJXQDFLR_StructureElement* owner);
   CJXQDFLR_ContentElement(ElementKind kind, CJXQDFLR_RecognizeContext& context,
                           CJXQDFLR_StructureElement* owner);
-
-  // To be called whenever the element comes to cover something else.
-  void ForgetMeasurements();
 
  private:
   CJXQDFLR_Rect CalcBox(Measure measure, Space space) const {

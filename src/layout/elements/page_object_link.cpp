@@ -41,7 +41,16 @@ CJXQPDF_PageObjects* CJXQDFLR_PageObjectElement::GetObjectHolder() const {
 
 void CJXQDFLR_PageObjectElement::Place() const {
   const CJXQ_Matrix outer = parent_ ? parent_->GetMatrix() : context_.GetDisplayMatrix();
-  placement_ = {.rotation = context_.rotation, .matrix = object_ ? OwnMatrixOf(*object_) * outer : outer};
+  placement_ = {.rotation = context_.rotation,
+                .askew = context_.askew,
+                .matrix = object_ ? OwnMatrixOf(*object_) * outer : outer};
+  // Without what rounding has left of the angle, edges that were in line stay so.
+  constexpr float kLevel = 1e-4f;
+  CJXQ_Matrix& m = placement_.matrix;
+  if (context_.askew != 0 && std::fabs(m.b) < kLevel * std::fabs(m.a) &&
+      std::fabs(m.c) < kLevel * std::fabs(m.d)) {
+    m.b = m.c = 0;
+  }
 }
 
 CJXQDFLR_Rect CJXQDFLR_PageObjectElement::BoxIn(Space space, Measure measure) const {

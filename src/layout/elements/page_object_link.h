@@ -98,14 +98,15 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
 
  private:
   struct Placement {
-    int rotation = -1;  // of the context, when this was worked out
+    int rotation = -1;  // these two of the context, when this was worked out
+    float askew = 0;
     CJXQ_Matrix matrix;
     std::array<std::optional<CJXQDFLR_Rect>, 2> element_boxes{};  // by Measure
     std::array<CharBoxes, 2> char_boxes{};                        // by Measure
   };
 
   Placement& Placed() const {
-    if (placement_.rotation != context_.rotation) Place();
+    if (placement_.rotation != context_.rotation || placement_.askew != context_.askew) Place();
     return placement_;
   }
   void Place() const;

@@ -154,11 +154,13 @@ CJXQDFLR_PathElement& CJXQDFLR_PathElement::SplitOffTail(int index) {
   const CJXQDFLR_IntRange tail{std::clamp(index, range_.begin, range_.end), range_.end};
   range_.end = tail.begin;
   TrimToClip();
+  recognised_.reset();
   ResetCaches();
   return GetRecognizeContext().New<CJXQDFLR_PathElement>(link(), tail, GetOwner(), counts_);
 }
 
 void CJXQDFLR_PathElement::SetPartRange(CJXQDFLR_IntRange range) {
+  if (range != range_) recognised_.reset();
   range_ = range;
   TrimToClip();
   ResetCaches();
@@ -174,7 +176,7 @@ void CJXQDFLR_PathElement::ResetCaches() {
   ForgetMeasurements();
   findings_ = {};
   part_rects_.clear();
-  recognised_.reset();
+  clips_ = {};
 }
 
 // ---- What it shows

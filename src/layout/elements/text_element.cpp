@@ -60,6 +60,7 @@ void CJXQDFLR_TextElement::SetCharRange(CJXQDFLR_IntRange range) {
   extent_.reset();
   core_rect_.reset();
   core_in_object_.reset();
+  font_box_.reset();
   ForgetMeasurements();
 }
 

@@ -1,5 +1,7 @@
 #include "layout/framework/recognize_context.h"
 
+#include <numbers>
+
 #include "base/limits.h"
 #include "layout/basics/turns.h"
 #include "layout/elements/element.h"
@@ -17,7 +19,16 @@ CJXQDFLR_RecognizeContext::CJXQDFLR_RecognizeContext(CJXQPDF_Page& page,
 CJXQDFLR_RecognizeContext::~CJXQDFLR_RecognizeContext() = default;
 
 CJXQ_Matrix CJXQDFLR_RecognizeContext::GetDisplayMatrix() const {
-  return UprightPageMatrix(page.GetBBox(), rotation);
+  CJXQ_Matrix matrix = UprightPageMatrix(page.GetBBox(), rotation);
+  if (askew != 0) matrix.Concat(GetLevellingMatrix());
+  return matrix;
+}
+
+CJXQ_Matrix CJXQDFLR_RecognizeContext::GetLevellingMatrix() const {
+  const CJXQDFLR_Point centre = GetPageRect().Center();
+  CJXQ_Matrix matrix;
+  matrix.RotateAt(-askew * std::numbers::pi_v<float> / 180, centre.x, centre.y, /*prepend=*/true);
+  return matrix;
 }
 
 CJXQDFLR_Rect CJXQDFLR_RecognizeContext::GetPageRect() const {

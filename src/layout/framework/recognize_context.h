@@ -30,6 +30,9 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
   // The clockwise quarter turns, 0 to 3, that make the page upright: at first its "Rotate", then what the
   // parsing step finds. Page space follows it, so it is settled before the first element is made.
   int rotation;
+  // By how many degrees the page's text is askew, counter-clockwise. The steps see the page levelled by that
+  // angle; at the end it is 0 again, and all boxes are those of the page as it is.
+  float askew = 0;
   std::vector<LinkRef> object_links;  // of the visible page objects and annotations, in painting order
   std::vector<LinkRef> form_links;
   CJXQDFLR_StructureElement* result_root = nullptr;
@@ -41,6 +44,8 @@ class CJXQDFLR_RecognizeContext final : public CJXQDFLR_RefCounted<CJXQDFLR_Reco
 
   // From the page's user space to page space, and the page's box there: its lower left corner is the origin.
   CJXQ_Matrix GetDisplayMatrix() const;
+  // Its last part: from the page as it is to the levelled one.
+  CJXQ_Matrix GetLevellingMatrix() const;
   CJXQDFLR_Rect GetPageRect() const;
   int GetPageIndex() const;  // -1 for a page without a document
 

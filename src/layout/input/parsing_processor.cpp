@@ -9,6 +9,7 @@
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/paths/path_shapes.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/input/page_levelling.h"
 #include "layout/input/text_direction_vote.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
@@ -124,6 +125,7 @@ Status CJXQDFLR_ParsingProcessor::OrientPageAndBuildRoot(IJXQDFLR_CallBack* call
   if (!state_->vote_done) {
     context().PerJob<PathShapeCache>().SetPageTotal(CountPathPoints(context().object_links));
     context().rotation = (context().rotation + VoteOnTextDirection(context())) % 4;
+    LevelPage(context());
     state_->vote_done = true;  // the vote must not run again after a pause
     if (callback) {
       callback->Report(context().rotation);

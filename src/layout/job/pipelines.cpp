@@ -2,6 +2,7 @@
 
 #include "layout/elements/tree/check_tree.h"
 #include "layout/framework/observer.h"
+#include "layout/input/page_levelling.h"
 #include "layout/input/parsing_processor.h"
 #include "layout/processors/artifacts/artifact_processor.h"
 #include "layout/processors/backgrounds/background_processor.h"
@@ -132,6 +133,7 @@ Status CJXQDFLR_TreeBuildProcessor::Start(ContextRef context) {
 
 bool CJXQDFLR_TreeBuildProcessor::OnChildFinished(size_t index) {
   AssertSoundTree(context().result_root, steps_[index].name);
+  if (index + 1 == steps_.size()) LayPageAskewAgain(context());
   RecognitionObserver* observer = context().options.observer;
   return !observer || observer->StepFinished(steps_[index].name, context());
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <numbers>
 #include <sstream>
 
 #include "layout/elements/tree/tree_walk.h"
@@ -109,6 +110,41 @@ TEST(TablesOnPages, AreGoneOnceSomethingLiesOverThem) {
        [&](auto& page) { cover(page, [](auto& p, auto box) { p.Box(box, {.fill = 0xFFFFFF}); }); }, ""},
       {"a picture", [&](auto& page) { cover(page, [](auto& p, auto box) { p.Image(box, 0xFFFFFF); }); }, ""},
   });
+}
+
+// As a scan that was laid down carelessly. What is found lies where the page shows it.
+TEST(TablesOnPages, AreFoundOnPagesAskew) {
+  for (const Edition edition : kEditions) {
+    for (const float angle : {-4.0f, 1.5f, 3.0f, 5.0f}) {
+      SCOPED_TRACE(angle);
+      CJXQ_Matrix turn;
+      turn.RotateAt(angle * std::numbers::pi_v<float> / 180, 200, 200, /*prepend=*/true);
+      TestPage page(400, 400, edition);
+      for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+          const CJXQ_PointF place = turn.Transform({kLeft + 6 + kWide * column, kTop - 13 - kHigh * row});
+          page.Text(kNumbers[row][column], {.x = place.x, .y = place.y, .angle = angle, .font = "Helvetica"});
+        }
+      }
+      std::ostringstream rules;
+      rules << turn.a << ' ' << turn.b << ' ' << turn.c << ' ' << turn.d << ' ' << turn.e << ' ' << turn.f
+            << " cm ";
+      for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+          rules << kLeft + kWide * column << ' ' << kTop - kHigh * (row + 1) << ' ' << kWide << ' ' << kHigh
+                << " re S ";
+        }
+      }
+      page.Draw(rules.str());
+      const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+      std::string rows;
+      AddTables(root, rows);
+      EXPECT_EQ(rows, "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33");
+      const CJXQ_PointF corner = turn.Transform({kLeft, kTop}),
+                        opposite = turn.Transform({kLeft + 3 * kWide, kTop});
+      EXPECT_NEAR(BoxOf(root).top, std::max(corner.y, opposite.y), 1);
+    }
+  }
 }
 
 TEST(TablesOnPages, KeepTheirCells) {

@@ -1,7 +1,5 @@
 #include "layout/generators/text/section_content.h"
 
-#include <numbers>
-
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/framework/characters/characters.h"
@@ -22,38 +20,14 @@ void MoveBehind(ElementList& target, ElementList& source) {
 bool IsUprightAngle(int angle) { return angle <= 5 || angle >= 355; }
 bool IsSmallAngle(int angle) { return base::InRange(angle, 6, 15) || base::InRange(angle, 345, 354); }
 
-// ---- Text that lies a little askew, as scans do
-
-constexpr int kMostAskew = 5;  // degrees
-
-// By how much the text misses an upright or a quarter turn.
-float DegreesAskew(const CJXQDFLR_ContentElement& text) {
-  const CJXQ_Matrix matrix = text.GetMatrix();
-  if (!(matrix.a * matrix.d - matrix.b * matrix.c > 0)) return 0;
-  const bool is_level = std::fabs(matrix.b) < std::fabs(matrix.a);
-  const float slope = is_level ? matrix.b / matrix.a : -matrix.a / matrix.b;
-  return std::atan(slope) * 180 / std::numbers::pi_v<float>;
-}
-
-// The angle that nearly all of a text has in common, in whole degrees; 0 if there is none. A few words at
-// another angle, such as a stamp, do not count.
-int CommonDegreesAskew(ElementSpan texts) {
-  constexpr float kLeastAngle = 0.75f, kAlike = 1, kNearlyAll = 0.9f;
-  std::vector<std::pair<float, int>> angles;
-  int characters = 0;
-  for (const CJXQDFLR_ContentElement* text : texts) {
-    if (!text->IsText()) continue;
-    angles.emplace_back(DegreesAskew(*text), text->GetCharIntRange().Length());
-    characters += angles.back().second;
+// In whole degrees.
+int CommonDegreesAskew(ElementSpan elements) {
+  std::vector<AskewText> texts;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (element->IsText())
+      texts.push_back({DegreesAskew(element->GetMatrix()), element->GetCharIntRange().Length()});
   }
-  std::ranges::sort(angles);
-  int before = 0;
-  const auto middle = std::ranges::find_if(
-      angles, [&](const auto& angle) { return 2 * (before += angle.second) >= characters; });
-  if (middle == angles.end() || std::fabs(middle->first) < kLeastAngle) return 0;
-  int alike = 0;
-  for (const auto& [angle, length] : angles) alike += std::fabs(angle - middle->first) < kAlike ? length : 0;
-  return alike >= kNearlyAll * characters ? base::RoundToInt(middle->first) : 0;
+  return base::RoundToInt(layout::CommonDegreesAskew(std::move(texts)));
 }
 
 constexpr int FullCircle(int angle) { return (angle + 360) % 360; }
