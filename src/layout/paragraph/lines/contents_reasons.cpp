@@ -204,7 +204,7 @@ int CountOf(std::u16string_view token, std::u16string_view text) {
 }
 
 bool IsFullOfOperators(const NumberedLine& n) {  // "a + b - c / d = e * 5 + 1"
-  constexpr int kFewestGaps = 3, kFewestNarrowGaps = 2, kFewestTokens = 6;
+  constexpr int kFewestGaps = 3, kFewestNarrowGaps = 3, kFewestTokens = 6;
   constexpr float kWideGap = 2.5f;  // in font sizes
   const auto narrow = std::ranges::count_if(Gaps(n.line.inkRanges), [&](const RangeGap& gap) {
     return !(gap.Width() > kWideGap * n.line.fontSize);

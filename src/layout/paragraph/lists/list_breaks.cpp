@@ -20,6 +20,14 @@ struct ListBreak : LineBreak {
   bool IsInFootnote() const { return block.region_kind == RegionKind::kFootnote; }
   // The label of the lower line did not fit behind the upper one.
   bool LabelNeedsMoreRoom() const { return line.linkExtent > room; }
+  // The lower line starts where the text of the item above it does, behind the label.
+  bool HangsBelowItem() const {
+    if (!above.HasLabels() || line.HasLabels() || above.partRanges.Count() < 2) return false;
+    const bool runs_backwards = above.lineEnd < above.lineStart;
+    const CJXQDFLR_FloatRange text =
+        runs_backwards ? above.partRanges.At(above.partRanges.Count() - 2) : above.partRanges.At(1);
+    return std::fabs((runs_backwards ? text.hi : text.lo) - line.lineStart) < 0.3f * line.fontSize;
+  }
   // By how much the white space above a line exceeds that of the block.
   float ExtraGap() const { return std::max(0.0f, block.LineGapBefore(index)) - block.block_mean_line_gap; }
 };
@@ -30,7 +38,7 @@ using ListBreakVeto = Rule<bool(const ListBreak&)>;
 
 bool SentenceIsOver(const ListBreak& b) {
   constexpr PerEdition<float> kMostRoom{.full = 4, .lite = 6};
-  if (!IsOneOf(b.last, U".?。？")) return false;
+  if (!IsOneOf(b.last, U".?。？") || b.HangsBelowItem()) return false;
   const float indent = b.line.startIndent - std::min(b.above.startIndent, b.line.startIndent);
   if (b.room > 1.1f * b.height && indent > 1.8f * b.height) return true;
   const bool fills_line = b.room <= kMostRoom[b.block.edition()] * b.height || b.LabelNeedsMoreRoom();
@@ -114,7 +122,7 @@ bool IsAnswerBelowQuestion(const ListBreak& b) {
 bool IsParagraphBelowFirstLine(const ListBreak& b) {
   constexpr PerEdition<float> kFarIn{.full = 3, .lite = 2.2f};
   const Line &above = b.above, &line = b.line;
-  if (b.index != b.range.lines.begin + 1 || !above.HasLabels()) return false;
+  if (b.index != b.range.lines.begin + 1 || !above.HasLabels() || b.HangsBelowItem()) return false;
   const Line* before = b.block.StateGetItem(b.index - 2);
   const bool follows_sentence = before && before->endsWithSentenceMark && before->endIndent > 2 * b.height;
   if (above.isFalseNumberLabel && !follows_sentence) return false;

@@ -68,12 +68,18 @@ bool AreInOrder(const StructureList& slides) {
   return false;
 }
 
+// What the slides hold: the white margin of a frame is left out.
+std::vector<CJXQDFLR_Rect> ContentBoxes(const SlidePlan& plan) {
+  std::vector<CJXQDFLR_Rect> boxes = BoxesOf(plan.slides);
+  for (const SlideFrame& frame : plan.frames) boxes.push_back(BoxOf(frame.blocks));
+  return boxes;
+}
+
 bool AreSlidesConsistent(const SlidePlan& plan) {
   constexpr size_t kMostSlides = 9;
   constexpr float kAlike = 1.17f;
   if (plan.are_cells) return AreAllCellsOfOneTable(plan.slides);
-  std::vector<CJXQDFLR_Rect> boxes = BoxesOf(plan.slides);
-  for (const SlideFrame& frame : plan.frames) boxes.push_back(BoxOf(frame.blocks));
+  const std::vector<CJXQDFLR_Rect> boxes = ContentBoxes(plan);
   if (boxes.size() > kMostSlides ||
       !std::ranges::all_of(plan.slides, [](const Element* slide) { return IsSlideKind(*slide); })) {
     return false;
@@ -94,7 +100,7 @@ bool AreSlidesConsistent(const SlidePlan& plan) {
 bool IsClearOfOthers(const SlidePlan& plan) {
   CJXQDFLR_Rect all;
   float area = 0, others = 0;
-  for (const CJXQDFLR_Rect& box : plan.Boxes()) {
+  for (const CJXQDFLR_Rect& box : ContentBoxes(plan)) {
     all.Union(box);
     area += box.Area();
   }

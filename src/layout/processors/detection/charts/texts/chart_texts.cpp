@@ -22,6 +22,8 @@ struct ChartTextRule {
   float body_margin;  // text that differs less from that around is no label
   bool has_legend;    // in a flat frame below
 };
+// The lite edition switches detection off; else pies would have to overlap there, and texts be collected only
+// to restore charts.
 constexpr ChartTextRule kAxisRule{Decoration::kAxisChart, 0.2f, true, 0.96f, true};
 constexpr ChartTextRule kPieRule{Decoration::kPieChart, 0.3f, false, 0.99f, false};
 
