@@ -249,6 +249,7 @@ class PipelineObserver final : public layout::RecognitionObserver {
   }
   void RuleDecided(std::string_view rule) override { Tell("", rule); }
   void RuleRefused(std::string_view rule) override { Tell("not: ", rule); }
+  void QuestionReachedItself(std::string_view rule) override { Tell("in a circle: ", rule); }
   void RuleScored(std::string_view reason, float amount) override {
     Tell((amount < 0 ? "" : "+") + JsonNumber(amount) + ' ', reason);
   }

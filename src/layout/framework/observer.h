@@ -20,6 +20,8 @@ class RecognitionObserver {
   virtual void RuleDecided(std::string_view /*rule*/) {}
   // A rule was worth trying, and yet did not take what it was offered.
   virtual void RuleRefused(std::string_view /*rule*/) {}
+  // A rule had to know its own answer to find it, and so was told "no" for now.
+  virtual void QuestionReachedItself(std::string_view /*rule*/) {}
   virtual void RuleScored(std::string_view /*reason*/, float /*amount*/) {}
 };
 

@@ -22,7 +22,7 @@ CJXQDFLR_FloatRange Core(const CJXQDFLR_FloatRange& range) {
 //    a + b
 //    -----     The shorter piece holds digits, letters or signs.
 //      2
-bool IsFractionLikeGroup(ColumnContext& context, ElementSpan elements) {
+bool IsFractionLikeGroup(const ColumnContext& context, ElementSpan elements) {
   ElementList text, others;
   for (CJXQDFLR_ContentElement* element : elements) {
     (GetElementCacheEntry(context, *element) == ElementClass::kContent ? text : others).push_back(element);
@@ -75,7 +75,7 @@ struct LineRow {
 };
 
 // Each row reads on, lies clear of the one above it, and stands below some of its text.
-bool AreStackedRows(ColumnContext& context, std::span<const LineRow> rows) {
+bool AreStackedRows(const ColumnContext& context, std::span<const LineRow> rows) {
   for (size_t i = 0; i < rows.size(); ++i) {
     if (!AllAdjacentIntervalsSatisfy(context, rows[i].index_set, [&](const auto& a, const auto& b) {
           return AreRangesJoinedInFlow(context, a, b);
@@ -91,7 +91,7 @@ bool AreStackedRows(ColumnContext& context, std::span<const LineRow> rows) {
 }
 
 // Rows that continue each other side by side are one.
-bool AreOneRow(ColumnContext& context, const LineRow& a, const LineRow& b) {
+bool AreOneRow(const ColumnContext& context, const LineRow& a, const LineRow& b) {
   if (a.index_range.Contains(b.index_range) || b.index_range.Contains(a.index_range)) return true;
   const float margin = 0.2f * GetContextMinUnit(context);
   return AreRangesJoinedInFlow(context, a.index_range, b.index_range) &&
@@ -122,7 +122,7 @@ struct LineRows {
   bool are_stacked = false;
 };
 
-LineRows FindLineRows(ColumnContext& context, const ColumnTextLine& line) {
+LineRows FindLineRows(const ColumnContext& context, const ColumnTextLine& line) {
   CJXQDFLR_RangeList clusters(context.text_extents.y.forward);
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     clusters.InsertRange(Core(BoxOf(context, *element).Vertical()));
@@ -150,7 +150,8 @@ LineRows FindLineRows(ColumnContext& context, const ColumnTextLine& line) {
 }
 
 // The lite edition takes the bands for the rows.
-bool AreRowsStaggered(ColumnContext& context, const ColumnTextLine& line, const CJXQDFLR_RangeList& bands) {
+bool AreRowsStaggered(const ColumnContext& context, const ColumnTextLine& line,
+                      const CJXQDFLR_RangeList& bands) {
   if (bands.Count() < 2) return false;
   std::vector<LineRow> rows(bands.Count());
   ElementList between;
@@ -175,7 +176,7 @@ bool AreRowsStaggered(ColumnContext& context, const ColumnTextLine& line, const 
 // Answers for the gaps inside one line; a line can have very many, where columns stand at staggered heights.
 class LineGapQuestions {
  public:
-  LineGapQuestions(ColumnContext& context, const ColumnTextLine& line, ElementSpan elements)
+  LineGapQuestions(const ColumnContext& context, const ColumnTextLine& line, ElementSpan elements)
       : context_(context),
         line_(line),
         elements_(elements),
@@ -229,7 +230,7 @@ class LineGapQuestions {
 
   using Piece = std::pair<float, CJXQDFLR_IntRange>;
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const ColumnTextLine& line_;
   const ElementSpan elements_;
   const bool reads_on_, is_fraction_;
@@ -239,7 +240,7 @@ class LineGapQuestions {
 
 }  // namespace
 
-ElementsByLine::ElementsByLine(ColumnContext& context, ElementSpan elements) {
+ElementsByLine::ElementsByLine(const ColumnContext& context, ElementSpan elements) {
   for (CJXQDFLR_ContentElement* element : elements) {
     for (const ColumnTextLine& line :
          CollectLinesOverlappingSpan(context, BoxOf(context, *element).Vertical())) {
@@ -248,13 +249,13 @@ ElementsByLine::ElementsByLine(ColumnContext& context, ElementSpan elements) {
   }
 }
 
-ColumnTextLine* LineAround(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+const ColumnTextLine* LineAround(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int index = lines.FlipIndex(lines.FindContainingRange(gap));
   return index < 0 ? nullptr : &context.lines[index];
 }
 
-void CloseInLineBandGaps(ColumnContext& context, ColumnBlock& column) {
+void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column) {
   std::optional<ElementsByLine> elements;
   std::optional<LineGapQuestions> questions;
   std::vector<int> closed;
@@ -279,7 +280,7 @@ void CloseInLineBandGaps(ColumnContext& context, ColumnBlock& column) {
   for (int i = 0; i < 2; ++i) IntervalListMergeAtGaps(*text_profiles[i], closed_text[i]);
 }
 
-void JoinContinuedLineBands(ColumnContext& context, ColumnBlock& column) {
+void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
   ColumnStrips& columns = GapContextStrips(context, Axis::X);
   const auto is_mostly_graphic = [&](const ColumnTextLine& line) {
@@ -289,8 +290,8 @@ void JoinContinuedLineBands(ColumnContext& context, ColumnBlock& column) {
   std::vector<int> closed;
   for (const RangeGap& gap : Gaps(column.profile)) {
     if (!bands.ContainsRange(gap.range)) continue;
-    ColumnTextLine* a = FindSingleLineOverlappingSpan(context, gap.before);
-    ColumnTextLine* b = FindSingleLineOverlappingSpan(context, gap.after);
+    const ColumnTextLine* a = FindSingleLineOverlappingSpan(context, gap.before);
+    const ColumnTextLine* b = FindSingleLineOverlappingSpan(context, gap.after);
     if (!a || !b || a == b || !LineIsOneLineThick(context, *a) || !LineIsOneLineThick(context, *b)) continue;
     if (!IntervalsOverlap(a->cross_extent, column.extent, Touching::DoesNotCount) ||
         !IntervalsOverlap(b->cross_extent, column.extent, Touching::DoesNotCount) ||
@@ -311,7 +312,7 @@ void JoinContinuedLineBands(ColumnContext& context, ColumnBlock& column) {
   IntervalListMergeAtGaps(column.profile, closed);
 }
 
-bool IsRubyBandGroup(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands) {
+bool IsRubyBandGroup(const ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands) {
   const float unit = GetContextMinUnit(context);
   if (elements.empty() || bands.Count() < 2 || bands.Count() > 3 ||
       bands.GapAt(bands.GapCount() - 1).Length() > 0.35f * unit) {

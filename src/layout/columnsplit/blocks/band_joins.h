@@ -10,24 +10,24 @@
 
 namespace layout::ColumnSplit {
 
-void CloseInLineBandGaps(ColumnContext& context, ColumnBlock& column);
+void CloseInLineBandGaps(const ColumnContext& context, ColumnBlock& column);
 // Joins bands of two lines that go on beyond the column, where another column has them as one.
-void JoinContinuedLineBands(ColumnContext& context, ColumnBlock& column);
+void JoinContinuedLineBands(const ColumnContext& context, ColumnBlock& column);
 
 // Whether the last band is a line of text and those above it hold its reading aids. `bands` go down the page.
-bool IsRubyBandGroup(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands);
+bool IsRubyBandGroup(const ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& bands);
 
 // Whether the bands are a line with small pieces above or below it, such as digits and punctuation.
 bool AreLineWithSmallPieces(const ColumnContext& context, ElementSpan elements,
                             const CJXQDFLR_RangeList& bands);
 
 // The line that holds a gap inside it; null when the gap lies between lines.
-ColumnTextLine* LineAround(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+const ColumnTextLine* LineAround(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 // The elements of a block by the lines that they meet.
 class ElementsByLine {
  public:
-  ElementsByLine(ColumnContext& context, ElementSpan elements);
+  ElementsByLine(const ColumnContext& context, ElementSpan elements);
 
   ElementSpan Of(const ColumnTextLine& line) const {
     const auto found = elements_.find(line.index);

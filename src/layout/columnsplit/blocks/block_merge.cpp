@@ -44,7 +44,7 @@ void MergeContent(ColumnBlock& target, const ColumnBlock& source) {
 }
 
 // Phrases are told apart in bands only, and only once a rule has asked for them.
-void MergeBlockPhraseProfiles(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
+void MergeBlockPhraseProfiles(const ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
   if (target.axis == Axis::X ||
       (!target.kinds.IsYes(BlockKind::kPhrase) && !source.kinds.IsYes(BlockKind::kPhrase))) {
     return;
@@ -78,7 +78,7 @@ std::vector<ColumnBlock> MergePieces(const CJXQDFLR_RangeList& profile, Axis axi
 }
 
 // Pieces that were found to belong to one line, over both blocks.
-void AddGroupedPieces(ColumnContext& context, ColumnBlock& block) {
+void AddGroupedPieces(const ColumnContext& context, ColumnBlock& block) {
   if (block.axis == Axis::Y) return;
   for (const CJXQDFLR_Rect& group : InLinePieceGroups(context)) {
     const CJXQDFLR_FloatRange across = Across(group, block.axis);
@@ -91,7 +91,8 @@ void AddGroupedPieces(ColumnContext& context, ColumnBlock& block) {
 
 }  // namespace
 
-ColumnBlock& MergeColumnBlockInto(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source) {
+ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& target,
+                                  const ColumnBlock& source) {
   if (!source.extent.IsValid()) return target;
   if (!target.extent.IsValid()) return target = source;
 

@@ -6,6 +6,7 @@ namespace layout::ColumnSplit {
 
 // Joins `source` into `target` and returns it. An empty target becomes a copy; an empty source changes
 // nothing.
-ColumnBlock& MergeColumnBlockInto(ColumnContext& context, ColumnBlock& target, const ColumnBlock& source);
+ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& target,
+                                  const ColumnBlock& source);
 
 }  // namespace layout::ColumnSplit

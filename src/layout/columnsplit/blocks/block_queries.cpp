@@ -37,7 +37,7 @@ int Step(Neighbour side) { return side == Neighbour::kAfter ? 1 : -1; }
 
 // How near the content on one side of a gap comes to it within `cross_span`. Where there is none, the region
 // ends.
-CJXQDFLR_FloatRange GetBlockEdgeInSpan(ColumnContext& context, const ColumnBlock& block,
+CJXQDFLR_FloatRange GetBlockEdgeInSpan(const ColumnContext& context, const ColumnBlock& block,
                                        const CJXQDFLR_FloatRange& cross_span, Neighbour side) {
   ColumnBlock* found =
       FindBlockFromGapSide(context, block.extent, block.axis, side, [&](const ColumnBlock& candidate) {
@@ -70,17 +70,18 @@ bool AsksForSomething(const ProfileQuery& query) {
 
 // ---- Which blocks?
 
-std::span<ColumnBlock> CollectBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                                Axis axis) {
+std::span<ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& range, Axis axis) {
   return GapContextStrips(context, axis).Over(range);
 }
 
-ColumnBlock* FindSingleBlockOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis) {
+ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                        Axis axis) {
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   return blocks.size() == 1 ? blocks.data() : nullptr;
 }
 
-bool ForAllBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+bool ForAllBlocksOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                              base::FunctionRef<bool(ColumnBlock&)> test) {
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   return !blocks.empty() && std::ranges::all_of(blocks, [&](ColumnBlock& block) {
@@ -89,8 +90,8 @@ bool ForAllBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& 
   });
 }
 
-CJXQDFLR_RangeList BuildOverlappingBlockProfile(ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                                Axis axis) {
+CJXQDFLR_RangeList BuildOverlappingBlockProfile(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& range, Axis axis) {
   CJXQDFLR_RangeList covered;
   for (const ColumnBlock& block : CollectBlocksOverlapping(context, range, axis)) {
     if (covered.IsEmpty()) covered.forward = block.profile.forward;
@@ -99,7 +100,7 @@ CJXQDFLR_RangeList BuildOverlappingBlockProfile(ColumnContext& context, const CJ
   return covered;
 }
 
-ColumnBlock* FindAdjacentBlock(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                                Neighbour side) {
   ColumnStrips& strips = GapContextStrips(context, axis);
   const CJXQDFLR_IntRange met = IndicesOver(strips.ranges, range);
@@ -107,18 +108,18 @@ ColumnBlock* FindAdjacentBlock(ColumnContext& context, const CJXQDFLR_FloatRange
   return BlockAt(strips, side == Neighbour::kAfter ? met.end : met.begin - 1);
 }
 
-ColumnBlock* FindBlockBesideProbe(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                                   Neighbour side) {
   ColumnStrips& strips = GapContextStrips(context, axis);
   const int holder = strips.Find(range);
   return holder < 0 ? nullptr : BlockAt(strips, holder + Step(side));
 }
 
-ColumnBlock* FindBlockBesideBlock(ColumnContext& context, const ColumnBlock& block, Neighbour side) {
+ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block, Neighbour side) {
   return FindBlockBesideProbe(context, block.extent, block.axis, side);
 }
 
-ColumnBlock* FindBlockFromGapSide(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
                                   Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test) {
   if (!from.IsValid()) return nullptr;
   ColumnStrips& strips = GapContextStrips(context, axis);
@@ -129,8 +130,8 @@ ColumnBlock* FindBlockFromGapSide(ColumnContext& context, const CJXQDFLR_FloatRa
   return nullptr;
 }
 
-ColumnBlock* FindBlockCoveringCrossSpan(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
-                                        Neighbour side, const CJXQDFLR_FloatRange& cross_span) {
+ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                        Axis axis, Neighbour side, const CJXQDFLR_FloatRange& cross_span) {
   return FindBlockFromGapSide(context, from, axis, side, [&](const ColumnBlock& block) {
     return block.cross_extent.Contains(cross_span);
   });
@@ -178,7 +179,7 @@ bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b) {
           !a.index_range.Intersects(b.index_range));
 }
 
-bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap) {
+bool SubBlocksLineAligned(const ColumnContext& context, ColumnBlock& block, float overlap) {
   AnalyzeBlockContentOnce(context, block);
   for (size_t i = 1; i < block.sub_blocks.size(); ++i) {
     if (!AreBlocksLineAligned(block.sub_blocks[i - 1], block.sub_blocks[i], overlap,
@@ -189,7 +190,7 @@ bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float over
   return true;
 }
 
-bool IsRowWiseReadingAcrossSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
                                 const CJXQDFLR_FloatRange& probe) {
   if (a.axis == Axis::X) return false;
   AnalyzeBlockContentOnce(context, a);
@@ -214,7 +215,7 @@ bool IsRowWiseReadingAcrossSpan(ColumnContext& context, ColumnBlock& a, ColumnBl
          !sides[0].Intersects(sides[1]);
 }
 
-bool AreBlockPartsJoinableInSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool AreBlockPartsJoinableInSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
                                  const CJXQDFLR_FloatRange& probe) {
   if (a.axis == Axis::X) return false;
   const auto indices_over_probe = [&](ColumnBlock& block) {
@@ -230,7 +231,7 @@ bool AreBlockPartsJoinableInSpan(ColumnContext& context, ColumnBlock& a, ColumnB
 
 // ---- Gaps between blocks
 
-CJXQDFLR_FloatRange GetNeighbourGapInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                           const CJXQDFLR_FloatRange& cross_span, Axis axis) {
   ColumnStrips& strips = GapContextStrips(context, axis);
   const int before = strips.FindGap(gap);
@@ -243,7 +244,7 @@ CJXQDFLR_FloatRange GetNeighbourGapInSpan(ColumnContext& context, const CJXQDFLR
   return FloatRangeGapBetween(edge_before, edge_after);
 }
 
-bool IsFontSizeChangeAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
+bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                            float difference) {
   ColumnStrips& strips = GapContextStrips(context, axis);
   const int before = gap.HasLength() ? strips.FindGap(gap) : -1;
@@ -261,15 +262,15 @@ bool IsFontSizeChangeAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& ga
   if (is_larger(sizes_a, sizes_b) || is_larger(sizes_b, sizes_a)) return true;
   if (context.edition() == Edition::Lite || axis == Axis::X) return false;
 
-  ColumnTextLine* line_before = FindLineAtPosition(context, gap, Neighbour::kBefore);
-  ColumnTextLine* line_after = FindLineAtPosition(context, gap, Neighbour::kAfter);
+  const ColumnTextLine* line_before = FindLineAtPosition(context, gap, Neighbour::kBefore);
+  const ColumnTextLine* line_after = FindLineAtPosition(context, gap, Neighbour::kAfter);
   if (!line_before || !line_after) return false;
   const std::optional<float> size_before = GetLineFontSize(context, *line_before);
   const std::optional<float> size_after = GetLineFontSize(context, *line_after);
   return size_before && size_after && std::fabs(*size_before - *size_after) >= difference;
 }
 
-CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context) {
+CJXQDFLR_RangeList GetLargeGapIntervals(const ColumnContext& context) {
   CJXQDFLR_RangeList bands = GapContextIntervalsForAxis(context, Axis::Y);
   std::vector<int> closed;
   for (int i = 0; i < bands.GapCount(); ++i) {
@@ -279,7 +280,7 @@ CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context) {
   return bands;
 }
 
-bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_RangeList& column_gaps) {
   const CJXQDFLR_FloatRange between = FloatRangeGapBetween(a.extent, b.extent);
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
@@ -319,7 +320,7 @@ bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query
   return true;
 }
 
-bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block) {
+bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block) {
   CJXQDFLR_RangeList along, across(block.profile.forward);
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements) {
     if (!GetElementColour(*element)) continue;
@@ -335,7 +336,7 @@ bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block) {
          IntervalListCoversAll(across, block.profile, tolerance);
 }
 
-std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock& block,
+std::optional<Argb> GetHighlightColourInSpan(const ColumnContext& context, ColumnBlock& block,
                                              const CJXQDFLR_FloatRange& probe) {
   if (!Recognize(context, block, LocalQuestion::kHighlight, probe)) return std::nullopt;
   for (const Highlight& highlight : block.local_answers.highlights) {
@@ -345,7 +346,7 @@ std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock
   return std::nullopt;
 }
 
-bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block) {
+bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block) {
   const float tolerance = 0.25f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList frames = GraphicsAndRulesOf(block);
   return !frames.IsEmpty() && IntervalListCoversAll(frames, block.text_profile, tolerance) &&
@@ -357,7 +358,7 @@ bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block)
                              });
 }
 
-bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
+bool IsGraphicDominatedBlock(const ColumnContext& context, ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList graphics = GraphicsAndRulesOf(block);
   if (graphics.IsEmpty() || IsBelowOneAndQuarterOf(unit, block.extent.Length()) ||
@@ -377,7 +378,7 @@ bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block) {
          graphics_along.TotalLength() >= 0.55f * all_along.TotalLength();
 }
 
-bool IsNarrowRuleBlock(ColumnContext& context, const ColumnBlock& block) {
+bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block) {
   const float thickness = block.extent.Length();
   return !block.line_elements.empty() &&
          thickness <= std::clamp(0.65f * GetContextMinUnit(context), 2.0f, 6.5f) &&

@@ -13,30 +13,31 @@ namespace layout::ColumnSplit {
 
 // ---- Which blocks? One that the range only touches counts too.
 
-std::span<ColumnBlock> CollectBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                                Axis axis);
+std::span<ColumnBlock> CollectBlocksOverlapping(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& range, Axis axis);
 // Null when there is none, or more than one.
-ColumnBlock* FindSingleBlockOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis);
+ColumnBlock* FindSingleBlockOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                        Axis axis);
 // The blocks have their sub-blocks. False when there is no block.
-bool ForAllBlocksOverlapping(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+bool ForAllBlocksOverlapping(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                              base::FunctionRef<bool(ColumnBlock&)> test);
 // What they cover across their axis.
-CJXQDFLR_RangeList BuildOverlappingBlockProfile(ColumnContext& context, const CJXQDFLR_FloatRange& range,
-                                                Axis axis);
+CJXQDFLR_RangeList BuildOverlappingBlockProfile(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& range, Axis axis);
 
 // Next to all blocks that the range meets; null at the ends, and when it meets none.
-ColumnBlock* FindAdjacentBlock(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+ColumnBlock* FindAdjacentBlock(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                                Neighbour side);
 // Next to the one block that holds the range.
-ColumnBlock* FindBlockBesideProbe(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
+ColumnBlock* FindBlockBesideProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis,
                                   Neighbour side);
-ColumnBlock* FindBlockBesideBlock(ColumnContext& context, const ColumnBlock& block, Neighbour side);
+ColumnBlock* FindBlockBesideBlock(const ColumnContext& context, const ColumnBlock& block, Neighbour side);
 
 // From a range on, itself included, the first block that passes.
-ColumnBlock* FindBlockFromGapSide(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
+ColumnBlock* FindBlockFromGapSide(const ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
                                   Neighbour side, base::FunctionRef<bool(const ColumnBlock&)> test);
-ColumnBlock* FindBlockCoveringCrossSpan(ColumnContext& context, const CJXQDFLR_FloatRange& from, Axis axis,
-                                        Neighbour side, const CJXQDFLR_FloatRange& cross_span);
+ColumnBlock* FindBlockCoveringCrossSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& from,
+                                        Axis axis, Neighbour side, const CJXQDFLR_FloatRange& cross_span);
 
 // How far the blocks reach across their axis.
 CJXQDFLR_FloatRange GetBlocksSpan(std::span<const ColumnBlock> blocks);
@@ -57,7 +58,7 @@ struct LineAlignment {
 bool AreBlocksLineAligned(const ColumnBlock& a, const ColumnBlock& b, float overlap,
                           const LineAlignment& how = {});
 // The same for all neighbours inside a block.
-bool SubBlocksLineAligned(ColumnContext& context, ColumnBlock& block, float overlap);
+bool SubBlocksLineAligned(const ColumnContext& context, ColumnBlock& block, float overlap);
 
 // Whether they stand side by side, or over each other with other things written between them.
 bool BlocksShareRows(const ColumnBlock& a, const ColumnBlock& b);
@@ -68,24 +69,24 @@ inline bool IsSecondBlockTaller(const ColumnBlock& a, const ColumnBlock& b) {
 
 // For two bands with a gap at `probe`: whether all that stands before it was written before all that follows
 // it, over both bands, as in two columns.
-bool IsRowWiseReadingAcrossSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsRowWiseReadingAcrossSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
                                 const CJXQDFLR_FloatRange& probe);
 // For two bands: whether their parts over `probe` were written one after the other.
-bool AreBlockPartsJoinableInSpan(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool AreBlockPartsJoinableInSpan(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
                                  const CJXQDFLR_FloatRange& probe);
 
 // ---- Gaps between blocks
 
 // The gap that holds `gap`, as wide as it is over a stretch of the two blocks. Null when there is none.
-CJXQDFLR_FloatRange GetNeighbourGapInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+CJXQDFLR_FloatRange GetNeighbourGapInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                           const CJXQDFLR_FloatRange& cross_span, Axis axis);
 // Whether the text on both sides differs in size by at least `difference`.
-bool IsFontSizeChangeAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
+bool IsFontSizeChangeAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                            float difference);
 // The bands, joined wherever the gap between them is not markedly wide.
-CJXQDFLR_RangeList GetLargeGapIntervals(ColumnContext& context);
+CJXQDFLR_RangeList GetLargeGapIntervals(const ColumnContext& context);
 // Whether two bands read on across a gap between columns, since the lines around stand out beyond it.
-bool HasFOGapBetweenLines(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+bool HasFOGapBetweenLines(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_RangeList& column_gaps);
 
 // ---- Graphics in and behind a block
@@ -103,15 +104,15 @@ bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& cover
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
 
 // Whether coloured graphics lie behind all of it.
-bool IsBlockUnderlaidByGraphics(ColumnContext& context, ColumnBlock& block);
+bool IsBlockUnderlaidByGraphics(const ColumnContext& context, ColumnBlock& block);
 // The colour of a highlight at `probe`, a place across the block's axis.
-std::optional<Argb> GetHighlightColourInSpan(ColumnContext& context, ColumnBlock& block,
+std::optional<Argb> GetHighlightColourInSpan(const ColumnContext& context, ColumnBlock& block,
                                              const CJXQDFLR_FloatRange& probe);
 // Frames or shades hold all of its text, in each of the columns that it crosses.
-bool IsTextInsideGraphicFrames(ColumnContext& context, const ColumnBlock& block);
+bool IsTextInsideGraphicFrames(const ColumnContext& context, const ColumnBlock& block);
 // Rules and graphics stand apart in it, as in a row of pictures.
-bool IsGraphicDominatedBlock(ColumnContext& context, ColumnBlock& block);
+bool IsGraphicDominatedBlock(const ColumnContext& context, ColumnBlock& block);
 // A rule, with hardly anything beside it.
-bool IsNarrowRuleBlock(ColumnContext& context, const ColumnBlock& block);
+bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

@@ -52,7 +52,7 @@ std::vector<StaggeredPair> FindStaggeredBands(const CJXQDFLR_RangeList& a, const
 }
 
 // The band that both columns get for a staggered pair; null when it is no pair of one line.
-CJXQDFLR_FloatRange BridgeOver(ColumnContext& context, const StaggeredPair& pair,
+CJXQDFLR_FloatRange BridgeOver(const ColumnContext& context, const StaggeredPair& pair,
                                const ElementsByLine& elements_a, const ElementsByLine& elements_b) {
   const bool a_is_shorter = pair.band_a.Length() < pair.band_b.Length();
   const CJXQDFLR_FloatRange shorter = a_is_shorter ? pair.band_a : pair.band_b;
@@ -60,7 +60,7 @@ CJXQDFLR_FloatRange BridgeOver(ColumnContext& context, const StaggeredPair& pair
   if (shorter.ContainsValue(longer.Center())) return {};
 
   const CJXQDFLR_FloatRange both = shorter.United(longer);
-  ColumnTextLine* line = LineAround(context, both);
+  const ColumnTextLine* line = LineAround(context, both);
   if (!line || !AreAllJoinedByKnownGaps(context, line->index_set)) return {};
   const std::optional<float> size = GetLineFontSize(context, *line);
   if (!size || longer.Length() - shorter.Length() < std::max(0.25f * *size, 2.0f) ||
@@ -77,7 +77,7 @@ CJXQDFLR_FloatRange BridgeOver(ColumnContext& context, const StaggeredPair& pair
 
 }  // namespace
 
-void BridgeStaggeredBands(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+void BridgeStaggeredBands(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
   if (a.profile.forward != b.profile.forward || context.lines.empty()) return;
   const std::vector<StaggeredPair> pairs = FindStaggeredBands(a.profile, b.profile);
   if (pairs.empty()) return;
@@ -91,7 +91,7 @@ void BridgeStaggeredBands(ColumnContext& context, ColumnBlock& a, ColumnBlock& b
   b.profile.AddAll(bridges);
 }
 
-void RecordInLinePieceGroups(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   if (context.lines.empty()) return;
   const float unit = GetContextMinUnit(context);
   const auto [smaller, larger] = std::minmax(a.font_size, b.font_size);
@@ -104,7 +104,7 @@ void RecordInLinePieceGroups(ColumnContext& context, const ColumnBlock& a, const
   for (const RangeGap& gap : Gaps(bands)) {
     const CJXQDFLR_FloatRange both = gap.before.United(gap.after);
     if (!IsBelowOneAndQuarterOf(unit, both.Length())) {
-      ColumnTextLine* single = FindSingleLineOverlappingSpan(context, both);
+      const ColumnTextLine* single = FindSingleLineOverlappingSpan(context, both);
       if (!single || both.Length() >= 1.85f * unit ||
           GetLineFontSize(context, *single).value_or(0) <= usual_size + 0.5f) {
         continue;
@@ -129,7 +129,7 @@ void RecordInLinePieceGroups(ColumnContext& context, const ColumnBlock& a, const
   }
 }
 
-const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(ColumnContext& context) {
+const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(const ColumnContext& context) {
   return context.Keep<PieceGroups>().boxes;
 }
 

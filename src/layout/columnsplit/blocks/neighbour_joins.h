@@ -11,11 +11,11 @@ namespace layout::ColumnSplit {
 
 // Where one line stands at different heights in the two, such as a large word beside small text, both
 // profiles get a band in common.
-void BridgeStaggeredBands(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+void BridgeStaggeredBands(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
 
 // Notes where small pieces stand above each other in such a line: a fraction, an exponent.
-void RecordInLinePieceGroups(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
+void RecordInLinePieceGroups(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
 // Around each group so far, the lines and the columns with it. Gaps inside divide no columns.
-const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(ColumnContext& context);
+const std::vector<CJXQDFLR_Rect>& InLinePieceGroups(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -10,7 +10,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // What has to stand in a line with the figure: the probe, or the nearest text on one side with it.
-bool IsInlineFigureAt(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& gap) {
+bool IsInlineFigureAt(const ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& gap) {
   const auto recognize = [&](const CJXQDFLR_FloatRange& probe) {
     return Recognize(context, band, LocalQuestion::kInlineFigure, probe);
   };
@@ -34,7 +34,7 @@ bool IsLight(Argb colour) {
 
 }  // namespace
 
-bool AreRowsBaselineAlignedAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AreRowsBaselineAlignedAcrossGap(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                      const CJXQDFLR_FloatRange& gap) {
   const std::span<ColumnBlock> rows = CollectBlocksOverlapping(context, band, Axis::Y);
   return !rows.empty() && std::ranges::all_of(rows, [&](ColumnBlock& row) {
@@ -43,7 +43,7 @@ bool AreRowsBaselineAlignedAcrossGap(ColumnContext& context, const CJXQDFLR_Floa
   });
 }
 
-bool IsInlineFigureAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsInlineFigureAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap) {
   const bool is_full = context.edition() == Edition::Full;
   const float unit = GetContextMinUnit(context);
@@ -65,7 +65,7 @@ bool IsInlineFigureAcross(ColumnContext& context, const CJXQDFLR_FloatRange& ban
   return is_found;
 }
 
-CJXQDFLR_FloatRange IconOrLinkGapAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                         const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& reach) {
   constexpr float kHair = 0.0001f;
   int rows = 0, rows_before = 0, rows_after = 0;
@@ -96,7 +96,8 @@ CJXQDFLR_FloatRange IconOrLinkGapAcross(ColumnContext& context, const CJXQDFLR_F
   return rows_before > rows_after ? all_before : all_after;
 }
 
-bool IsLightHighlightBackgroundSpan(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis) {
+bool IsLightHighlightBackgroundSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                    Axis axis) {
   constexpr float kSameColour = 30;
   const bool is_full = context.edition() == Edition::Full;
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);

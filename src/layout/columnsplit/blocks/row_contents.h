@@ -8,16 +8,17 @@ namespace layout::ColumnSplit {
 
 // The text on both sides of the gap shares its baselines, in every band that reaches there. False without a
 // band.
-bool AreRowsBaselineAlignedAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AreRowsBaselineAlignedAcrossGap(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                      const CJXQDFLR_FloatRange& gap);
 // Figures stand in the lines there.
-bool IsInlineFigureAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsInlineFigureAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap);
 // Where the icons stand that most of the bands have beside the gap, on one side of it and within `reach`.
 // Null when there are none.
-CJXQDFLR_FloatRange IconOrLinkGapAcross(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_FloatRange IconOrLinkGapAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                         const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& reach);
 // Most of the blocks over a range lie on one light highlight, and none of them has columns.
-bool IsLightHighlightBackgroundSpan(ColumnContext& context, const CJXQDFLR_FloatRange& range, Axis axis);
+bool IsLightHighlightBackgroundSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
+                                    Axis axis);
 
 }  // namespace layout::ColumnSplit

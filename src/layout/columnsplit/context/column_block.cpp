@@ -98,7 +98,7 @@ WritingDirection ColumnBlock::GetOrientation() {
   return *known_orientation;
 }
 
-std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
+std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis) {
   std::vector<ColumnBlock> blocks(ranges.Count());
   std::vector<BlockFiller> fillers(blocks.begin(), blocks.end());
@@ -129,7 +129,7 @@ std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan eleme
   return blocks;
 }
 
-bool AnalyzeBlockContentOnce(ColumnContext& context, ColumnBlock& block) {
+bool AnalyzeBlockContentOnce(const ColumnContext& context, ColumnBlock& block) {
   if (!block.sub_blocks.empty()) return true;
   const Axis across = Other(block.axis);
   // Pieces of one word, and of one line, belong together.
@@ -146,7 +146,7 @@ void ClearBlockElementLists(ColumnBlock& block) {
   for (ColumnBlock& inner : block.sub_blocks) ClearBlockElementLists(inner);
 }
 
-ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis) {
+ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis) {
   ColumnStrips& strips = context.strips_[axis];
   if (strips.IsEmpty()) strips.ranges = ProjectElementsOnAxis(context, context.elements, axis);
   if (strips.IsEmpty() || !strips.items.empty()) return strips;

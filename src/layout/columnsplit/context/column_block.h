@@ -111,11 +111,11 @@ inline bool IsBlockProfileEmpty(const ColumnBlock& block) { return block.text_pr
 // ---- Building blocks
 
 // Divides the elements among the ranges. An element that no range holds belongs to no block.
-std::vector<ColumnBlock> AnalyzeRanges(ColumnContext& context, ElementSpan elements,
+std::vector<ColumnBlock> AnalyzeRanges(const ColumnContext& context, ElementSpan elements,
                                        const CJXQDFLR_RangeList& ranges, Axis axis);
 
 // Makes the block's sub-blocks on the first call. Returns false when it has none.
-bool AnalyzeBlockContentOnce(ColumnContext& context, ColumnBlock& block);
+bool AnalyzeBlockContentOnce(const ColumnContext& context, ColumnBlock& block);
 
 // Empties the element lists of a block and its sub-blocks. The profiles stay.
 void ClearBlockElementLists(ColumnBlock& block);

@@ -10,6 +10,7 @@
 #include "layout/elements/element_access.h"
 #include "layout/elements/order/writing_direction.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/framework/observer.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -49,6 +50,16 @@ CJXQDFLR_RecognizeContext& ColumnContext::job() const { return region.GetRecogni
 
 bool ColumnContext::CutsSingleLines() const {
   return edition() == Edition::Full && job().options.cut_single_lines;
+}
+
+void NoteCircle(const ColumnContext& context, const std::source_location& question) {
+  RecognitionObserver* observer = context.job().options.observer;
+  if (!observer) return;
+  // "bool layout::ColumnSplit::IsListLine(const ColumnContext&, …)"
+  std::string_view name = question.function_name();
+  name = name.substr(0, name.find('('));
+  const size_t before = name.find_last_of(": ");
+  observer->QuestionReachedItself(before == name.npos ? name : name.substr(before + 1));
 }
 
 ColumnContext* LookupColumnContext(const CJXQDFLR_StructureElement* section) {
@@ -106,7 +117,7 @@ CJXQDFLR_FloatRange ColumnContextAxisExtent(const ColumnContext& context, Axis a
   }
 }
 
-bool LineIsOneLineThick(ColumnContext& context, ColumnTextLine& line) {
+bool LineIsOneLineThick(const ColumnContext& context, const ColumnTextLine& line) {
   constexpr PerEdition<float> kRaisedPieces{.full = 1.8f, .lite = 1.55f};
   const float height = line.extent.Length();
   return IsBelowOneAndQuarterOf(line.font_size, height) ||
@@ -114,9 +125,9 @@ bool LineIsOneLineThick(ColumnContext& context, ColumnTextLine& line) {
           LineHasRObjSucInlineGap(context, line));
 }
 
-bool BlockIsOneLineThick(ColumnContext& context, const ColumnBlock& block) {
+bool BlockIsOneLineThick(const ColumnContext& context, const ColumnBlock& block) {
   if (IsBelowOneAndQuarterOf(block.font_size, block.extent.Length())) return true;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   return line && LineIsOneLineThick(context, *line);
 }
 

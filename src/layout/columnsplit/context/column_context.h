@@ -38,9 +38,9 @@ class ColumnContext {
 
   // ---- Content
 
-  ElementList elements;  // all below the region, in its order
-  CJXQDFLR_Rect box;     // around them
-  ElementFactTable element_facts;
+  ElementList elements;                    // all below the region, in its order
+  CJXQDFLR_Rect box;                       // around them
+  mutable ElementFactTable element_facts;  // filled as they are asked for
   // What the elements of the text flow cover on each axis, and the indices of their page objects. Text that
   // was written in one go leaves no gap in the indices.
   PerAxis<CJXQDFLR_RangeList> text_extents;
@@ -62,7 +62,7 @@ class ColumnContext {
 
   bool is_prepared = false;  // see ColumnContextPrepare
   // Set while filters work on the gaps that text and rules leave: see ColumnContextBuildSecondaryGaps.
-  bool building_secondary_gaps = false;
+  mutable bool building_secondary_gaps = false;
 
   enum class Question : uint8_t {
     kContinuesColumns,  // see IsContinuousColumnRegion
@@ -74,7 +74,7 @@ class ColumnContext {
   // Returns the region's only T, in which a group of rules keeps what it has worked out. It is made on first
   // use, from the context if its constructor takes one.
   template <class T>
-  T& Keep() {
+  T& Keep() const {
     return kept_.Get<T>(*this);
   }
   template <class T>
@@ -83,12 +83,12 @@ class ColumnContext {
   }
 
  private:
-  friend ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis);
+  friend ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
   friend void ResetColumnContext(ColumnContext& context);
   friend class ContentReader;
 
-  PerAxis<ColumnStrips> strips_;
-  TypedStore kept_;
+  mutable PerAxis<ColumnStrips> strips_;  // made on first use
+  mutable TypedStore kept_;
 };
 
 // ---- The context of a section. Each section has at most one, which lives until the job ends or it is
@@ -122,18 +122,18 @@ inline float GetContextBoxExtent(const ColumnContext& context, Axis axis) {
 
 // Returns the ranges that the region's content covers on an axis, with a block for each. They are made on
 // first use; narrow gaps are closed.
-ColumnStrips& GapContextStrips(ColumnContext& context, Axis axis);
-inline const CJXQDFLR_RangeList& GapContextIntervalsForAxis(ColumnContext& context, Axis axis) {
+ColumnStrips& GapContextStrips(const ColumnContext& context, Axis axis);
+inline const CJXQDFLR_RangeList& GapContextIntervalsForAxis(const ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).ranges;
 }
-inline std::vector<ColumnBlock>& GapContextVectorForAxis(ColumnContext& context, Axis axis) {
+inline std::vector<ColumnBlock>& GapContextVectorForAxis(const ColumnContext& context, Axis axis) {
   return GapContextStrips(context, axis).items;
 }
 
 // The bands that are left once filters have closed the gaps that part nothing: for all content, and for text
 // and rules alone.
-ColumnStrips& ColumnContextBuildGaps(ColumnContext& context);
-ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context);
+ColumnStrips& ColumnContextBuildGaps(const ColumnContext& context);
+ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context);
 
 // Returns where the section around this one was cut, on an axis of this region: the strip that was cut out,
 // or the space between it and this region. Null when the section was not cut at a strip.
@@ -145,7 +145,7 @@ constexpr bool IsBelowOneAndQuarterOf(float font_size, float height) {
   return font_size >= kEpsilon && height < 1.25f * font_size;
 }
 // A line may be higher where it has raised or larger pieces that read on.
-bool LineIsOneLineThick(ColumnContext& context, ColumnTextLine& line);
-bool BlockIsOneLineThick(ColumnContext& context, const ColumnBlock& block);
+bool LineIsOneLineThick(const ColumnContext& context, const ColumnTextLine& line);
+bool BlockIsOneLineThick(const ColumnContext& context, const ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

@@ -9,6 +9,7 @@
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/text_line.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/framework/observer.h"
 #include "testing/column_region.h"
 #include "testing/test_page.h"
 
@@ -234,6 +235,30 @@ TEST(Preparation, TakesShortTypedRulesForText) {
       EXPECT_EQ(region.lines.size(), is_long ? 1 : 2);
     }
   }
+}
+
+enum class Riddle : uint8_t { kIsEven };
+
+bool IsEven(const ColumnContext& region, const Answers<Riddle>& answers) {
+  return AskOnce(region, answers, Riddle::kIsEven, [&] { return !IsEven(region, answers); });
+}
+
+TEST(AskOnce, AnswersNoInACircleAndTellsTheObserver) {
+  struct Circles : RecognitionObserver {
+    void QuestionReachedItself(std::string_view rule) override { rules.emplace_back(rule); }
+    std::vector<std::string> rules;
+  } circles;
+  TestPage page;
+  page.options.observer = &circles;
+  DrawColumns(page);
+  const ColumnContext& region = RegionOf(page);
+  circles.rules.clear();
+
+  const Answers<Riddle> answers;
+  EXPECT_TRUE(IsEven(region, answers)) << "not even, for as long as it was being asked";
+  EXPECT_EQ(circles.rules, std::vector<std::string>{"IsEven"});
+  EXPECT_TRUE(IsEven(region, answers));
+  EXPECT_EQ(circles.rules.size(), 1) << "an answer that is known is no circle";
 }
 
 TEST(Preparation, StartsAnewAfterAReset) {

@@ -15,7 +15,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // Whether the lines of a section change their font size at `cut`, though each has one size on the whole.
-bool AreLinesUniformAroundStep(ColumnContext& section, const CJXQDFLR_FloatRange& cut) {
+bool AreLinesUniformAroundStep(const ColumnContext& section, const CJXQDFLR_FloatRange& cut) {
   constexpr float kStep = 1.5f;
   constexpr float kSameSize = 1;
   const LineGapPairs breaks = CollectLinePairsAcrossGap(section, cut, section.box.Vertical());
@@ -24,7 +24,7 @@ bool AreLinesUniformAroundStep(ColumnContext& section, const CJXQDFLR_FloatRange
   if (std::fabs(first.Right().first_font_size - first.Left().last_font_size) < kStep) return false;
 
   std::vector<float> sizes;
-  for (ColumnTextLine& line : section.lines) {
+  for (const ColumnTextLine& line : section.lines) {
     if (const std::optional<float> size = GetLineFontSize(section, line)) sizes.push_back(*size);
   }
   if (sizes.empty()) return false;
@@ -33,7 +33,7 @@ bool AreLinesUniformAroundStep(ColumnContext& section, const CJXQDFLR_FloatRange
 }
 
 // What the columns on one side of a gutter cover, as far as the text reads on from one to the next.
-CJXQDFLR_RangeList RowsBesideGap(ColumnContext& section, int column, int step) {
+CJXQDFLR_RangeList RowsBesideGap(const ColumnContext& section, int column, int step) {
   ColumnStrips& columns = GapContextStrips(section, Axis::X);
   CJXQDFLR_RangeList rows = columns.items[column].profile;
   for (int next = column + step; next >= 0 && next < columns.Count(); next += step) {
@@ -48,7 +48,7 @@ CJXQDFLR_RangeList RowsBesideGap(ColumnContext& section, int column, int step) {
 }
 
 // Whether the rows on both sides of a gutter correspond. Yes when there is no gutter.
-bool AreGapSidesCorresponding(ColumnContext& section, const CJXQDFLR_FloatRange& gutter) {
+bool AreGapSidesCorresponding(const ColumnContext& section, const CJXQDFLR_FloatRange& gutter) {
   constexpr float kOverlap = 0.7f;
   ColumnStrips& columns = GapContextStrips(section, Axis::X);
   const int gap = columns.FindGap(CJXQDFLR_FloatRange::At(gutter.Center()));
@@ -65,14 +65,14 @@ bool HasLineOver(const ColumnContext& section, const CJXQDFLR_FloatRange& range)
 }
 
 // Whether the lines bear out that the region was cut from its neighbours.
-bool IsCutSupportedByLines(ColumnContext& region, ColumnContext& parent) {
+bool IsCutSupportedByLines(const ColumnContext& region, const ColumnContext& parent) {
   const bool read_on = std::ranges::all_of(
-      region.lines, [&](ColumnTextLine& line) { return LineHasRObjSucInlineGap(region, line); });
+      region.lines, [&](const ColumnTextLine& line) { return LineHasRObjSucInlineGap(region, line); });
   if (region.lines.empty() ? region.edition() == Edition::Full : !read_on) return false;
 
   const CJXQDFLR_FloatRange cut = ColumnContextAxisExtent(region, Axis::X);
   if (!cut.HasLength()) return false;
-  for (ColumnTextLine& line : parent.lines) {
+  for (const ColumnTextLine& line : parent.lines) {
     if (line.cross_extent.Contains(cut) && LineHasRObjSucInlineGap(parent, line)) {
       return region.edition() == Edition::Full && AreLinesUniformAroundStep(parent, cut);
     }
@@ -84,7 +84,7 @@ bool IsCutSupportedByLines(ColumnContext& region, ColumnContext& parent) {
 }
 
 // Whether a gutter of the region goes on between the keys of a table's head.
-bool CrossesHeaderRanges(ColumnContext& region) {
+bool CrossesHeaderRanges(const ColumnContext& region) {
   const CJXQDFLR_RangeList keys = GetHeaderRanges(region);
   if (keys.IsEmpty()) return false;
   return std::ranges::any_of(Gaps(GapContextIntervalsForAxis(region, Axis::X)),
@@ -93,10 +93,10 @@ bool CrossesHeaderRanges(ColumnContext& region) {
 
 }  // namespace
 
-bool IsContinuousColumnRegion(ColumnContext& context) {
+bool IsContinuousColumnRegion(const ColumnContext& context) {
   return context.answers.Ask(ColumnContext::Question::kContinuesColumns, [&] {
     if (!IsInColumnSection(context)) return false;
-    ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
+    const ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
     if (!parent || parent->frame.LineAxis() != context.frame.LineAxis() ||
         parent->split_result.kind == SplitKind::kOneLine) {
       return false;

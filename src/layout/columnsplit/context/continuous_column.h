@@ -10,6 +10,6 @@ namespace layout::ColumnSplit {
 //   1  Apples     3.20        Each of the three was cut out as a column. Their lines
 //   2  Pears      2.80        still belong together, row by row.
 //   3  Cherries   7.50
-bool IsContinuousColumnRegion(ColumnContext& context);
+bool IsContinuousColumnRegion(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -37,7 +37,7 @@ struct ClassOverrides {
   }
 };
 
-ElementClass ClassByLooks(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+ElementClass ClassByLooks(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   const float size = context.recipe_unit > kEpsilon ? context.recipe_unit : kDefaultFontSize;
   switch (ElementClassColour(element, size)) {
     case InkClass::kText:
@@ -67,7 +67,8 @@ bool IsPathAsHighAsText(const CJXQDFLR_ContentElement& element, float size) {
          box.ShortSide() >= std::max(0.5f * size, 5.5f) && box.ShortSide() <= std::max(1.5f * size, 10.5f);
 }
 
-ElementClass ClassOf(ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementFacts& facts) {
+ElementClass ClassOf(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
+                     ElementFacts& facts) {
   if (facts.element_class == ElementClass::kUnset) {
     facts.element_class = ClassByLooks(context, element);
     const auto& overrides = context.Keep<ClassOverrides>().of;
@@ -164,11 +165,11 @@ CJXQDFLR_IntRange PageObjectOf(const CJXQDFLR_ContentElement& element) {
   return index < 0 ? CJXQDFLR_IntRange{} : CJXQDFLR_IntRange::At(index);
 }
 
-ElementClass GetElementCacheEntry(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+ElementClass GetElementCacheEntry(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   return ClassOf(context, element, context.element_facts.Of(element));
 }
 
-void OverrideElementClass(ColumnContext& context, const CJXQDFLR_ContentElement& element,
+void OverrideElementClass(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
                           ElementClass element_class) {
   const ClassOverride change{GetElementCacheEntry(context, element), element_class};
   context.Keep<ClassOverrides>().of.try_emplace(ClassOverrides::KeyOf(context, element), change);
@@ -181,11 +182,11 @@ void ForgetElementFacts(ColumnContext& context, Overrides overrides) {
   if (overrides == Overrides::kForget) context.Forget<ClassOverrides>();
 }
 
-bool IsContentClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+bool IsContentClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   return MayBeMainText(element) && GetElementCacheEntry(context, element) == ElementClass::kContent;
 }
 
-bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+bool IsGraphicClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   switch (element.GetKind()) {
     case ElementKind::kFigure:
     case ElementKind::kFootNote:
@@ -202,15 +203,15 @@ bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement
   }
 }
 
-float GetElementCachedValue(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+float GetElementCachedValue(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   return SizeOf(context, element, context.element_facts.Of(element));
 }
 
-int GetElementSourceInfo(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+int GetElementSourceInfo(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   return CharCountOf(element, context.element_facts.Of(element));
 }
 
-ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+ElementSummary SummariseElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   ElementFacts& facts = context.element_facts.Of(element);
   ElementSummary summary{.element_class = ClassOf(context, element, facts)};
   summary.is_main_text = summary.element_class == ElementClass::kContent && MayBeMainText(element);
@@ -219,7 +220,7 @@ ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentEl
   return summary;
 }
 
-bool IsSoleElementOfPageObject(ColumnContext& context, const CJXQDFLR_ContentElement& element) {
+bool IsSoleElementOfPageObject(const ColumnContext& context, const CJXQDFLR_ContentElement& element) {
   if (GetElementSourceInfo(context, element) != 1) return false;
   std::vector<int>& indices = context.Keep<SortedIndices>().all;
   if (indices.size() != context.elements.size()) {
@@ -231,7 +232,8 @@ bool IsSoleElementOfPageObject(ColumnContext& context, const CJXQDFLR_ContentEle
   return std::ranges::equal_range(indices, element.GetPageObjectIndex()).size() <= 1;
 }
 
-bool AreElementSizesUniform(ColumnContext& context, ElementSpan elements, float reference, SizeRange* sizes) {
+bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, float reference,
+                            SizeRange* sizes) {
   if (reference < kEpsilon) return false;
   int count = 0;
   float smallest = std::numeric_limits<float>::max(), largest = 0, deviation = 0;
@@ -248,7 +250,7 @@ bool AreElementSizesUniform(ColumnContext& context, ElementSpan elements, float 
   return largest - smallest <= 1.5f && deviation / count <= 0.5f;
 }
 
-float ComputeDominantElementSize(ColumnContext& context, ElementSpan elements) {
+float ComputeDominantElementSize(const ColumnContext& context, ElementSpan elements) {
   constexpr float kSameSize = 1;
   constexpr float kDominantShare = 0.65f;
 
@@ -341,7 +343,7 @@ float ComputeMidPathPartShare(const CJXQDFLR_ContentElement& element, float size
   return share->second;
 }
 
-bool IsMidPathPartShareHigh(ColumnContext& context) {
+bool IsMidPathPartShareHigh(const ColumnContext& context) {
   return !context.elements.empty() &&
          ComputeMidPathPartShare(*context.elements.front(), GetContextMinUnit(context)) > 0.5f;
 }

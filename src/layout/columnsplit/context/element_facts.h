@@ -71,17 +71,17 @@ CJXQDFLR_IntRange PageObjectOf(const CJXQDFLR_ContentElement& element);
 
 // ---- Class, size and length
 
-ElementClass GetElementCacheEntry(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+ElementClass GetElementCacheEntry(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 // Text, paths, pictures and formulas of class kContent: what has a font size.
-bool IsContentClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element);
-bool IsGraphicClassElement(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+bool IsContentClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
+bool IsGraphicClassElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 
 // The font size, or what comes nearest to one; 0 when there is none.
-float GetElementCachedValue(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+float GetElementCachedValue(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 // The characters that have a code, or the characters recognised in a path or image.
-int GetElementSourceInfo(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+int GetElementSourceInfo(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 // Whether the element has a single character and no other element shares its page object.
-bool IsSoleElementOfPageObject(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+bool IsSoleElementOfPageObject(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 
 struct SizeRange {
   float smallest = 0, largest = 0;
@@ -89,10 +89,10 @@ struct SizeRange {
 
 // Whether all sizes lie close to each other and, on average, to `reference`. `sizes` gets their range, if any
 // element has a size.
-bool AreElementSizesUniform(ColumnContext& context, ElementSpan elements, float reference,
+bool AreElementSizesUniform(const ColumnContext& context, ElementSpan elements, float reference,
                             SizeRange* sizes = nullptr);
 // The size of nearly two thirds of the characters; 0 when there is no such size.
-float ComputeDominantElementSize(ColumnContext& context, ElementSpan elements);
+float ComputeDominantElementSize(const ColumnContext& context, ElementSpan elements);
 
 // All of this at once.
 struct ElementSummary {
@@ -101,11 +101,11 @@ struct ElementSummary {
   float size = 0;
   int char_count = 0;
 };
-ElementSummary SummariseElement(ColumnContext& context, const CJXQDFLR_ContentElement& element);
+ElementSummary SummariseElement(const ColumnContext& context, const CJXQDFLR_ContentElement& element);
 
 // Gives the element a class that its looks don't suggest. It stays when the region's elements are read anew,
 // then for whatever is left of this one; in the lite edition, for all of its page object.
-void OverrideElementClass(ColumnContext& context, const CJXQDFLR_ContentElement& element,
+void OverrideElementClass(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
                           ElementClass element_class);
 enum class Overrides : uint8_t { kKeep, kForget };
 void ForgetElementFacts(ColumnContext& context, Overrides overrides);
@@ -123,6 +123,6 @@ float GraphicElementShare(ElementSpan elements, float size, bool recognised_only
 float MaxPartedElementAspect(ElementSpan elements, float least);
 // Among the page's paths that are as high as text, the share of those that hold characters.
 float ComputeMidPathPartShare(const CJXQDFLR_ContentElement& element, float size);
-bool IsMidPathPartShareHigh(ColumnContext& context);
+bool IsMidPathPartShareHigh(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

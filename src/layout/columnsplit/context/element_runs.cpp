@@ -51,7 +51,7 @@ ElementGroups GroupElementsByIndexRuns(
   return groups;
 }
 
-CJXQDFLR_IntRange DominantFlowIndexRange(ColumnContext& context, ElementSpan elements) {
+CJXQDFLR_IntRange DominantFlowIndexRange(const ColumnContext& context, ElementSpan elements) {
   const ElementGroups groups =
       GroupElementsByIndexRuns(elements, [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
         return AreRangesJoinedInFlow(context, a, b);
@@ -71,7 +71,7 @@ CJXQDFLR_IntRange DominantFlowIndexRange(ColumnContext& context, ElementSpan ele
   return {};
 }
 
-bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
+bool DoesPageObjectStraddleSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
                                 ElementSpan elements) {
   struct Sides {
     bool inside = false, outside = false;
@@ -88,7 +88,7 @@ bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRang
   });
 }
 
-ElementRuns GroupElementsIntoRuns(ColumnContext& context, ElementSpan elements, Axis axis) {
+ElementRuns GroupElementsIntoRuns(const ColumnContext& context, ElementSpan elements, Axis axis) {
   const float length = std::min(0.2f * GetContextMinUnit(context), 2.0f);
   CJXQDFLR_RangeList covered = ProjectElementsOnAxis(context, elements, axis);
   covered.MergeCloserThan(length);
@@ -143,7 +143,7 @@ ElementRuns GroupElementsIntoRuns(ColumnContext& context, ElementSpan elements, 
   return result;
 }
 
-float ComputeRunCoverageRatio(ColumnContext& context, ElementSpan elements) {
+float ComputeRunCoverageRatio(const ColumnContext& context, ElementSpan elements) {
   const CJXQDFLR_Rect box = BoxOf(context, elements);
   if (box.IsInvalid()) return -1;
   const ElementRuns runs = GroupElementsIntoRuns(context, elements, Axis::Y);

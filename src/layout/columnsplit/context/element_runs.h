@@ -20,10 +20,10 @@ ElementGroups GroupElementsByIndexRuns(
     ElementSpan elements, base::FunctionRef<bool(const CJXQDFLR_IntRange&, const CJXQDFLR_IntRange&)> joins);
 // The page objects of the part that reads on without a break and has more than half of the characters. Null
 // when there is none.
-CJXQDFLR_IntRange DominantFlowIndexRange(ColumnContext& context, ElementSpan elements);
+CJXQDFLR_IntRange DominantFlowIndexRange(const ColumnContext& context, ElementSpan elements);
 // Whether a cut around the span would tear a page object apart: some of its elements lie in it, others do
 // not.
-bool DoesPageObjectStraddleSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
+bool DoesPageObjectStraddleSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& span, Axis axis,
                                 ElementSpan elements);
 
 // ---- By place: the elements' extent on an axis in short runs, in walking order
@@ -48,9 +48,9 @@ struct ElementRuns {
   std::vector<Content> contents;
   std::vector<Member> members;  // as they begin along the axis
 };
-ElementRuns GroupElementsIntoRuns(ColumnContext& context, ElementSpan elements, Axis axis);
+ElementRuns GroupElementsIntoRuns(const ColumnContext& context, ElementSpan elements, Axis axis);
 
 // How much of the box around the elements they cover, from 0 to 1; -1 when there is no box.
-float ComputeRunCoverageRatio(ColumnContext& context, ElementSpan elements);
+float ComputeRunCoverageRatio(const ColumnContext& context, ElementSpan elements);
 
 }  // namespace layout::ColumnSplit

@@ -36,7 +36,8 @@ bool AreRangesJoinedByKnownGap(const ColumnContext& context, const CJXQDFLR_IntR
   return between.HasLength() ? context.text_indices.FindIntGap(between) >= 0 : MeetAtTheirEnds(a, b);
 }
 
-bool AreRangesJoinedInFlow(ColumnContext& context, const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
+bool AreRangesJoinedInFlow(const ColumnContext& context, const CJXQDFLR_IntRange& a,
+                           const CJXQDFLR_IntRange& b) {
   if (!AreRangesJoinedByKnownGap(context, a, b)) return false;
   const CJXQDFLR_IntRange between = Between(a, b);
   return JoinsSingleObjectsOnly(context) || !between.HasLength() || IsGapInReadingFlow(context, between);

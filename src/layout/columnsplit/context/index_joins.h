@@ -14,7 +14,8 @@ namespace layout::ColumnSplit {
 bool AreRangesJoinedByKnownGap(const ColumnContext& context, const CJXQDFLR_IntRange& a,
                                const CJXQDFLR_IntRange& b);
 // The same, and the page's reading flow leaves that gap too.
-bool AreRangesJoinedInFlow(ColumnContext& context, const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b);
+bool AreRangesJoinedInFlow(const ColumnContext& context, const CJXQDFLR_IntRange& a,
+                           const CJXQDFLR_IntRange& b);
 // Whether nothing lies between them but what has been set aside on the page.
 bool AreRangesJoinableByGap(const ColumnContext& context, const CJXQDFLR_IntRange& a,
                             const CJXQDFLR_IntRange& b);

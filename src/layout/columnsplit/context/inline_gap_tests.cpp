@@ -6,13 +6,14 @@
 
 namespace layout::ColumnSplit {
 
-MatchCount CountLinePairsPassing(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+MatchCount CountLinePairsPassing(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                  const CJXQDFLR_FloatRange& band, GapWidthTest test) {
-  return GetMatchingSegmentRatio(context, CollectLinePairsAcrossGap(context, gap, band),
-                                 [&](ColumnContext&, const LineGapPair& pair) { return test(pair.Range()); });
+  return GetMatchingSegmentRatio(
+      context, CollectLinePairsAcrossGap(context, gap, band),
+      [&](const ColumnContext&, const LineGapPair& pair) { return test(pair.Range()); });
 }
 
-int CountLinePairsBetweenBlocks(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+int CountLinePairsBetweenBlocks(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                 GapWidthTest test) {
   return CountLinePairsPassing(context, FloatRangeGapBetween(a.extent, b.extent),
                                a.cross_extent.United(b.cross_extent), test)

@@ -11,10 +11,10 @@ namespace layout::ColumnSplit {
 using GapWidthTest = base::FunctionRef<bool(const CJXQDFLR_FloatRange&)>;
 
 // How many lines over `band` break at `gap` with a blank that passes.
-MatchCount CountLinePairsPassing(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+MatchCount CountLinePairsPassing(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                  const CJXQDFLR_FloatRange& band, GapWidthTest test);
 // The same for the lines that run over both of two neighbouring columns.
-int CountLinePairsBetweenBlocks(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+int CountLinePairsBetweenBlocks(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                 GapWidthTest test);
 
 // Whether every wide blank of a line has its counterpart in another one. `by_edges` asks for the same place

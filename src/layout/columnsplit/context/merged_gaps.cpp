@@ -17,7 +17,7 @@ struct GapLists {
 };
 
 // The gaps of a block that a first look leaves open, at least as wide as its pieces ask.
-CJXQDFLR_RangeList GapsAfterFirstLook(ColumnContext& context, ColumnBlock block) {
+CJXQDFLR_RangeList GapsAfterFirstLook(const ColumnContext& context, ColumnBlock block) {
   RunGapFilters(context, block.profile, block.sub_blocks, block.font_size, FirstOrderChain::kReduced);
   CJXQDFLR_RangeList gaps;
   const float reach = GetContextBoxExtent(context, block.axis);
@@ -39,13 +39,13 @@ bool HaveCommonGap(std::span<const ColumnBlock> blocks) {
 }
 
 // The elements of the text flow and the rules in the region's columns.
-ElementList TextAndRules(ColumnContext& context) {
+ElementList TextAndRules(const ColumnContext& context) {
   return CollectContextBlockElements(context, {.content = true, .rules = true});
 }
 
 }  // namespace
 
-ColumnStrips& ColumnContextBuildGaps(ColumnContext& context) {
+ColumnStrips& ColumnContextBuildGaps(const ColumnContext& context) {
   ColumnStrips& gaps = context.Keep<GapLists>().primary;
   if (gaps.IsEmpty()) {
     gaps = GapContextStrips(context, Axis::Y);
@@ -54,7 +54,7 @@ ColumnStrips& ColumnContextBuildGaps(ColumnContext& context) {
   return gaps;
 }
 
-ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
+ColumnStrips& ColumnContextBuildSecondaryGaps(const ColumnContext& context) {
   ColumnStrips& gaps = context.Keep<GapLists>().secondary;
   if (!gaps.IsEmpty() || context.building_secondary_gaps) return gaps;
 
@@ -70,7 +70,7 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
     RunBandFilters(reduced, bands.ranges, bands.items, unit);
     for (ColumnBlock& band : bands.items) RunBlockFilters(reduced, band);
     // The lines are the same, and so is what has been found out about them.
-    std::ranges::move(reduced.lines, context.lines.begin());
+    for (size_t i = 0; i < context.lines.size(); ++i) context.lines[i].TakeFindings(reduced.lines[i]);
     std::ranges::for_each(context.lines, ForgetDelimiters);
     TakeAnswersAboutLines(context, reduced);
   } else {
@@ -87,7 +87,7 @@ ColumnStrips& ColumnContextBuildSecondaryGaps(ColumnContext& context) {
 
 void ForgetGapLists(ColumnContext& context) { context.Forget<GapLists>(); }
 
-const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlock& block) {
+const CJXQDFLR_RangeList& BlockMergedIntervals(const ColumnContext& context, ColumnBlock& block) {
   if (block.merged_gaps) return *block.merged_gaps;
   block.merged_gaps.emplace();
   RunBlockFilters(context, block);
@@ -104,14 +104,15 @@ const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlo
   return *block.merged_gaps;
 }
 
-CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks) {
+CJXQDFLR_RangeList MergeBlocksIntervalsInto(const ColumnContext& context,
+                                            std::span<const ColumnBlock> blocks) {
   if (!HaveCommonGap(blocks)) return {};
   ColumnBlock all;
   for (const ColumnBlock& block : blocks) MergeColumnBlockInto(context, all, block);
   return BlockMergedIntervals(context, all);
 }
 
-ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
   AnalyzeBlockContentOnce(context, a);
   AnalyzeBlockContentOnce(context, b);
   ColumnBlock joined = a;
@@ -119,14 +120,14 @@ ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& 
   return joined;
 }
 
-CJXQDFLR_RangeList PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
+CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b) {
   AnalyzeBlockContentOnce(context, a);  // which closes the gaps within words
   AnalyzeBlockContentOnce(context, b);
   if (UniteIntervalLists(a.profile, b.profile).GapCount() == 0) return {};
   return GapsAfterFirstLook(context, JoinedForTrial(context, a, b));
 }
 
-CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks) {
+CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<ColumnBlock> blocks) {
   for (ColumnBlock& block : blocks) AnalyzeBlockContentOnce(context, block);
   if (!HaveCommonGap(blocks)) return {};
   ColumnBlock all;

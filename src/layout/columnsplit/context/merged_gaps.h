@@ -9,14 +9,15 @@
 namespace layout::ColumnSplit {
 
 // The gaps between the block's pieces that part columns. Empty when there is none.
-const CJXQDFLR_RangeList& BlockMergedIntervals(ColumnContext& context, ColumnBlock& block);
+const CJXQDFLR_RangeList& BlockMergedIntervals(const ColumnContext& context, ColumnBlock& block);
 // The same for several blocks, joined in that order.
-CJXQDFLR_RangeList MergeBlocksIntervalsInto(ColumnContext& context, std::span<const ColumnBlock> blocks);
+CJXQDFLR_RangeList MergeBlocksIntervalsInto(const ColumnContext& context,
+                                            std::span<const ColumnBlock> blocks);
 
-ColumnBlock JoinedForTrial(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+ColumnBlock JoinedForTrial(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
 // The gaps that a first look at the joined blocks leaves open: fewer filters have tried to close them.
-CJXQDFLR_RangeList PairMergedGaps(ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
-CJXQDFLR_RangeList MergedBlocksGaps(ColumnContext& context, std::span<ColumnBlock> blocks);
+CJXQDFLR_RangeList PairMergedGaps(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b);
+CJXQDFLR_RangeList MergedBlocksGaps(const ColumnContext& context, std::span<ColumnBlock> blocks);
 
 void ForgetGapLists(ColumnContext& context);
 

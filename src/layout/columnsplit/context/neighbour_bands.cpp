@@ -38,7 +38,7 @@ const CJXQDFLR_StructureElement* ContentOnBackgroundAbove(const ColumnContext& c
 
 }  // namespace
 
-const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(ColumnContext& context) {
+const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(const ColumnContext& context) {
   CJXQDFLR_RangeList& extents = context.Keep<NeighbourExtents>().ranges;
   if (!extents.IsEmpty()) return extents;
   if (const CJXQDFLR_StructureElement* content = ContentOnBackgroundAbove(context)) {
@@ -48,7 +48,7 @@ const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(ColumnContext& context) 
   return extents;
 }
 
-bool NeighbourColumnGapMatches(ColumnContext& context, const CJXQDFLR_RangeList& ranges, int gap) {
+bool NeighbourColumnGapMatches(const ColumnContext& context, const CJXQDFLR_RangeList& ranges, int gap) {
   CJXQDFLR_RangeList above = ColumnContextNeighbourExtents(context);
   above.forward = ranges.forward;
   const float unit = GetContextMinUnit(context);
@@ -60,7 +60,8 @@ bool NeighbourColumnGapMatches(ColumnContext& context, const CJXQDFLR_RangeList&
          IntervalListsAlignAt(above, ranges, here.Intersection(there), 0.2f * unit);
 }
 
-CJXQDFLR_FloatRange BandBesideGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Neighbour side) {
+CJXQDFLR_FloatRange BandBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                                  Neighbour side) {
   constexpr int kEnoughAlignedBands = 3;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
@@ -89,15 +90,15 @@ CJXQDFLR_FloatRange BandBesideGap(ColumnContext& context, const CJXQDFLR_FloatRa
   return run;
 }
 
-bool BandPairPhrasesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool BandPairPhrasesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_FloatRange before = BandBesideGap(context, gap, Neighbour::kBefore);
   const CJXQDFLR_FloatRange after = BandBesideGap(context, gap, Neighbour::kAfter);
   if (!before.IsValid() || !after.IsValid()) return false;
 
   CJXQDFLR_RangeList phrases_before, phrases_after;
   std::vector<const ColumnTextLine*> read_on;
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, before.United(after));
-  for (ColumnTextLine& line : lines) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, before.United(after));
+  for (const ColumnTextLine& line : lines) {
     if (LineHasRObjSucInlineGap(context, line)) read_on.push_back(&line);
     const bool lies_before = IntervalsOverlap(line.extent, before, Touching::Counts);
     (lies_before ? phrases_before : phrases_after).AddAll(GetLinePhraseSegments(context, line));
@@ -120,14 +121,14 @@ bool BandPairPhrasesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& g
              read_on, [&](const ColumnTextLine* line) { return line->cross_extent.Contains(gutters); });
 }
 
-bool AllSpanWordsSatisfy(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& span,
                          base::FunctionRef<bool(const CJXQ_WideString&)> test) {
   return AllSpanWordsSatisfy(context, band, span, test,
                              [](const std::vector<CJXQ_WideString>&) { return true; });
 }
 
-bool AllSpanWordsSatisfy(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& span,
                          base::FunctionRef<bool(const CJXQ_WideString&)> test,
                          base::FunctionRef<bool(const std::vector<CJXQ_WideString>&)> test_all) {
@@ -139,8 +140,8 @@ bool AllSpanWordsSatisfy(ColumnContext& context, const CJXQDFLR_FloatRange& band
   return !texts.empty() && test_all(texts);
 }
 
-std::optional<BandGroup> ExtendGroupAcrossBands(ColumnContext& context, const CJXQDFLR_FloatRange& start,
-                                                Neighbour direction) {
+std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& start, Neighbour direction) {
   constexpr int kMostBands = 5;
   constexpr int kEnoughBands = 3;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
@@ -169,13 +170,13 @@ std::optional<BandGroup> ExtendGroupAcrossBands(ColumnContext& context, const CJ
   return group;
 }
 
-bool ColumnsAgreeWithAncestor(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
+bool ColumnsAgreeWithAncestor(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                               std::vector<ColumnBlock>& blocks) {
   return FollowsParentColumns(context, ranges, blocks, /*loose=*/true) &&
          AncestorSplitSuggestsColumns(context);
 }
 
-bool IsSeparableOneLineBand(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
+bool IsSeparableOneLineBand(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                             std::span<ColumnBlock> blocks, float font_size) {
   const CJXQDFLR_FloatRange band = GetBlocksSpan(blocks);
   if (!IsBelowOneAndQuarterOf(font_size, band.Length()) ||
@@ -183,7 +184,7 @@ bool IsSeparableOneLineBand(ColumnContext& context, const CJXQDFLR_RangeList& ra
     return false;
   }
 
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band);
   if (line && LineHasRObjSucInlineGap(context, *line) && line->items.size() >= 2 &&
       IsJoinedCharPair(*(line->items.end() - 2), line->items.back())) {
     return false;

@@ -13,22 +13,23 @@
 namespace layout::ColumnSplit {
 
 // What the section above covers along the lines, when both lie on one background. Else it is empty.
-const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(ColumnContext& context);
+const CJXQDFLR_RangeList& ColumnContextNeighbourExtents(const ColumnContext& context);
 // Whether a gap goes on as a gutter of that section.
-bool NeighbourColumnGapMatches(ColumnContext& context, const CJXQDFLR_RangeList& ranges, int gap);
+bool NeighbourColumnGapMatches(const ColumnContext& context, const CJXQDFLR_RangeList& ranges, int gap);
 
 // How far the bands reach that stand together on one side of a gap between bands. Null when the range is no
 // gap.
-CJXQDFLR_FloatRange BandBesideGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Neighbour side);
+CJXQDFLR_FloatRange BandBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                                  Neighbour side);
 // Whether the phrases on both sides of such a gap line up.
-bool BandPairPhrasesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+bool BandPairPhrasesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 // Whether all pieces of text over a stretch of the lines in `band` pass. False when there is none. The second
 // test is given all texts at once.
-bool AllSpanWordsSatisfy(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& span,
                          base::FunctionRef<bool(const CJXQ_WideString&)> test);
-bool AllSpanWordsSatisfy(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AllSpanWordsSatisfy(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& span,
                          base::FunctionRef<bool(const CJXQ_WideString&)> test,
                          base::FunctionRef<bool(const std::vector<CJXQ_WideString>&)> test_all);
@@ -38,14 +39,14 @@ struct BandGroup {
   CJXQDFLR_RangeList gaps;  // between its columns
 };
 // From a stretch of the region upwards or downwards: the bands whose columns go on. Nothing without columns.
-std::optional<BandGroup> ExtendGroupAcrossBands(ColumnContext& context, const CJXQDFLR_FloatRange& start,
-                                                Neighbour direction);
+std::optional<BandGroup> ExtendGroupAcrossBands(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& start, Neighbour direction);
 
 // Whether the blocks continue the columns of the section around this one, and that looks like a table.
-bool ColumnsAgreeWithAncestor(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
+bool ColumnsAgreeWithAncestor(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                               std::vector<ColumnBlock>& blocks);
 // Whether a region that is a single line of that font size is cut at its gaps.
-bool IsSeparableOneLineBand(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
+bool IsSeparableOneLineBand(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                             std::span<ColumnBlock> blocks, float font_size);
 
 }  // namespace layout::ColumnSplit

@@ -8,6 +8,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/figures/covers/figure_record.h"
+#include "layout/columnsplit/lines/heading_phrases.h"
 #include "layout/columnsplit/lines/kinds/spaced_phrases.h"
 #include "layout/columnsplit/lines/line_building.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -46,6 +47,7 @@ class ContentReader {
     context_.line_gap = UsualLineGap();
     context_.in_table_cell = IsInTableCell(context_.region);
     FindLines();
+    JoinHeadingPhrases(context_);
   }
 
  private:
@@ -104,13 +106,13 @@ void RefreshContent(ColumnContext& context) {
   ForgetElementFacts(context, Overrides::kKeep);
 }
 
-bool AllBandsSingleLines(ColumnContext& context) {
+bool AllBandsSingleLines(const ColumnContext& context) {
   if (context.base_unit < kEpsilon || IsContextInTableBlock(context)) return false;
 
   for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
     constexpr float kSpeck = 3;  // in units of the page
     if (band.font_size < kEpsilon && band.extent.Length() < kSpeck) continue;
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
     if (!line || !LineIsOneLineThick(context, *line)) return false;
     if (!LineHasRObjSucInlineGap(context, *line) && !SubBlocksLineAligned(context, band, 0.75f)) return false;
     // A frame around the text, or cells behind it.
@@ -126,7 +128,7 @@ bool AllBandsSingleLines(ColumnContext& context) {
   }
 
   const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
-  const bool has_gutter = std::ranges::any_of(context.lines, [&](ColumnTextLine& line) {
+  const bool has_gutter = std::ranges::any_of(context.lines, [&](const ColumnTextLine& line) {
     return IntervalListAnyGapWiderThan(GetLinePhraseSegments(context, line), columns, context.base_unit) &&
            !IsDispersePhraseLine(context, line);
   });
@@ -134,7 +136,7 @@ bool AllBandsSingleLines(ColumnContext& context) {
   return !has_gutter;
 }
 
-ElementList ReclassifyStrayElements(ColumnContext& context) {
+ElementList ReclassifyStrayElements(const ColumnContext& context) {
   const auto may_be_stray = [&](const CJXQDFLR_ContentElement* element) {
     switch (GetElementCacheEntry(context, *element)) {
       case ElementClass::kGraphic:

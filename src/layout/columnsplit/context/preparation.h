@@ -16,9 +16,9 @@ void ColumnContextPrepare(ColumnContext& context, Preparation preparation = Prep
 void RefreshContent(ColumnContext& context);
 
 // Whether every band is one line of text without wide blanks, apart from short phrases.
-bool AllBandsSingleLines(ColumnContext& context);
+bool AllBandsSingleLines(const ColumnContext& context);
 
 // Rules and graphics that belong to the text after all, such as dashes that were typed. They get that class.
-ElementList ReclassifyStrayElements(ColumnContext& context);
+ElementList ReclassifyStrayElements(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

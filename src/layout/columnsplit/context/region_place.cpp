@@ -76,7 +76,7 @@ bool IsInFlowChart(const ColumnContext& context) {
   return FindAncestorIf(context.region, IsFlwtDecorationElement);
 }
 
-bool IsContextInTableBlock(ColumnContext& context) {
+bool IsContextInTableBlock(const ColumnContext& context) {
   return context.answers.Ask(ColumnContext::Question::kInTableBlock,
                              [&] { return GetTableBlock(context) != nullptr; });
 }

@@ -25,7 +25,7 @@ CJXQDFLR_StructureElement* GetBackgroundCompanion(const CJXQDFLR_StructureElemen
 
 bool IsInFlowChart(const ColumnContext& context);
 // Whether the region, or a section around it, was found to be a table without rules.
-bool IsContextInTableBlock(ColumnContext& context);
+bool IsContextInTableBlock(const ColumnContext& context);
 // The nearest such section; null when there is none.
 CJXQDFLR_StructureElement* GetTableBlock(const ColumnContext& context);
 // Whether the section is a cell of a table, or of a row of columns.

@@ -11,7 +11,7 @@ namespace layout::ColumnSplit {
 
 // `Budget` is a type of its own for each kind of trial, with a WorkBudget `left`.
 template <class Budget>
-bool SpendOnTrial(ColumnContext& context, int64_t units) {
+bool SpendOnTrial(const ColumnContext& context, int64_t units) {
   CJXQDFLR_RecognizeContext& job = context.job();
   if (job.PerJob<Budget>().left.Spend(units)) return true;
   job.budget.NoteRefusal();

@@ -14,7 +14,7 @@ bool ShareGround(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 }
 
 // What a strip of graphics and rules is. Where other content lies over it, that is found out later.
-StructureType ClassifySectionLayer(ColumnContext& context, const ElementGroups& groups, int index) {
+StructureType ClassifySectionLayer(const ColumnContext& context, const ElementGroups& groups, int index) {
   const CJXQDFLR_Rect box = BoxOf(context, groups[index]);
   for (int other = 0; other < std::ssize(groups); ++other) {
     if (other != index && ShareGround(box, BoxOf(context, groups[other]))) return StructureType::kGroup;
@@ -38,7 +38,8 @@ void AssignRowColSpans(LayerList& layers, Axis axis) {
   }
 }
 
-bool CommitSplit(ColumnContext& context, const ColumnCut& cut, const CutGroups& sections, Attempt& attempt) {
+bool CommitSplit(const ColumnContext& context, const ColumnCut& cut, const CutGroups& sections,
+                 Attempt& attempt) {
   using enum ColumnCut::Mark;
   const bool needs_strip = cut.mark == kBorderlessTable || (cut.classify_strips && !cut.artifacts.empty());
   if (needs_strip && sections.strips.empty()) return false;

@@ -33,7 +33,7 @@ bool StandsBefore(const CutStrip& a, const CutStrip& b, Axis axis) {
 // Sorts elements into sections, strip by strip.
 class StripDivision {
  public:
-  StripDivision(ColumnContext& context, const ColumnCut& cut, ElementSpan elements)
+  StripDivision(const ColumnContext& context, const ColumnCut& cut, ElementSpan elements)
       : context_(context), cut_(cut), rest_(elements.begin(), elements.end()) {}
 
   std::optional<CutGroups> Divide() {
@@ -124,7 +124,7 @@ class StripDivision {
     });
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const ColumnCut& cut_;
   ElementList rest_;
   ElementList before_, inside_, after_;  // what is settled beforehand
@@ -160,7 +160,8 @@ ElementList TakeElementsIn(const ColumnContext& context, ElementList& elements,
   return SplitElementsAtGap(elements, Along(strip, on_page), on_page, Centres::kCount);
 }
 
-std::optional<CutGroups> DivideAtCut(ColumnContext& context, const ColumnCut& cut, ElementSpan elements) {
+std::optional<CutGroups> DivideAtCut(const ColumnContext& context, const ColumnCut& cut,
+                                     ElementSpan elements) {
   if (!cut.index_sets.empty()) return DivideByIndex(cut.index_sets, elements);
   if (cut.strips.empty()) return std::nullopt;
   return StripDivision(context, cut, elements).Divide();
@@ -172,7 +173,7 @@ void ColumnCut::TakeAlike() {
   exclusion_rect = reported_rect = {};
 }
 
-std::optional<ElementGroups> ColumnCut::Groups(ColumnContext& context, ElementSpan elements) const {
+std::optional<ElementGroups> ColumnCut::Groups(const ColumnContext& context, ElementSpan elements) const {
   std::optional<CutGroups> result = DivideAtCut(context, *this, elements);
   if (!result) return std::nullopt;
   return std::move(result->groups);

@@ -9,6 +9,7 @@
 
 #include "layout/basics/geometry.h"
 #include "layout/basics/range_list.h"
+#include "layout/columnsplit/context/ask_once.h"
 #include "layout/columnsplit/fwd.h"
 #include "layout/elements/fwd.h"
 #include "layout/elements/layers/element_groups.h"
@@ -56,7 +57,7 @@ struct ColumnCut {
   void TakeAlike();
 
   // The sections in reading order, at least two; nothing when the cut divides nothing.
-  std::optional<ElementGroups> Groups(ColumnContext& context, ElementSpan elements) const;
+  std::optional<ElementGroups> Groups(const ColumnContext& context, ElementSpan elements) const;
   // Whether an element, or anything of `parts`, lies on both sides of an edge.
   bool Cuts(const ColumnContext& context, const CJXQDFLR_ContentElement& element, ElementSpan parts) const;
 };
@@ -82,8 +83,8 @@ struct ColumnSplitResult {
   SplitKind kind = SplitKind::kNone;
   std::optional<ColumnCut> cut;
   ElementGroups groups;
-  bool is_whole_table = false;       // the region is one borderless table, and stays whole
-  std::optional<bool> is_supported;  // see SplitResultTest
+  bool is_whole_table = false;  // the region is one borderless table, and stays whole
+  Kept<bool> is_supported;      // see SplitResultTest
 };
 
 // Where the cut divides the region, in its reading frame: around all strips. The null box for a cut by page

@@ -12,7 +12,8 @@ struct CutGroups {
   std::vector<int> strips;  // those that a strip of the cut has given
 };
 // Nothing when the cut divides nothing.
-std::optional<CutGroups> DivideAtCut(ColumnContext& context, const ColumnCut& cut, ElementSpan elements);
+std::optional<CutGroups> DivideAtCut(const ColumnContext& context, const ColumnCut& cut,
+                                     ElementSpan elements);
 
 // Takes those out of `elements` that lie in a strip across the region, or have their centre there.
 ElementList TakeElementsIn(const ColumnContext& context, ElementList& elements,

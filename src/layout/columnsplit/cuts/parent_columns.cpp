@@ -14,13 +14,13 @@
 namespace layout::ColumnSplit {
 namespace {
 
-ColumnContext* ContextLike(const ColumnContext& context, const CJXQDFLR_StructureElement* section) {
-  ColumnContext* found = LookupColumnContext(section);
+const ColumnContext* ContextLike(const ColumnContext& context, const CJXQDFLR_StructureElement* section) {
+  const ColumnContext* found = LookupColumnContext(section);
   return found && found->frame.LineAxis() == context.frame.LineAxis() ? found : nullptr;
 }
 
 // Whether the region was cut out at a rule that hardly any line of the whole section crosses.
-bool IsCutAtFewLines(const ColumnContext& region, ColumnContext& whole) {
+bool IsCutAtFewLines(const ColumnContext& region, const ColumnContext& whole) {
   if (whole.split_result.kind != SplitKind::kArtifact || region.region.GetOwner() != &whole.region ||
       GapContextIntervalsForAxis(whole, Axis::Y).Count() != 1) {
     return false;
@@ -33,7 +33,7 @@ bool IsCutAtFewLines(const ColumnContext& region, ColumnContext& whole) {
 
 }  // namespace
 
-bool FollowsParentColumns(ColumnContext& context, const CJXQDFLR_RangeList& ranges,
+bool FollowsParentColumns(const ColumnContext& context, const CJXQDFLR_RangeList& ranges,
                           const std::vector<ColumnBlock>& blocks, bool loose) {
   if (ranges.GapCount() == 0 || blocks.empty() || !IsInColumnSection(context)) return false;
   const ColumnContext* parent = ContextLike(context, context.region.GetOwner());
@@ -54,10 +54,10 @@ bool FollowsParentColumns(ColumnContext& context, const CJXQDFLR_RangeList& rang
   return std::ranges::adjacent_find(blocks, are_apart) != blocks.end() || IsContinuousColumnRegion(context);
 }
 
-bool AncestorSplitSuggestsColumns(ColumnContext& context) {
+bool AncestorSplitSuggestsColumns(const ColumnContext& context) {
   if (GapContextIntervalsForAxis(context, Axis::X).GapCount() == 0 || !IsInColumnSection(context))
     return false;
-  ColumnContext* whole = ContextLike(context, &GetRegionAnchor(context));
+  const ColumnContext* whole = ContextLike(context, &GetRegionAnchor(context));
   return whole && whole->answers.Ask(ColumnContext::Question::kLooksLikeKeyTable, [&] {
     constexpr Editions kDoubtsCutsAtRules = kFullOnly;
     return EvaluateNBTBLineParse(*whole, whole->lines).share >= 0.66f &&

@@ -12,7 +12,7 @@ namespace layout::ColumnSplit {
 // through.
 class CJXQDFLR_TextEleSplitor {
  public:
-  explicit CJXQDFLR_TextEleSplitor(ColumnContext& context) : context_(context) {}
+  explicit CJXQDFLR_TextEleSplitor(const ColumnContext& context) : context_(context) {}
 
   // These change the content of all sections below the region. Each leaves it in painting order.
   void SplitTextElements();
@@ -31,7 +31,7 @@ class CJXQDFLR_TextEleSplitor {
 
   void SplitSection(CJXQDFLR_StructureElement& section);
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   std::vector<TextSplitRecord> records_;
 };
 

@@ -32,7 +32,7 @@ bool Correspond(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, float 
 }
 
 // Icons in rows, with the text that belongs to them beside them.
-bool IsGapInsideGraphicTextRows(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideGraphicTextRows(const ColumnContext& context, const BandPair& pair) {
   const FigureBand *icons = &pair.before, *text = &pair.after;
   if (pair.axis() == Axis::Y || (icons->graphics.across.IsEmpty() && text->graphics.across.IsEmpty()) ||
       (!icons->text.Span().IsValid() && !text->text.Span().IsValid())) {
@@ -84,7 +84,7 @@ bool IsGapBetweenSmallItems(const ColumnContext& context, const BandPair& pair) 
 }
 
 // Large type above a thinner strip that is as wide: they are two things, however close they stand.
-bool IsStripBelowLargeType(ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below,
+bool IsStripBelowLargeType(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& below,
                            float gap) {
   const float unit = GetContextMinUnit(context), narrow = GetClampedTenth(unit);
   if (unit <= 25 || !below.text_profile.IsEmpty() || !above.graphic_profile.IsEmpty() ||
@@ -108,7 +108,7 @@ bool IsStripBelowLargeType(ColumnContext& context, const ColumnBlock& above, con
          below.extent.Length() < std::max(0.5f * unit, 12.5f) && above.extent.Length() < 1.25f * unit;
 }
 
-bool IsNarrowFigureGap(ColumnContext& context, const BandPair& pair, bool is_irregular) {
+bool IsNarrowFigureGap(const ColumnContext& context, const BandPair& pair, bool is_irregular) {
   const FigureBand &a = pair.before, &b = pair.after;
   const float unit = GetContextMinUnit(context), narrow = GetClampedTenth(unit), gap = pair.gap.Length();
   const float least = is_irregular ? narrow : 0.1f;
@@ -152,11 +152,11 @@ bool IsNarrowFigureGap(ColumnContext& context, const BandPair& pair, bool is_irr
           GraphicElementShare(b.graphics.elements, kDefaultFontSize, false) > kMostlySmall);
 }
 
-bool IsGapInsideCatalog(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideCatalog(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::Y) return false;
   CJXQDFLR_FloatRange entries;
   int count = 0;
-  for (ColumnTextLine& line : context.lines) {
+  for (const ColumnTextLine& line : context.lines) {
     if (!IsCatalogLine(context, line)) continue;
     ++count;
     entries.Union(line.item_ranges.Extent());
@@ -172,7 +172,7 @@ bool IsGapInsideCatalog(ColumnContext& context, const BandPair& pair) {
   });
 }
 
-bool IsGapInsideTextLine(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideTextLine(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::Y) return false;
   const CJXQDFLR_FloatRange rows = pair.before.text.across.Extent().United(pair.after.text.across.Extent());
   return std::ranges::any_of(CollectLinesOverlappingSpan(context, rows), [&](const ColumnTextLine& line) {
@@ -180,7 +180,7 @@ bool IsGapInsideTextLine(ColumnContext& context, const BandPair& pair) {
   });
 }
 
-bool IsGapBetweenTextlessItems(ColumnContext& context, const BandPair& pair) {
+bool IsGapBetweenTextlessItems(const ColumnContext& context, const BandPair& pair) {
   const FigureBand &a = pair.before, &b = pair.after;
   if (pair.axis() == Axis::Y || a.text.Span().IsValid() || b.text.Span().IsValid()) return false;
   const CJXQDFLR_Rect page = context.frame.Turn(GetContextPageRect(context));
@@ -193,7 +193,7 @@ bool IsGapBetweenTextlessItems(ColumnContext& context, const BandPair& pair) {
   return pair.gap.Length() < std::max(limit * (1 - 2 * unit * std::max(size(a), size(b))), 0.5f * limit);
 }
 
-bool IsGapInsideIconRows(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideIconRows(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::Y || pair.gap.Length() > 2.5f * GetContextMinUnit(context)) return false;
   const CJXQDFLR_FloatRange rows = pair.before.AllAcross().Extent().United(pair.after.AllAcross().Extent());
   int met = 0, icons = 0;
@@ -209,7 +209,7 @@ bool IsGapInsideIconRows(ColumnContext& context, const BandPair& pair) {
   return icons > 0 && icons > 0.66f * met;
 }
 
-bool IsGapInsideBarCode(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideBarCode(const ColumnContext& context, const BandPair& pair) {
   const FigureBand &a = pair.before, &b = pair.after;
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(a.extent, b.extent);
   if (pair.axis() == Axis::Y || !gap.HasLength() ||
@@ -223,11 +223,11 @@ bool IsGapInsideBarCode(ColumnContext& context, const BandPair& pair) {
   });
 }
 
-bool IsGapOnCommonHighlight(ColumnContext& context, const BandPair& pair) {
+bool IsGapOnCommonHighlight(const ColumnContext& context, const BandPair& pair) {
   if (pair.axis() == Axis::X) return false;
   const float unit = GetContextMinUnit(context), narrow = GetClampedTenth(unit);
-  ColumnTextLine* above = FindLineAtPosition(context, pair.gap, Neighbour::kBefore);
-  ColumnTextLine* below = FindLineAtPosition(context, pair.gap, Neighbour::kAfter);
+  const ColumnTextLine* above = FindLineAtPosition(context, pair.gap, Neighbour::kBefore);
+  const ColumnTextLine* below = FindLineAtPosition(context, pair.gap, Neighbour::kAfter);
   if (context.edition() == Edition::Lite) {
     if (pair.gap.Length() > narrow || !above || !below ||
         !AreRangesJoinedInFlow(context, above->index_range, below->index_range)) {
@@ -254,7 +254,7 @@ bool IsGapOnCommonHighlight(ColumnContext& context, const BandPair& pair) {
   return first && second && ColourDistance(*first, *second) <= 30;
 }
 
-bool IsGapBesideMusicChords(ColumnContext& context, const BandPair& pair) {
+bool IsGapBesideMusicChords(const ColumnContext& context, const BandPair& pair) {
   if (pair.gap.Length() > GetLargeGapThreshold(context)) return false;
   const std::span<ColumnBlock> before = CollectBlocksOverlapping(context, pair.before.extent, pair.axis());
   const std::span<ColumnBlock> after = CollectBlocksOverlapping(context, pair.after.extent, pair.axis());
@@ -269,7 +269,7 @@ bool IsGapBesideMusicChords(ColumnContext& context, const BandPair& pair) {
          music->extent.Length() >= 0.75f * around.Length() && around.Contains(pair.Extent());
 }
 
-bool IsGapInsideFramedGraphics(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideFramedGraphics(const ColumnContext& context, const BandPair& pair) {
   const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
   const FigureBand &a = pair.before, &b = pair.after;
   for (const FigureBand* band : {&a, &b}) {
@@ -287,7 +287,7 @@ bool IsGapInsideFramedGraphics(ColumnContext& context, const BandPair& pair) {
          !IsValueCoverFOGapRelation(context, pair.gap);
 }
 
-bool IsGapInsideRuledFigure(ColumnContext& context, const BandPair& pair) {
+bool IsGapInsideRuledFigure(const ColumnContext& context, const BandPair& pair) {
   FigureBand &a = pair.before, &b = pair.after;
   return pair.gap.Length() <= 0.3f * GetContextMinUnit(context) &&
          !(a.rules.across.IsEmpty() && b.rules.across.IsEmpty()) &&
@@ -297,7 +297,7 @@ bool IsGapInsideRuledFigure(ColumnContext& context, const BandPair& pair) {
 
 }  // namespace
 
-bool HasIrregularFigureGap(ColumnContext& context, const FigureBands& bands) {
+bool HasIrregularFigureGap(const ColumnContext& context, const FigureBands& bands) {
   const float wide = GetWideGapThreshold(context);
   for (int i = 0; i < bands.GapCount(); ++i) {
     const float gap = bands.ranges.GapAt(i).Length();
@@ -308,7 +308,7 @@ bool HasIrregularFigureGap(ColumnContext& context, const FigureBands& bands) {
   return false;
 }
 
-bool IsGapInsideFigure(ColumnContext& context, const BandPair& pair, bool is_irregular) {
+bool IsGapInsideFigure(const ColumnContext& context, const BandPair& pair, bool is_irregular) {
   return IsGapInsideGraphicTextRows(context, pair) || IsGapBetweenSmallItems(context, pair) ||
          IsNarrowFigureGap(context, pair, is_irregular) || IsGapInsideCatalog(context, pair) ||
          IsGapInsideTextLine(context, pair) || IsGapBetweenTextlessItems(context, pair) ||

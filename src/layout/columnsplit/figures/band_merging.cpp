@@ -40,7 +40,7 @@ bool IsAlignedElementStack(const ColumnContext& context, ElementSpan elements) {
          (starts.Length() < 0.5f * unit || ends.Length() < 0.5f * unit);
 }
 
-void MergeBandsOverAlignedStacks(ColumnContext& context, FigureBands& bands) {
+void MergeBandsOverAlignedStacks(const ColumnContext& context, FigureBands& bands) {
   ElementList graphics;
   for (const FigureBand& band : bands.items) {
     graphics.insert(graphics.end(), band.graphics.elements.begin(), band.graphics.elements.end());
@@ -54,7 +54,7 @@ void MergeBandsOverAlignedStacks(ColumnContext& context, FigureBands& bands) {
 
 // ---- Graphics with text on them, and what goes on above and below
 
-bool IsTextInsideLargeGraphic(ColumnContext& context, const FigureBand& band) {
+bool IsTextInsideLargeGraphic(const ColumnContext& context, const FigureBand& band) {
   if (band.text.across.IsEmpty() || band.graphics.across.IsEmpty()) return false;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList drawn = band.DrawnAcross();
@@ -74,7 +74,7 @@ bool HaveSameColumns(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, f
 }
 
 // The farthest band that is as wide as this one, with the rows of text that continue it; -1 for none.
-int FindJoinPartnerItem(ColumnContext& context, const FigureBands& bands, int from, int step) {
+int FindJoinPartnerItem(const ColumnContext& context, const FigureBands& bands, int from, int step) {
   const float unit = GetContextMinUnit(context), tolerance = 0.4f * unit;
   const CJXQDFLR_FloatRange own = bands.items[from].DrawnAcross().Extent();
   const CJXQDFLR_FloatRange reach = own.Inflated(0.2f * unit, 0.2f * unit);
@@ -112,7 +112,7 @@ int FindJoinPartnerItem(ColumnContext& context, const FigureBands& bands, int fr
   return partner;
 }
 
-void MergeBandsAroundGraphicBlocks(ColumnContext& context, FigureBands& bands) {
+void MergeBandsAroundGraphicBlocks(const ColumnContext& context, FigureBands& bands) {
   CJXQDFLR_RangeList figures;
   for (int i = 0; i < bands.Count(); ++i) {
     const FigureBand& band = bands.items[i];
@@ -136,7 +136,7 @@ void MergeBandsAroundGraphicBlocks(ColumnContext& context, FigureBands& bands) {
 
 // ---- Rules that belong to the text below a gap, or run across one
 
-void MergeBandsOverUnderlines(ColumnContext& context, FigureBands& bands) {
+void MergeBandsOverUnderlines(const ColumnContext& context, FigureBands& bands) {
   const float limit = 0.6f * GetContextMinUnit(context);
   std::vector<CJXQDFLR_FloatRange> underlines;  // from the top down
   for (const RuleBand& rule : GetContextBlockList(context, Axis::Y)) {
@@ -163,8 +163,8 @@ void MergeBandsOverUnderlines(ColumnContext& context, FigureBands& bands) {
   MergeFigureBandsAcrossGaps(bands, gaps);
 }
 
-void MergeColumnsOverRules(ColumnContext& context, FigureBands& columns) {
-  const std::span<RuleBand> rules = GetContextBlockList(context, Axis::Y);
+void MergeColumnsOverRules(const ColumnContext& context, FigureBands& columns) {
+  const std::span<const RuleBand> rules = GetContextBlockList(context, Axis::Y);
   if (rules.empty()) return;
   const float limit = 0.6f * GetContextMinUnit(context);
   std::vector<int> gaps;
@@ -185,7 +185,7 @@ void MergeColumnsOverRules(ColumnContext& context, FigureBands& columns) {
 
 }  // namespace
 
-void MergeFigureBands(ColumnContext& context, FigureBands& bands) {
+void MergeFigureBands(const ColumnContext& context, FigureBands& bands) {
   if (bands.Count() < 2) return;
   if (bands.items[0].axis == Axis::Y) {
     MergeBandsOverAlignedStacks(context, bands);

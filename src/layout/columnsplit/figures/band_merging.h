@@ -5,7 +5,7 @@
 namespace layout::ColumnSplit {
 
 // Joins bands over the gaps that lie inside one figure, or between a figure and its parts.
-void MergeFigureBands(ColumnContext& context, FigureBands& bands);
+void MergeFigureBands(const ColumnContext& context, FigureBands& bands);
 
 // Two neighbouring bands, and the gap between them. True when it parts no figures.
 struct BandPair {
@@ -15,8 +15,8 @@ struct BandPair {
   Axis axis() const { return before.axis; }
   CJXQDFLR_FloatRange Extent() const { return before.extent.United(after.extent); }
 };
-bool IsGapInsideFigure(ColumnContext& context, const BandPair& pair, bool is_irregular);
+bool IsGapInsideFigure(const ColumnContext& context, const BandPair& pair, bool is_irregular);
 // Whether the bands are anything but a row of graphics with narrow gaps.
-bool HasIrregularFigureGap(ColumnContext& context, const FigureBands& bands);
+bool HasIrregularFigureGap(const ColumnContext& context, const FigureBands& bands);
 
 }  // namespace layout::ColumnSplit

@@ -44,7 +44,7 @@ bool HasIrregularInkOutline(const ColumnContext& context, const FigureBand& band
   return longest > 0 && longest - shortest > 2;
 }
 
-bool IsRuleDrawing(ColumnContext& context, const FigureBand& band) {
+bool IsRuleDrawing(const ColumnContext& context, const FigureBand& band) {
   const float unit = GetContextMinUnit(context);
   if (band.rules.across.IsEmpty() || Longest(band.rules.own) < 0.5f * unit) return false;
   if (IntervalListCoversAll(band.graphics.own, band.rules.own, 0.2f * unit) &&
@@ -67,7 +67,7 @@ bool IsRuleDrawing(ColumnContext& context, const FigureBand& band) {
 
 // ---- A large figure between plain text
 
-bool MeetsCoveringFigure(ColumnContext& context, const FigureBand& band) {
+bool MeetsCoveringFigure(const ColumnContext& context, const FigureBand& band) {
   const CJXQDFLR_FloatRange across = band.graphics.across.Extent();
   return std::ranges::any_of(
       CollectFigureCoversByFlags(context, FigureKind::kCoversColumns, /*only_confirmed=*/true),
@@ -84,16 +84,16 @@ bool Dominates(const CJXQDFLR_RangeList& drawn, const CJXQDFLR_RangeList& text, 
          drawn.TotalLength() >= 0.75f * UniteIntervalLists(drawn, text).TotalLength();
 }
 
-bool ReadsOnBeside(ColumnContext& context, const FigureBand& band, Neighbour side) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band.extent);
+bool ReadsOnBeside(const ColumnContext& context, const FigureBand& band, Neighbour side) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band.extent);
   if (lines.empty()) return false;
-  ColumnTextLine& line = side == Neighbour::kBefore ? lines.front() : lines.back();
-  ColumnTextLine* next = NeighbourLine(context, line, side);
+  const ColumnTextLine& line = side == Neighbour::kBefore ? lines.front() : lines.back();
+  const ColumnTextLine* next = NeighbourLine(context, line, side);
   return next && CanJoinLinesAcrossGap(context, line, *next);
 }
 
 // Whether the bands on that side are text in a single column.
-bool HasPlainTextBeside(ColumnContext& context, const FigureBand& band, float width, Neighbour side) {
+bool HasPlainTextBeside(const ColumnContext& context, const FigureBand& band, float width, Neighbour side) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange met = IndicesOver(bands.ranges, band.extent);
   if (!met.HasLength()) return false;
@@ -114,7 +114,7 @@ bool HasPlainTextBeside(ColumnContext& context, const FigureBand& band, float wi
   return !collected.empty() && MergedBlocksGaps(context, collected).IsEmpty();
 }
 
-bool IsStandalone(ColumnContext& context, const FigureBand& band) {
+bool IsStandalone(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList across = band.DrawnAcross();
@@ -136,8 +136,8 @@ bool IsStandalone(ColumnContext& context, const FigureBand& band) {
          HasPlainTextBeside(context, band, width, Neighbour::kAfter);
 }
 
-bool IsFigureBandStandalone(ColumnContext& context, FigureBand& band) {
-  return AskOnce(band.answers, FigureBand::Question::kStandalone,
+bool IsFigureBandStandalone(const ColumnContext& context, const FigureBand& band) {
+  return AskOnce(context, band.answers, FigureBand::Question::kStandalone,
                  [&] { return IsStandalone(context, band); });
 }
 
@@ -148,7 +148,7 @@ CJXQDFLR_Rect Around(const ColumnContext& context, const FigureBand::Content& a,
   return BoxOf(context, a.elements).United(BoxOf(context, b.elements));
 }
 
-bool HasEnoughFigureContent(ColumnContext& context, const FigureBand& band) {
+bool HasEnoughFigureContent(const ColumnContext& context, const FigureBand& band) {
   const float unit = GetContextMinUnit(context);
   float covered = band.graphics.across.TotalLength();
   if (covered + kEpsilon <= 1.2f * unit && !band.rules.across.IsEmpty()) {
@@ -185,7 +185,7 @@ bool IsFigureBandBoundedByGaps(const ColumnContext& context, const FigureBand& b
 }
 
 // Gaps between columns of text and rules, once the graphics are left out.
-CJXQDFLR_RangeList CollectWideTextGaps(ColumnContext& context, const FigureBands& bands, Axis axis) {
+CJXQDFLR_RangeList CollectWideTextGaps(const ColumnContext& context, const FigureBands& bands, Axis axis) {
   ElementList elements;
   for (const FigureBand& band : bands.items) {
     elements.insert(elements.end(), band.text.elements.begin(), band.text.elements.end());
@@ -205,7 +205,7 @@ CJXQDFLR_RangeList CollectWideTextGaps(ColumnContext& context, const FigureBands
   return wide;
 }
 
-bool IsFigureBandKept(ColumnContext& context, FigureBand& band, const CJXQDFLR_RangeList& text_gaps) {
+bool IsFigureBandKept(const ColumnContext& context, FigureBand& band, const CJXQDFLR_RangeList& text_gaps) {
   const float unit = GetContextMinUnit(context);
   if (band.is_grouped || IsFigureBandRuleDrawing(context, band) || IsFigureBandStandalone(context, band)) {
     return true;
@@ -232,12 +232,12 @@ bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& ban
           IntervalListCoversAll(band.DrawnOwn(), band.TextAndRulesOwn(), 0.2f * unit));
 }
 
-bool IsFigureBandRuleDrawing(ColumnContext& context, FigureBand& band) {
-  return AskOnce(band.answers, FigureBand::Question::kRuleDrawing,
+bool IsFigureBandRuleDrawing(const ColumnContext& context, const FigureBand& band) {
+  return AskOnce(context, band.answers, FigureBand::Question::kRuleDrawing,
                  [&] { return IsRuleDrawing(context, band); });
 }
 
-bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, float unit) {
+bool IsContentInsideAnnotations(const ColumnContext& context, const FigureBand& band, float unit) {
   ElementList annotations;
   for (CJXQDFLR_ContentElement* element : band.graphics.elements) {
     if (element->GetKind() == ElementKind::kAnnotation) annotations.push_back(element);
@@ -249,21 +249,21 @@ bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, 
   return text.HasArea() && around.Inflated(0.2f * unit, 0.2f * unit).Contains(text);
 }
 
-bool HasFigureBandMergedGaps(ColumnContext& context, const FigureBand& band) {
+bool HasFigureBandMergedGaps(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
   ColumnStrips& sections = ColumnContextBuildGaps(context);
   const int place = sections.Find(band.extent);
   return place >= 0 && !BlockMergedIntervals(context, sections.items[place]).IsEmpty();
 }
 
-bool AreFigureBandBlocksFigures(ColumnContext& context, const FigureBand& band) {
+bool AreFigureBandBlocksFigures(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X) return false;
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band.extent, Axis::Y);
   const auto is_figure = [&](ColumnBlock& block) { return CEFigure_TestBlock(context, block); };
   return !blocks.empty() && std::ranges::count_if(blocks, is_figure) >= 0.5f * blocks.size();
 }
 
-void KeepFigures(ColumnContext& context, FigureBands& bands) {
+void KeepFigures(const ColumnContext& context, FigureBands& bands) {
   if (bands.IsEmpty()) return;
   CJXQDFLR_RangeList text_gaps;
   if (bands.items[0].axis == Axis::X) text_gaps = CollectWideTextGaps(context, bands, Axis::X);

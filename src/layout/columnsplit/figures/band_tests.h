@@ -7,18 +7,18 @@
 namespace layout::ColumnSplit {
 
 // Drops the bands that hold none.
-void KeepFigures(ColumnContext& context, FigureBands& bands);
+void KeepFigures(const ColumnContext& context, FigureBands& bands);
 
 // Graphics with rules that stick out of them, such as a chart: they fill the band, and their outline is
 // uneven.
-bool IsFigureBandRuleDrawing(ColumnContext& context, FigureBand& band);
+bool IsFigureBandRuleDrawing(const ColumnContext& context, const FigureBand& band);
 // Graphics and rules hold all of its text.
 bool IsContentInsideGraphics(const ColumnContext& context, const FigureBand& band, float unit);
 // The text around the graphics is no more than their labels: an annotation holds all of it.
-bool IsContentInsideAnnotations(ColumnContext& context, const FigureBand& band, float unit);
+bool IsContentInsideAnnotations(const ColumnContext& context, const FigureBand& band, float unit);
 // It lies in a part of the region that has columns of its own.
-bool HasFigureBandMergedGaps(ColumnContext& context, const FigureBand& band);
+bool HasFigureBandMergedGaps(const ColumnContext& context, const FigureBand& band);
 // Most blocks there are figures already.
-bool AreFigureBandBlocksFigures(ColumnContext& context, const FigureBand& band);
+bool AreFigureBandBlocksFigures(const ColumnContext& context, const FigureBand& band);
 
 }  // namespace layout::ColumnSplit

@@ -19,14 +19,14 @@ namespace {
 
 constexpr auto kOnlyMore = Touching::DoesNotCount;
 
-const CJXQDFLR_RangeList& SectionRanges(ColumnContext& context) {
+const CJXQDFLR_RangeList& SectionRanges(const ColumnContext& context) {
   return ColumnContextBuildSecondaryGaps(context).ranges;
 }
 
 // ---- Graphics that fill the width, with text only in front of or behind them
 
 // Where graphics fill the picture of the band from side to side, and nothing else stands beside them.
-std::optional<CJXQDFLR_FloatRange> FindSolidGraphics(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_FloatRange> FindSolidGraphics(const ColumnContext& context, const FigureBand& band) {
   constexpr float kSolid = 0.85f;
   const float unit = GetContextMinUnit(context);
   ElementList elements = band.text.elements;
@@ -70,7 +70,7 @@ std::optional<CJXQDFLR_FloatRange> FindSolidGraphics(ColumnContext& context, con
   return {};
 }
 
-std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(const ColumnContext& context, const FigureBand& band) {
   const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
   if (band.text.across.IsEmpty() || band.graphics.across.IsEmpty() || band.extent.Length() < 1.2f * unit ||
       band.graphics.across.ExtremeGap(Extreme::kLargest) > 0.2f * unit ||
@@ -103,14 +103,14 @@ std::optional<CJXQDFLR_FloatRange> FindFramedTextSpan(ColumnContext& context, co
 // ---- Lines of text that reach into the band, but read on with those outside
 
 // The gap after a piece of text is clearly wider than that before it, and leads into the figure.
-bool PartsTextFromFigure(ColumnContext& context, const CJXQDFLR_FloatRange& figure,
+bool PartsTextFromFigure(const ColumnContext& context, const CJXQDFLR_FloatRange& figure,
                          const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& other_gap) {
   return IntervalsOverlap(gap, figure, kOnlyMore) && gap.Length() > GetContextMinUnit(context) &&
          gap.Length() > 1.5f * other_gap.Length() && figure.Contains(gap) &&
          IsLineGapJoinable(context, other_gap);
 }
 
-std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(const ColumnContext& context, const FigureBand& band) {
   const CJXQDFLR_FloatRange text = band.text.Span(), figure = band.DrawnSpan();
   if (!text.HasLength() || figure.Contains(text) ||
       !IntervalsOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), kOnlyMore)) {
@@ -136,7 +136,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureTextTrim(ColumnContext& context, co
   return trimmed;
 }
 
-std::optional<CJXQDFLR_FloatRange> FindFigureInBand(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_FloatRange> FindFigureInBand(const ColumnContext& context, const FigureBand& band) {
   if (band.graphics.across.IsEmpty() && band.rules.across.IsEmpty()) return {};
   ColumnBlock* block = FindSingleBlockOverlapping(context, band.extent, band.axis);
   if (!block || CEFigure_TestBlock(context, *block)) return {};
@@ -164,7 +164,7 @@ std::optional<CJXQDFLR_FloatRange> FindFigureInBand(ColumnContext& context, cons
 
 }  // namespace
 
-void TrimToFigures(ColumnContext& context, FigureBands& bands) {
+void TrimToFigures(const ColumnContext& context, FigureBands& bands) {
   for (int i = 0; i < bands.Count(); ++i) {
     const std::optional<CJXQDFLR_FloatRange> figure = FindFigureInBand(context, bands.items[i]);
     if (!figure || !figure->HasLength()) continue;
@@ -173,7 +173,7 @@ void TrimToFigures(ColumnContext& context, FigureBands& bands) {
   }
 }
 
-CJXQDFLR_FloatRange GetTrailingRecordSpan(ColumnContext& context, const CJXQDFLR_FloatRange& place) {
+CJXQDFLR_FloatRange GetTrailingRecordSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& place) {
   if (!place.HasLength()) return {};
   const float unit = GetContextMinUnit(context);
   // From just inside the text down to the middle of the next line.

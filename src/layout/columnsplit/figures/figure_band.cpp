@@ -19,7 +19,7 @@ void AddContent(FigureBand::Content& into, const FigureBand::Content& from) {
   into.across.AddAll(from.across);
 }
 
-void FileElement(ColumnContext& context, FigureBand& band, CJXQDFLR_ContentElement& element,
+void FileElement(const ColumnContext& context, FigureBand& band, CJXQDFLR_ContentElement& element,
                  const CJXQDFLR_Rect& box) {
   const ElementClass element_class = GetElementCacheEntry(context, element);
   FigureBand::Content& content = element_class == ElementClass::kGraphic   ? band.graphics
@@ -34,7 +34,7 @@ struct FigureBandsOfRegion {
   PerAxis<std::optional<FigureBands>> of;
 };
 
-FigureBands BuildFigureBands(ColumnContext& context, Axis axis) {
+FigureBands BuildFigureBands(const ColumnContext& context, Axis axis) {
   if (axis == Axis::Y && std::ranges::all_of(context.elements, [&](const CJXQDFLR_ContentElement* element) {
         return GetElementCacheEntry(context, *element) == ElementClass::kContent;
       })) {
@@ -81,8 +81,8 @@ CJXQDFLR_RangeList FigureBand::TextAndRulesAcross() const {
 }
 CJXQDFLR_RangeList FigureBand::AllAcross() const { return UniteIntervalLists(DrawnAcross(), text.across); }
 
-FigureBands MakeFigureBands(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& ranges,
-                            Axis axis) {
+FigureBands MakeFigureBands(const ColumnContext& context, ElementSpan elements,
+                            const CJXQDFLR_RangeList& ranges, Axis axis) {
   FigureBands bands;
   bands.ranges = ranges;
   for (const CJXQDFLR_FloatRange& range : ranges) {
@@ -125,13 +125,14 @@ void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)
   IntervalListRemoveByIndexSet(bands.ranges, std::move(removed));
 }
 
-void RebuildFigureBandToRange(ColumnContext& context, FigureBand& band, const CJXQDFLR_FloatRange& range) {
+void RebuildFigureBandToRange(const ColumnContext& context, FigureBand& band,
+                              const CJXQDFLR_FloatRange& range) {
   if (!range.HasLength() || range.Contains(band.extent)) return;
   FigureBands narrowed = MakeFigureBands(context, band.AllElements(), CJXQDFLR_RangeList{range}, band.axis);
   band = std::move(narrowed.items[0]);
 }
 
-const FigureBands& GetContextFigureBands(ColumnContext& context, Axis axis) {
+const FigureBands& GetContextFigureBands(const ColumnContext& context, Axis axis) {
   std::optional<FigureBands>& known = context.Keep<FigureBandsOfRegion>().of[axis];
   if (!known) {
     known.emplace();  // rules that ask while it is worked out find none

@@ -47,15 +47,16 @@ struct FigureBand {
 using FigureBands = Strips<FigureBand>;
 
 // One band for each range, with what lies in it. An element may lie in several.
-FigureBands MakeFigureBands(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& ranges,
-                            Axis axis);
+FigureBands MakeFigureBands(const ColumnContext& context, ElementSpan elements,
+                            const CJXQDFLR_RangeList& ranges, Axis axis);
 // Gaps are given by their indices.
 void MergeFigureBandsAcrossGaps(FigureBands& bands, std::span<const int> gaps);
 void RemoveFigureBandsIf(FigureBands& bands, base::FunctionRef<bool(FigureBand&)> test);
 // Leaves out what lies beside `range`, unless that holds all of the band.
-void RebuildFigureBandToRange(ColumnContext& context, FigureBand& band, const CJXQDFLR_FloatRange& range);
+void RebuildFigureBandToRange(const ColumnContext& context, FigureBand& band,
+                              const CJXQDFLR_FloatRange& range);
 
 // Those of the region that hold a figure, worked out once.
-const FigureBands& GetContextFigureBands(ColumnContext& context, Axis axis);
+const FigureBands& GetContextFigureBands(const ColumnContext& context, Axis axis);
 
 }  // namespace layout::ColumnSplit

@@ -44,7 +44,7 @@ struct Covered {
   }
 };
 
-bool IsFigureBlock(ColumnContext& context, const ColumnBlock& block) {
+bool IsFigureBlock(const ColumnContext& context, const ColumnBlock& block) {
   constexpr float kMostElements = 0.67f;
   if (block.axis == Axis::X || (block.graphic_profile.IsEmpty() && block.line_profile.IsEmpty()))
     return false;
@@ -79,8 +79,8 @@ bool IsFigureBlock(ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool CEFigure_TestBlock(ColumnContext& context, ColumnBlock& block) {
-  return AskOnce(block.kinds, BlockKind::kFigure, [&] { return IsFigureBlock(context, block); });
+bool CEFigure_TestBlock(const ColumnContext& context, ColumnBlock& block) {
+  return AskOnce(context, block.kinds, BlockKind::kFigure, [&] { return IsFigureBlock(context, block); });
 }
 
 }  // namespace layout::ColumnSplit

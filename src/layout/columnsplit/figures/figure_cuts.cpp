@@ -16,7 +16,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // Whether columns that covers interrupt go on beyond one edge of the band. Then the covers are confirmed.
-bool CutsCoveredColumns(ColumnContext& context, const FigureBand& band) {
+bool CutsCoveredColumns(const ColumnContext& context, const FigureBand& band) {
   std::vector<FigureRecord*> covers;
   for (FigureRecord& cover : FiguresOf(context, FigureKind::kCoversColumns)) {
     if (band.extent.Contains(cover.extent)) covers.push_back(&cover);
@@ -44,7 +44,7 @@ bool CutsCoveredColumns(ColumnContext& context, const FigureBand& band) {
   return false;
 }
 
-void ResplitSingleFigureBand(ColumnContext& context, FigureBands& bands) {
+void ResplitSingleFigureBand(const ColumnContext& context, FigureBands& bands) {
   if (bands.Count() != 1) return;
   const FigureBand& whole = bands.items[0];
   const std::optional<CJXQDFLR_RangeList> ranges = SplitSingleBand(context, whole);
@@ -59,7 +59,7 @@ void ResplitSingleFigureBand(ColumnContext& context, FigureBands& bands) {
 }
 
 // Text, or a row of figures, that runs on across an edge of the column: it is no section of its own.
-bool IsCrossedAtItsEdges(ColumnContext& context, const FigureBand& column) {
+bool IsCrossedAtItsEdges(const ColumnContext& context, const FigureBand& column) {
   const CJXQDFLR_FloatRange& own = column.extent;
   const float margin = 0.75f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange around = own.Inflated(margin, margin);
@@ -81,7 +81,7 @@ bool IsCrossedAtItsEdges(ColumnContext& context, const FigureBand& column) {
 
 }  // namespace
 
-std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis) {
+std::optional<ColumnCut> EmitFigureBandSplits(const ColumnContext& context, Axis axis) {
   FigureBands bands = GetContextFigureBands(context, axis);
   if (axis == Axis::Y) {
     RemoveFigureBandsIf(bands, [&](const FigureBand& band) { return CutsCoveredColumns(context, band); });

@@ -5,6 +5,6 @@
 namespace layout::ColumnSplit {
 
 // The strip of a figure that parts the text before it from that behind; nothing when there is none.
-std::optional<ColumnCut> EmitFigureBandSplits(ColumnContext& context, Axis axis);
+std::optional<ColumnCut> EmitFigureBandSplits(const ColumnContext& context, Axis axis);
 
 }  // namespace layout::ColumnSplit

@@ -18,7 +18,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // Graphics that come apart where no rule goes on.
-std::optional<CJXQDFLR_RangeList> SplitBandByRuleGaps(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_RangeList> SplitBandByRuleGaps(const ColumnContext& context, const FigureBand& band) {
   if (band.axis == Axis::X || GapContextIntervalsForAxis(context, Axis::Y).Count() != 1) return {};
   const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
   const CJXQDFLR_RangeList others = band.TextAndRulesOwn();
@@ -50,7 +50,7 @@ class OutlineOfBand {
   using Range = CJXQDFLR_FloatRange;
 
   // Nothing unless graphics and rules are one drawing that holds all text of the band.
-  static std::optional<OutlineOfBand> Of(ColumnContext& context, const FigureBand& band) {
+  static std::optional<OutlineOfBand> Of(const ColumnContext& context, const FigureBand& band) {
     const float unit = GetContextMinUnit(context), tenth = GetClampedTenth(unit);
     const CJXQDFLR_RangeList across = band.DrawnAcross(), own = band.DrawnOwn();
     if (band.graphics.own.IsEmpty() ||
@@ -106,7 +106,7 @@ class OutlineOfBand {
  private:
   enum Side { kLow, kHigh };
 
-  OutlineOfBand(ColumnContext& context, const FigureBand& band, const Range& whole)
+  OutlineOfBand(const ColumnContext& context, const FigureBand& band, const Range& whole)
       : context_(context),
         band_(band),
         whole_(whole),
@@ -207,7 +207,7 @@ class OutlineOfBand {
            fills(band_.graphics.across, Across(page, band_.axis));
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const FigureBand& band_;
   Range whole_;  // of the drawing, across the band
   ElementList drawn_;
@@ -219,7 +219,7 @@ std::optional<CJXQDFLR_RangeList> AsList(const CJXQDFLR_FloatRange& range) {
   return range.HasLength() ? std::optional(CJXQDFLR_RangeList{range}) : std::nullopt;
 }
 
-std::optional<CJXQDFLR_RangeList> SplitBandByLineEdges(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_RangeList> SplitBandByLineEdges(const ColumnContext& context, const FigureBand& band) {
   if (!band.extent.Contains(Along(context.box, band.axis))) return {};
   const std::optional<OutlineOfBand> outline = OutlineOfBand::Of(context, band);
   if (!outline) return {};
@@ -231,14 +231,15 @@ std::optional<CJXQDFLR_RangeList> SplitBandByLineEdges(ColumnContext& context, c
 }
 
 // For a band that fills only a part of the region, too.
-std::optional<CJXQDFLR_RangeList> SplitBandByLineEdgesAlt(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_RangeList> SplitBandByLineEdgesAlt(const ColumnContext& context,
+                                                          const FigureBand& band) {
   const std::optional<OutlineOfBand> outline = OutlineOfBand::Of(context, band);
   return outline ? AsList(outline->FullerSide()) : std::nullopt;
 }
 
 // ---- Text at the edge of the figure that belongs to the lines outside
 
-bool IsCaptionLineGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+bool IsCaptionLineGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                       const CJXQDFLR_FloatRange& figure, const CJXQDFLR_FloatRange& text, Neighbour side) {
   if (!gap.IsValid() || IntervalsOverlap(gap, figure, Touching::DoesNotCount) ||
       gap.Length() > 1.8f * GetContextMinUnit(context) || IsLargeGapRelation(context, gap) ||
@@ -246,21 +247,22 @@ bool IsCaptionLineGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
     return false;
   }
   if (IsLineGapJoinable(context, gap)) return true;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, text);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, text);
   if (!line || !LineHasRObjSucInlineGap(context, *line)) return false;
   const std::optional<LineSegment> segment =
       FindLineSegmentSpan(context, *line, line->cross_extent, side, IndexJoin::kFlow, 2);
   return segment && segment->extent.Contains(gap);
 }
 
-std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(const ColumnContext& context,
+                                                          const FigureBand& band) {
   const CJXQDFLR_FloatRange text = band.text.Span(), figure = band.DrawnSpan();
   if (!text.HasLength() || figure.Contains(text) ||
       !IntervalsOverlap(band.text.across.Extent(), band.DrawnAcross().Extent(), Touching::DoesNotCount)) {
     return {};
   }
-  ColumnContext* anchor = LookupColumnContext(&GetSpannedRegionAnchor(context));
-  ColumnContext& around =
+  const ColumnContext* anchor = LookupColumnContext(&GetSpannedRegionAnchor(context));
+  const ColumnContext& around =
       anchor && anchor->frame.orientation() == context.frame.orientation() ? *anchor : context;
   const CJXQDFLR_RangeList& lines = around.text_extents[band.axis];
   CJXQDFLR_FloatRange rest = band.extent;
@@ -284,7 +286,7 @@ std::optional<CJXQDFLR_RangeList> SplitBandAtContentEdges(ColumnContext& context
 
 }  // namespace
 
-std::optional<CJXQDFLR_RangeList> SplitSingleBand(ColumnContext& context, const FigureBand& band) {
+std::optional<CJXQDFLR_RangeList> SplitSingleBand(const ColumnContext& context, const FigureBand& band) {
   std::optional<CJXQDFLR_RangeList> found = SplitBandByRuleGaps(context, band);
   if (!found) found = SplitBandByLineEdges(context, band);
   if (found || context.edition() == Edition::Lite) return found;

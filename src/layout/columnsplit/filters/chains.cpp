@@ -151,7 +151,7 @@ class ChainRunner {
 
 }  // namespace
 
-void RunGapFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+void RunGapFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
                    float unit, FirstOrderChain chain) {
   constexpr int kLatest = 3;
   ChainRunner runner({context, ranges, blocks, unit});
@@ -163,8 +163,8 @@ void RunGapFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vect
   }
 }
 
-void RunBandFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
-                    float unit) {
+void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
+                    std::vector<ColumnBlock>& blocks, float unit) {
   if (blocks.empty()) return;
   ChainRunner runner({context, ranges, blocks, unit});
   for (const ChainRow& row : kSecondOrder) runner.Run(row);
@@ -174,7 +174,7 @@ void RunBandFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vec
   }
 }
 
-void RunBlockFilters(ColumnContext& context, ColumnBlock& block) {
+void RunBlockFilters(const ColumnContext& context, ColumnBlock& block) {
   if (block.block_filters_done) return;
   block.block_filters_done = true;
   AnalyzeBlockContentOnce(context, block);

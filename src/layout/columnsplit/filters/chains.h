@@ -16,12 +16,12 @@ enum class FirstOrderChain : uint8_t {
 
 // All of them change `ranges` and `blocks`, which have one entry for each other. `unit` is the font size that
 // counts there.
-void RunGapFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+void RunGapFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
                    float unit, FirstOrderChain chain);
 // Over the bands of a region; then a first look into each band.
-void RunBandFilters(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
-                    float unit);
+void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
+                    std::vector<ColumnBlock>& blocks, float unit);
 // Over the pieces of one block, which are made if need be. Once for each block.
-void RunBlockFilters(ColumnContext& context, ColumnBlock& block);
+void RunBlockFilters(const ColumnContext& context, ColumnBlock& block);
 
 }  // namespace layout::ColumnSplit

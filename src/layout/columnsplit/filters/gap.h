@@ -20,10 +20,11 @@ namespace layout::ColumnSplit {
 class Gap {
  public:
   // Valid while ranges and blocks stay as they are.
-  Gap(ColumnContext& region, const CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks, int index)
+  Gap(const ColumnContext& region, const CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+      int index)
       : region_(region), ranges_(ranges), blocks_(blocks), index_(index) {}
 
-  ColumnContext& Region() const { return region_; }
+  const ColumnContext& Region() const { return region_; }
   int Index() const { return index_; }
   bool IsFirst() const { return index_ == 0; }
   bool IsLast() const { return index_ + 1 == ranges_.GapCount(); }
@@ -82,7 +83,7 @@ class Gap {
     return *answer;
   }
 
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const CJXQDFLR_RangeList& ranges_;
   std::vector<ColumnBlock>& blocks_;
   const int index_;

@@ -7,8 +7,8 @@
 
 namespace layout::ColumnSplit {
 
-void ApplyCollectedGaps(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
-                        std::span<const int> gaps) {
+void ApplyCollectedGaps(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
+                        std::vector<ColumnBlock>& blocks, std::span<const int> gaps) {
   if (gaps.empty() || blocks.empty()) return;
   MergeAcross(ranges, blocks, gaps,
               [&](ColumnBlock& into, const ColumnBlock& from) { MergeColumnBlockInto(context, into, from); });

@@ -28,8 +28,8 @@
 namespace layout::ColumnSplit {
 
 // Closes gaps, given by their indices in any order, and joins the blocks beside them.
-void ApplyCollectedGaps(ColumnContext& context, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
-                        std::span<const int> gaps);
+void ApplyCollectedGaps(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
+                        std::vector<ColumnBlock>& blocks, std::span<const int> gaps);
 
 // What the filters of a chain work on, one after the other: ranges along an axis, with a block for each.
 class GapRun {
@@ -37,10 +37,11 @@ class GapRun {
   using Test = base::FunctionRef<bool(const Gap&)>;
 
   // `unit` is the font size that counts for these gaps.
-  GapRun(ColumnContext& region, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks, float unit)
+  GapRun(const ColumnContext& region, CJXQDFLR_RangeList& ranges, std::vector<ColumnBlock>& blocks,
+         float unit)
       : region_(region), ranges_(ranges), blocks_(blocks), unit_(unit) {}
 
-  ColumnContext& Region() const { return region_; }
+  const ColumnContext& Region() const { return region_; }
   Edition edition() const { return region_.edition(); }
   const CJXQDFLR_RangeList& Ranges() const { return ranges_; }
   std::vector<ColumnBlock>& Blocks() const { return blocks_; }
@@ -72,7 +73,7 @@ class GapRun {
  private:
   bool IsClaimed(int index) const { return claimed_.ContainsRange(ranges_.GapAt(index)); }
 
-  ColumnContext& region_;
+  const ColumnContext& region_;
   CJXQDFLR_RangeList& ranges_;
   std::vector<ColumnBlock>& blocks_;
   const float unit_;

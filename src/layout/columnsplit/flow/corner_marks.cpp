@@ -30,7 +30,7 @@ bool HasTwoInEachCorner(const std::vector<CJXQDFLR_Rect>& strokes, const CJXQDFL
   return true;
 }
 
-PerAxis<CJXQDFLR_RangeList> DetectCornerMarks(ColumnContext& context) {
+PerAxis<CJXQDFLR_RangeList> DetectCornerMarks(const ColumnContext& context) {
   constexpr float kWidestMargin = 80;
   const CJXQDFLR_StructureElement* root = GetRootStructureElement(context.region);
   const CJXQDFLR_Rect page = context.frame.Turn(context.job().GetPageRect());
@@ -65,7 +65,7 @@ PerAxis<CJXQDFLR_RangeList> DetectCornerMarks(ColumnContext& context) {
 
 }  // namespace
 
-const CJXQDFLR_RangeList& CornerMarkRanges(ColumnContext& context, Axis axis) {
+const CJXQDFLR_RangeList& CornerMarkRanges(const ColumnContext& context, Axis axis) {
   auto& known = context.job().PerJob<CornerMarksOfPage>().by_line_axis;
   const auto [marks, is_new] = known.try_emplace(context.frame.LineAxis());
   if (is_new) marks->second = DetectCornerMarks(context);

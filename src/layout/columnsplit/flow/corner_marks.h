@@ -11,6 +11,6 @@ using base::Axis;
 // Some pages have two strokes in each corner that show where the page is to be trimmed, or where its text
 // begins. Along an axis of the region these cover two ranges, in reading order; the list is empty for a page
 // without such marks.
-const CJXQDFLR_RangeList& CornerMarkRanges(ColumnContext& context, Axis axis);
+const CJXQDFLR_RangeList& CornerMarkRanges(const ColumnContext& context, Axis axis);
 
 }  // namespace layout::ColumnSplit

@@ -21,13 +21,13 @@ bool Overlap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {
 }
 
 // What the section writes as text, in painting order.
-ElementList ElementsOfFlow(ColumnContext& section) {
+ElementList ElementsOfFlow(const ColumnContext& section) {
   // The lite edition goes by their looks alone.
   std::optional<ColumnContext> by_looks;
   if (section.edition() == Edition::Lite) {
     by_looks.emplace(section.region, section.frame.orientation().GetWritingDirection());
   }
-  ColumnContext& classes = by_looks ? *by_looks : section;
+  const ColumnContext& classes = by_looks ? *by_looks : section;
   ElementList found = GetContentElementsDeep(section.region);
   std::erase_if(found, [&](CJXQDFLR_ContentElement* e) { return !IsContentClassElement(classes, *e); });
   SortInPaintingOrder(found);
@@ -225,7 +225,7 @@ std::optional<FlowItem> CJXQDFLR_RObjIdxFlowParser::FindGapFlowItem(const CJXQDF
 
 // ---- The section's flow
 
-ColumnContext* GetPageSectionContext(ColumnContext& context) {
+const ColumnContext* GetPageSectionContext(const ColumnContext& context) {
   CJXQDFLR_StructureElement* page_section = GetContextPageObject(context);
   if (!page_section) return nullptr;
   if (page_section == &context.region) return &context;
@@ -239,8 +239,8 @@ ColumnContext* GetPageSectionContext(ColumnContext& context) {
   return &section;
 }
 
-CJXQDFLR_RObjIdxFlowParser* GetOrCreateRObjIdxFlowParser(ColumnContext& context) {
-  ColumnContext* section = GetPageSectionContext(context);
+CJXQDFLR_RObjIdxFlowParser* GetOrCreateRObjIdxFlowParser(const ColumnContext& context) {
+  const ColumnContext* section = GetPageSectionContext(context);
   return section ? &section->Keep<CJXQDFLR_RObjIdxFlowParser>() : nullptr;
 }
 

@@ -33,7 +33,7 @@ struct FlowText : FlowItem {
 
 class CJXQDFLR_RObjIdxFlowParser {
  public:
-  explicit CJXQDFLR_RObjIdxFlowParser(ColumnContext& section) : section_(section) {}
+  explicit CJXQDFLR_RObjIdxFlowParser(const ColumnContext& section) : section_(section) {}
 
   // All queries below do this first. A query made while it goes on sees what is there.
   void EnsureFlowBuilt();
@@ -55,7 +55,7 @@ class CJXQDFLR_RObjIdxFlowParser {
   void SortTexts();
   bool AnyTextOver(const CJXQDFLR_FloatRange& range, base::FunctionRef<bool(const FlowText&)> test) const;
 
-  ColumnContext& section_;
+  const ColumnContext& section_;
   bool is_built_ = false;
   CJXQDFLR_IntRangeSet flow_ranges_;  // the page objects of all texts
   std::vector<FlowText> texts_;
@@ -65,8 +65,8 @@ class CJXQDFLR_RObjIdxFlowParser {
 };
 
 // That of the page's section around the region, with its context; null when the region hangs in no page.
-CJXQDFLR_RObjIdxFlowParser* GetOrCreateRObjIdxFlowParser(ColumnContext& context);
+CJXQDFLR_RObjIdxFlowParser* GetOrCreateRObjIdxFlowParser(const ColumnContext& context);
 // The context of that section, which has been prepared before.
-ColumnContext* GetPageSectionContext(ColumnContext& context);
+const ColumnContext* GetPageSectionContext(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -61,7 +61,7 @@ void Merge(Notch& notch, const Notch& other) {
 
 class EdgeNotches {
  public:
-  EdgeNotches(ColumnContext& section, CJXQDFLR_RObjIdxFlowParser& flow, std::vector<Notch>& found)
+  EdgeNotches(const ColumnContext& section, CJXQDFLR_RObjIdxFlowParser& flow, std::vector<Notch>& found)
       : flow_(flow), tolerance_(EdgeTolerance(section)), found_(found) {}
 
   void Collect(const FlowText& text) {
@@ -160,7 +160,7 @@ class EdgeNotches {
 // ---- Lite edition: every change of width
 
 // Whether no other line stands between the two.
-bool IsSegmentGapClear(ColumnContext& section, const FlowItem& first, const FlowItem& second) {
+bool IsSegmentGapClear(const ColumnContext& section, const FlowItem& first, const FlowItem& second) {
   if (!first.extent.HasLength() || !second.extent.HasLength()) return false;
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(first.extent, second.extent);
   const CJXQDFLR_FloatRange common = first.cross_extent.Intersection(second.cross_extent);
@@ -170,7 +170,7 @@ bool IsSegmentGapClear(ColumnContext& section, const FlowItem& first, const Flow
   });
 }
 
-void CollectWidthChanges(ColumnContext& section, const FlowText& text, std::vector<Notch>& found) {
+void CollectWidthChanges(const ColumnContext& section, const FlowText& text, std::vector<Notch>& found) {
   const float tolerance = EdgeTolerance(section);
   Lines segments;
   for (const FlowItem& line : text.lines) {
@@ -201,7 +201,7 @@ void CollectWidthChanges(ColumnContext& section, const FlowText& text, std::vect
 // What the page's section keeps.
 class CJXQDFLR_LFloat_LShapeParser {
  public:
-  explicit CJXQDFLR_LFloat_LShapeParser(ColumnContext& section) : section_(section) {}
+  explicit CJXQDFLR_LFloat_LShapeParser(const ColumnContext& section) : section_(section) {}
 
   std::span<const Notch> EnsureAlignedSections() {
     if (std::exchange(is_parsed_, true)) return notches_;
@@ -222,13 +222,13 @@ class CJXQDFLR_LFloat_LShapeParser {
   }
 
  private:
-  ColumnContext& section_;
+  const ColumnContext& section_;
   bool is_parsed_ = false;
   std::vector<Notch> notches_;
 };
 
-std::span<const Notch> FindNotches(ColumnContext& context) {
-  ColumnContext* section = GetPageSectionContext(context);
+std::span<const Notch> FindNotches(const ColumnContext& context) {
+  const ColumnContext* section = GetPageSectionContext(context);
   if (!section) return {};
   return section->Keep<CJXQDFLR_LFloat_LShapeParser>().EnsureAlignedSections();
 }

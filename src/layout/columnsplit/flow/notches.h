@@ -28,6 +28,6 @@ struct Notch {
 };
 
 // Those of the page's section around the region, worked out once.
-std::span<const Notch> FindNotches(ColumnContext& context);
+std::span<const Notch> FindNotches(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

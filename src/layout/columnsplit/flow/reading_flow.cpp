@@ -18,16 +18,16 @@ CJXQDFLR_Rect PlaceInFlow(const ColumnContext& region, const ColumnContext& sect
 
 }  // namespace
 
-bool IsGapInReadingFlow(ColumnContext& context, const CJXQDFLR_IntRange& indices) {
+bool IsGapInReadingFlow(const ColumnContext& context, const CJXQDFLR_IntRange& indices) {
   CJXQDFLR_RObjIdxFlowParser* flow = GetOrCreateRObjIdxFlowParser(context);
   if (!flow) return true;
   flow->EnsureFlowBuilt();
   return flow->flow_ranges().FindIntGap(indices) >= 0;
 }
 
-bool IsGapInFlow(ColumnContext& context, const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& span,
-                 const CJXQDFLR_FloatRange& excluded) {
-  ColumnContext* section = GetPageSectionContext(context);
+bool IsGapInFlow(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                 const CJXQDFLR_FloatRange& span, const CJXQDFLR_FloatRange& excluded) {
+  const ColumnContext* section = GetPageSectionContext(context);
   if (!section) return false;
   const CJXQDFLR_Rect place = PlaceInFlow(context, *section, gap, span);
   const CJXQDFLR_Rect left_out = PlaceInFlow(context, *section, gap, excluded);
@@ -35,9 +35,9 @@ bool IsGapInFlow(ColumnContext& context, const CJXQDFLR_FloatRange& gap, const C
                                                                  left_out.Horizontal());
 }
 
-bool HasLinkedFlowOver(ColumnContext& context, const CJXQDFLR_FloatRange& rows,
+bool HasLinkedFlowOver(const ColumnContext& context, const CJXQDFLR_FloatRange& rows,
                        const CJXQDFLR_FloatRange& columns, int least_links) {
-  ColumnContext* section = GetPageSectionContext(context);
+  const ColumnContext* section = GetPageSectionContext(context);
   if (!section) return false;
   auto& flow = section->Keep<CJXQDFLR_RObjIdxFlowParser>();
   flow.EnsureFlowBuilt();
@@ -49,9 +49,9 @@ bool HasLinkedFlowOver(ColumnContext& context, const CJXQDFLR_FloatRange& rows,
   });
 }
 
-std::optional<CJXQDFLR_Rect> FindGapFlowItem(ColumnContext& context, const CJXQDFLR_FloatRange& across,
+std::optional<CJXQDFLR_Rect> FindGapFlowItem(const ColumnContext& context, const CJXQDFLR_FloatRange& across,
                                              const CJXQDFLR_FloatRange& along) {
-  ColumnContext* section = GetPageSectionContext(context);
+  const ColumnContext* section = GetPageSectionContext(context);
   if (!section) return {};
   const CJXQDFLR_Rect place = PlaceInFlow(context, *section, across, along);
   const std::optional<FlowItem> found =

@@ -87,7 +87,7 @@ bool IsStripOfLine(const ColumnTextLine& a, const ColumnTextLine& b, float unit)
 }
 
 // Raised or lowered letters and digits between which the larger text goes on.
-bool AreLinesIndexInterleaved(ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b,
+bool AreLinesIndexInterleaved(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b,
                               LinePair pair, float unit) {
   CJXQDFLR_IntRange both = a.index_range;
   both.Union(b.index_range);
@@ -102,7 +102,7 @@ bool AreLinesIndexInterleaved(ColumnContext& context, const ColumnTextLine& a, c
 }
 
 // Reading aids, such as small hiragana above a line.
-bool IsThinBandJoinable(ColumnContext& context, LinePair pair, float unit) {
+bool IsThinBandJoinable(const ColumnContext& context, LinePair pair, float unit) {
   const float thickness = pair.small->extent.Length();
   if (thickness < 0.5f * unit && thickness < 0.65f * pair.large->extent.Length() &&
       AverageOverElementsBy(pair.small->elements, IsNonSpacingMarkOrHiragana).share > 0.75f) {
@@ -116,7 +116,8 @@ bool IsThinBandJoinable(ColumnContext& context, LinePair pair, float unit) {
   return IsRubyBandGroup(context, elements, bands);
 }
 
-bool AreOnePrintedLine(ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b, float unit) {
+bool AreOnePrintedLine(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b,
+                       float unit) {
   if (IsStripOfLine(a, b, unit)) return true;
   if (!DoIndexRangesMeet(a.index_range, b.index_range) &&
       !AreRangesJoinableByGap(context, a.index_range, b.index_range)) {
@@ -177,7 +178,7 @@ void MergeLineBands(ColumnContext& context) {
 
 // ---- Third: items, words and phrases
 
-void BuildItemsOfLine(ColumnContext& context, ColumnTextLine& line) {
+void BuildItemsOfLine(const ColumnContext& context, ColumnTextLine& line) {
   line.item_ranges = WithoutGapsBelow(line.profile, 0.2f * line.font_size);
   line.items.resize(line.item_ranges.Count());
   for (int i = 0; i < line.item_ranges.Count(); ++i) line.items[i].extent = line.item_ranges.At(i);
@@ -256,14 +257,14 @@ float ComputeJoinGapLimit(const ColumnContext& context, const ColumnTextLine& li
 }
 
 // Whether nothing was painted between two neighbouring items but what has been set aside.
-bool IsReadingBreak(ColumnContext& context, const LineItem& left, const LineItem& right) {
+bool IsReadingBreak(const ColumnContext& context, const LineItem& left, const LineItem& right) {
   if (context.edition() == Edition::Lite) {
     return !AreRangesJoinableByGap(context, left.index_range, right.index_range);
   }
   return !SpanCoveredByContent(context.job(), left.last_index, right.first_index);
 }
 
-void FindWords(ColumnContext& context, ColumnTextLine& line) {
+void FindWords(const ColumnContext& context, ColumnTextLine& line) {
   const CJXQDFLR_RangeList punctuation = CollectNarrowCharRanges(context, line);
 
   std::vector<bool> is_break(line.item_ranges.GapCount());
@@ -286,7 +287,7 @@ void FindWords(ColumnContext& context, ColumnTextLine& line) {
   IntervalListMergeAtGaps(line.profile, closed);
 }
 
-void BuildLineItems(ColumnContext& context, ColumnTextLine& line) {
+void BuildLineItems(const ColumnContext& context, ColumnTextLine& line) {
   line.char_width = MeasureCharWidth(context, line.elements, 0.3f * line.font_size);
   if (line.char_width > line.font_size || line.char_width < 0.3f * line.font_size) {
     line.char_width = 0.5f * line.font_size;
@@ -318,8 +319,8 @@ void BuildColumnTextLines(ColumnContext& context, ElementSpan elements) {
   for (ColumnTextLine& line : context.lines) BuildLineItems(context, line);
 }
 
-bool AddElementToItem(ColumnContext& context, const CJXQDFLR_ContentElement& element, float formula_size,
-                      LineItem& item) {
+bool AddElementToItem(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
+                      float formula_size, LineItem& item) {
   const bool is_formula =
       element.GetKind() == ElementKind::kFormula || element.GetKind() == ElementKind::kChemFormula;
   const bool has_text =
@@ -340,7 +341,7 @@ bool AddElementToItem(ColumnContext& context, const CJXQDFLR_ContentElement& ele
   return true;
 }
 
-float MeasureCharWidth(ColumnContext& context, ElementSpan elements, float least) {
+float MeasureCharWidth(const ColumnContext& context, ElementSpan elements, float least) {
   double sum = 0;
   int count = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {

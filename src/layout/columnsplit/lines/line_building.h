@@ -15,10 +15,10 @@ void ForEachCharBox(const ColumnContext& context, const CJXQDFLR_ContentElement&
                     base::FunctionRef<void(const CJXQDFLR_Rect& box, int index)> visit);
 
 // Adds an element that lies in the item; false when it has no characters. A formula has no size of its own.
-bool AddElementToItem(ColumnContext& context, const CJXQDFLR_ContentElement& element, float formula_size,
-                      LineItem& item);
+bool AddElementToItem(const ColumnContext& context, const CJXQDFLR_ContentElement& element,
+                      float formula_size, LineItem& item);
 
 // Of all characters at least `least` wide; 0 when there are none.
-float MeasureCharWidth(ColumnContext& context, ElementSpan elements, float least);
+float MeasureCharWidth(const ColumnContext& context, ElementSpan elements, float least);
 
 }  // namespace layout::ColumnSplit

@@ -7,7 +7,7 @@
 
 namespace layout::ColumnSplit {
 
-void CollectUnseparatedLineExtents(ColumnContext& context, CJXQDFLR_RangeList& covered) {
+void CollectUnseparatedLineExtents(const ColumnContext& context, CJXQDFLR_RangeList& covered) {
   const float long_column = 3 * context.base_unit;
   const ColumnStrips& columns = GapContextStrips(context, Axis::X);
   CJXQDFLR_RangeList gutters;

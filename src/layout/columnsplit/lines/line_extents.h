@@ -6,6 +6,6 @@
 namespace layout::ColumnSplit {
 
 // What the lines cover, unless the blank there parts two long columns: text that runs over a gutter.
-void CollectUnseparatedLineExtents(ColumnContext& context, CJXQDFLR_RangeList& covered);
+void CollectUnseparatedLineExtents(const ColumnContext& context, CJXQDFLR_RangeList& covered);
 
 }  // namespace layout::ColumnSplit

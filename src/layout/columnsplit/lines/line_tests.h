@@ -7,14 +7,14 @@
 namespace layout::ColumnSplit {
 
 // Its size differs by more than 2 from that of each line next to it.
-bool IsFontSizeIsolatedLine(ColumnContext& context, const ColumnTextLine& line);
+bool IsFontSizeIsolatedLine(const ColumnContext& context, const ColumnTextLine& line);
 // A list item in larger text, above a smaller line that is indented.
-bool IsListHeadingOverIndentedLine(ColumnContext& context, ColumnTextLine& line);
+bool IsListHeadingOverIndentedLine(const ColumnContext& context, const ColumnTextLine& line);
 
-// Several headings of the document's outline side by side. Phrases that belong to one heading are joined.
-bool IsOutlineHeaderLine(ColumnContext& context, ColumnTextLine& line);
+// Several headings of the document's outline side by side: see JoinHeadingPhrases.
+bool IsOutlineHeaderLine(const ColumnTextLine& line);
 
 // A list of Chinese names, or a name in a column of such.
-bool IsSurnameLine(ColumnContext& context, ColumnTextLine& line);
+bool IsSurnameLine(const ColumnContext& context, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

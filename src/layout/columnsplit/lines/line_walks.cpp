@@ -28,10 +28,10 @@ struct PieceIndices {
 // Visits the lines on which the piece at `span` goes on, with what it covers there; ends when `visit` says
 // so.
 template <class Visit>
-void ForEachLineOfPiece(ColumnContext& context, ColumnTextLine& first, const CJXQDFLR_FloatRange& span,
-                        Neighbour direction, IndexJoin join, Visit visit) {
+void ForEachLineOfPiece(const ColumnContext& context, const ColumnTextLine& first,
+                        const CJXQDFLR_FloatRange& span, Neighbour direction, IndexJoin join, Visit visit) {
   int visited = 0;
-  for (ColumnTextLine* line = &first; line && visited < kFarthestLine;
+  for (const ColumnTextLine* line = &first; line && visited < kFarthestLine;
        line = NeighbourLine(context, *line, direction), ++visited) {
     const CJXQDFLR_FloatRange piece =
         IntervalListSpanOverlapping(JoinLineItemsWhere(context, *line, join), span);
@@ -46,8 +46,8 @@ std::optional<LineSegment> IfValid(const LineSegment& segment) {
 }
 
 // For a row of several: the context of the section around, if its text runs the same way.
-ColumnContext* EnclosingContext(const ColumnContext& context) {
-  ColumnContext* enclosing = LookupColumnContext(&GetSpannedRegionAnchor(context));
+const ColumnContext* EnclosingContext(const ColumnContext& context) {
+  const ColumnContext* enclosing = LookupColumnContext(&GetSpannedRegionAnchor(context));
   const bool is_usable =
       enclosing && enclosing != &context && enclosing->frame.orientation() == context.frame.orientation();
   return is_usable ? enclosing : nullptr;
@@ -71,7 +71,7 @@ struct LineRun {
 
 class RunJoiner {
  public:
-  RunJoiner(ColumnContext& context, std::span<ColumnTextLine> lines, LineClip clip)
+  RunJoiner(const ColumnContext& context, std::span<const ColumnTextLine> lines, LineClip clip)
       : context_(context), lines_(lines), clip_(clip) {}
 
   CJXQDFLR_IntRange Join(const CJXQDFLR_FloatRange& span) {
@@ -155,8 +155,8 @@ class RunJoiner {
     return all;
   }
 
-  ColumnContext& context_;
-  const std::span<ColumnTextLine> lines_;
+  const ColumnContext& context_;
+  const std::span<const ColumnTextLine> lines_;
   const LineClip clip_;
   std::vector<LineRun> runs_;
   bool is_refused_ = false;
@@ -166,27 +166,29 @@ class RunJoiner {
 
 // ---- Pieces
 
-bool AreRangesJoined(ColumnContext& context, IndexJoin join, const CJXQDFLR_IntRange& a,
+bool AreRangesJoined(const ColumnContext& context, IndexJoin join, const CJXQDFLR_IntRange& a,
                      const CJXQDFLR_IntRange& b) {
   return join == IndexJoin::kFlow ? AreRangesJoinedInFlow(context, a, b)
                                   : AreRangesJoinedByKnownGap(context, a, b);
 }
 
-const CJXQDFLR_RangeList& JoinLineItemsWhere(ColumnContext& context, ColumnTextLine& line, IndexJoin join) {
-  CJXQDFLR_RangeList& pieces = join == IndexJoin::kFlow ? line.flow_ranges : line.inline_gap_ranges;
-  if (!pieces.IsEmpty()) return pieces;
-  std::vector<int> joined;
-  for (int i = 0; i < line.item_ranges.GapCount(); ++i) {
-    if (AreRangesJoined(context, join, line.items[i].index_range, line.items[i + 1].index_range)) {
-      joined.push_back(i);
+const CJXQDFLR_RangeList& JoinLineItemsWhere(const ColumnContext& context, const ColumnTextLine& line,
+                                             IndexJoin join) {
+  const Kept<CJXQDFLR_RangeList>& kept = join == IndexJoin::kFlow ? line.flow_ranges : line.inline_gap_ranges;
+  return kept.Get([&] {
+    std::vector<int> joined;
+    for (int i = 0; i < line.item_ranges.GapCount(); ++i) {
+      if (AreRangesJoined(context, join, line.items[i].index_range, line.items[i + 1].index_range)) {
+        joined.push_back(i);
+      }
     }
-  }
-  pieces = line.item_ranges;
-  IntervalListMergeAtGaps(pieces, joined);
-  return pieces;
+    CJXQDFLR_RangeList pieces = line.item_ranges;
+    IntervalListMergeAtGaps(pieces, joined);
+    return pieces;
+  });
 }
 
-std::optional<LineSegment> FindLineSegmentSpan(ColumnContext& context, ColumnTextLine& first,
+std::optional<LineSegment> FindLineSegmentSpan(const ColumnContext& context, const ColumnTextLine& first,
                                                const CJXQDFLR_FloatRange& span, Neighbour direction,
                                                IndexJoin join, std::optional<int> count) {
   LineSegment segment;
@@ -214,7 +216,7 @@ std::optional<LineSegment> FindLineSegmentSpan(ColumnContext& context, ColumnTex
   return IfValid(segment);
 }
 
-std::optional<LineSegment> FindLineSegmentRun(ColumnContext& context, ColumnTextLine& first,
+std::optional<LineSegment> FindLineSegmentRun(const ColumnContext& context, const ColumnTextLine& first,
                                               const CJXQDFLR_FloatRange& span, Neighbour direction,
                                               IndexJoin join) {
   const auto follows = [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
@@ -246,9 +248,10 @@ std::optional<LineSegment> FindLineSegmentRun(ColumnContext& context, ColumnText
 
 // ---- Lines of a kind
 
-PlainLineBox FindFirstPlainLineBox(ColumnContext& context, ColumnTextLine& first, Neighbour direction) {
+PlainLineBox FindFirstPlainLineBox(const ColumnContext& context, const ColumnTextLine& first,
+                                   Neighbour direction) {
   PlainLineBox box;
-  for (ColumnTextLine* line = &first; line && !box.is_closed;
+  for (const ColumnTextLine* line = &first; line && !box.is_closed;
        line = NeighbourLine(context, *line, direction)) {
     box.extent.Union(line->extent);
     box.is_closed = !LineHasRObjSucInlineGap(context, *line);
@@ -256,7 +259,7 @@ PlainLineBox FindFirstPlainLineBox(ColumnContext& context, ColumnTextLine& first
   return box;
 }
 
-CJXQDFLR_FloatRange ExtendLineRunToLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+CJXQDFLR_FloatRange ExtendLineRunToLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                             Neighbour side) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int start = lines.FlipGapIndex(lines.FindContainingGap(gap));
@@ -271,16 +274,18 @@ CJXQDFLR_FloatRange ExtendLineRunToLargeGap(ColumnContext& context, const CJXQDF
   return run;
 }
 
-CJXQDFLR_FloatRange FindNextSameSizeLine(ColumnContext& context, ColumnTextLine& line, Neighbour direction) {
-  ColumnContext* const enclosing = EnclosingContext(context);
-  ColumnContext& searched = enclosing ? *enclosing : context;
-  ColumnTextLine* const start = enclosing ? FindSingleLineOverlappingSpan(searched, line.extent) : &line;
+CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const ColumnTextLine& line,
+                                         Neighbour direction) {
+  const ColumnContext* const enclosing = EnclosingContext(context);
+  const ColumnContext& searched = enclosing ? *enclosing : context;
+  const ColumnTextLine* const start =
+      enclosing ? FindSingleLineOverlappingSpan(searched, line.extent) : &line;
   if (!start) return {};
   const std::optional<float> size = GetLineFontSize(searched, *start);
   if (!size) return {};
 
   const ColumnTextLine* passed = nullptr;
-  for (ColumnTextLine* next = NeighbourLine(searched, *start, direction); next;
+  for (const ColumnTextLine* next = NeighbourLine(searched, *start, direction); next;
        next = NeighbourLine(searched, *next, direction)) {
     const std::optional<float> next_size = GetLineFontSize(searched, *next);
     if (next_size && std::fabs(*next_size - *size) < 0.5f) {
@@ -300,7 +305,7 @@ namespace {
 
 class ParagraphWalk {
  public:
-  ParagraphWalk(ColumnContext& context, ColumnTextLine& start, const CJXQDFLR_FloatRange& span)
+  ParagraphWalk(const ColumnContext& context, const ColumnTextLine& start, const CJXQDFLR_FloatRange& span)
       : context_(context), start_(start), span_(span), unit_(GetContextMinUnit(context)) {}
 
   CJXQDFLR_FloatRange Find() {
@@ -334,7 +339,8 @@ class ParagraphWalk {
 
   const ColumnTextLine* FindFirst() {
     const ColumnTextLine* first = nullptr;
-    for (ColumnTextLine* line = &start_; line; line = NeighbourLine(context_, *line, Neighbour::kBefore)) {
+    for (const ColumnTextLine* line = &start_; line;
+         line = NeighbourLine(context_, *line, Neighbour::kBefore)) {
       const std::optional<CJXQDFLR_FloatRange> run = RunOf(*line);
       if (!run || Indent(*run) > kMostIndent * unit_) return nullptr;
       if (line != &start_ && Shortness(*run) >= unit_) return first;  // the end of the paragraph above
@@ -345,7 +351,8 @@ class ParagraphWalk {
   }
   const ColumnTextLine* FindLast() {
     const ColumnTextLine* last = nullptr;
-    for (ColumnTextLine* line = &start_; line; line = NeighbourLine(context_, *line, Neighbour::kAfter)) {
+    for (const ColumnTextLine* line = &start_; line;
+         line = NeighbourLine(context_, *line, Neighbour::kAfter)) {
       const std::optional<CJXQDFLR_FloatRange> run = RunOf(*line);
       if (!run) return nullptr;
       if (line != &start_ && IsIndented(*run)) return last;  // the next paragraph
@@ -358,22 +365,22 @@ class ParagraphWalk {
 
   static constexpr float kMostIndent = 2.8f;
 
-  ColumnContext& context_;
-  ColumnTextLine& start_;
+  const ColumnContext& context_;
+  const ColumnTextLine& start_;
   const CJXQDFLR_FloatRange span_;
   const float unit_;
 };
 
 }  // namespace
 
-CJXQDFLR_FloatRange FindParagraphAcrossGap(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange FindParagraphAcrossGap(const ColumnContext& context, const ColumnTextLine& line,
                                            const CJXQDFLR_FloatRange& span) {
   return line.index < 0 ? CJXQDFLR_FloatRange{} : ParagraphWalk(context, line, span).Find();
 }
 
 // ---- Several lines
 
-bool CanJoinLinesAcrossGap(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b) {
+bool CanJoinLinesAcrossGap(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
   if (a.profile.IsEmpty() || b.profile.IsEmpty()) return false;
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(a.extent, b.extent);
   if (gap.Length() > GetWideGapThreshold(context)) return false;
@@ -382,23 +389,23 @@ bool CanJoinLinesAcrossGap(ColumnContext& context, ColumnTextLine& a, ColumnText
           !HasMisalignedLineItems(b) && !HasMisalignedLineItems(a) && IsRGapAlignedRelation(context, gap));
 }
 
-bool IsLineGapJoinable(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsLineGapJoinable(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
   return above >= 0 && CanJoinLinesAcrossGap(context, context.lines[above], context.lines[above + 1]);
 }
 
-CJXQDFLR_FloatRange ClipToPhraseSegments(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange ClipToPhraseSegments(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& span) {
   return IntervalListSpanOverlapping(GetLinePhraseSegments(context, line), span);
 }
 
-CJXQDFLR_FloatRange ClipToInlineGapRanges(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange ClipToInlineGapRanges(const ColumnContext& context, const ColumnTextLine& line,
                                           const CJXQDFLR_FloatRange& span) {
   return IntervalListSpanOverlapping(GetLineInlineGaps(context, line), span);
 }
 
-CJXQDFLR_IntRange AreLinesJoinedInSpan(ColumnContext& context, std::span<ColumnTextLine> lines,
+CJXQDFLR_IntRange AreLinesJoinedInSpan(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                                        const CJXQDFLR_FloatRange& span, LineClip clip) {
   return RunJoiner(context, lines, clip).Join(span);
 }

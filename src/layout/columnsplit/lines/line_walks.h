@@ -10,11 +10,12 @@ namespace layout::ColumnSplit {
 // Two tests of whether pieces of text follow each other: in painting order, or in the page's reading flow
 // too.
 enum class IndexJoin : uint8_t { kKnownGap, kFlow };
-bool AreRangesJoined(ColumnContext& context, IndexJoin join, const CJXQDFLR_IntRange& a,
+bool AreRangesJoined(const ColumnContext& context, IndexJoin join, const CJXQDFLR_IntRange& a,
                      const CJXQDFLR_IntRange& b);
 
 // The items of a line, joined wherever that holds for neighbours.
-const CJXQDFLR_RangeList& JoinLineItemsWhere(ColumnContext& context, ColumnTextLine& line, IndexJoin join);
+const CJXQDFLR_RangeList& JoinLineItemsWhere(const ColumnContext& context, const ColumnTextLine& line,
+                                             IndexJoin join);
 
 // How many lines a walk visits at most. What stands farther away says nothing new about a place, and in a
 // table of thousands of rows each cell would look at all of them.
@@ -28,11 +29,11 @@ struct LineSegment {
 
 // Follows the piece at `span` from `line` on, for as long as it reads on and the text beside it stays
 // outside. With `count` the walk must reach so many lines, the first included, and ends there.
-std::optional<LineSegment> FindLineSegmentSpan(ColumnContext& context, ColumnTextLine& line,
+std::optional<LineSegment> FindLineSegmentSpan(const ColumnContext& context, const ColumnTextLine& line,
                                                const CJXQDFLR_FloatRange& span, Neighbour direction,
                                                IndexJoin join, std::optional<int> count = {});
 // Follows it up to where the text beside it continues it.
-std::optional<LineSegment> FindLineSegmentRun(ColumnContext& context, ColumnTextLine& line,
+std::optional<LineSegment> FindLineSegmentRun(const ColumnContext& context, const ColumnTextLine& line,
                                               const CJXQDFLR_FloatRange& span, Neighbour direction,
                                               IndexJoin join);
 
@@ -41,45 +42,48 @@ struct PlainLineBox {
   CJXQDFLR_FloatRange extent;
   bool is_closed = false;  // there is such a line
 };
-PlainLineBox FindFirstPlainLineBox(ColumnContext& context, ColumnTextLine& line, Neighbour direction);
+PlainLineBox FindFirstPlainLineBox(const ColumnContext& context, const ColumnTextLine& line,
+                                   Neighbour direction);
 
 // The lines on one side of a gap between lines, up to the next markedly wide one. Null when the range is no
 // such gap.
-CJXQDFLR_FloatRange ExtendLineRunToLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+CJXQDFLR_FloatRange ExtendLineRunToLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                                             Neighbour side);
 
 // Where the next line of the same size stands; null when there is none. For a row of several the lines of the
 // section around it are searched.
-CJXQDFLR_FloatRange FindNextSameSizeLine(ColumnContext& context, ColumnTextLine& line, Neighbour direction);
+CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const ColumnTextLine& line,
+                                         Neighbour direction);
 
 // The lines of a paragraph that runs across `span`: the first is indented, or the last one short. Null when
 // the text there is none.
-CJXQDFLR_FloatRange FindParagraphAcrossGap(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange FindParagraphAcrossGap(const ColumnContext& context, const ColumnTextLine& line,
                                            const CJXQDFLR_FloatRange& span);
 
 // ---- Do lines belong together?
 
 // Whether nothing parts two neighbouring lines, not even columns.
-bool CanJoinLinesAcrossGap(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b);
-bool IsLineGapJoinable(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+bool CanJoinLinesAcrossGap(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b);
+bool IsLineGapJoinable(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 // Says which part of a line belongs to a stretch.
-using LineClip =
-    base::FunctionRef<CJXQDFLR_FloatRange(ColumnContext&, ColumnTextLine&, const CJXQDFLR_FloatRange&)>;
+using LineClip = base::FunctionRef<CJXQDFLR_FloatRange(const ColumnContext&, const ColumnTextLine&,
+                                                       const CJXQDFLR_FloatRange&)>;
 // The phrases, or the joined items, that overlap it.
-CJXQDFLR_FloatRange ClipToPhraseSegments(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange ClipToPhraseSegments(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& span);
-CJXQDFLR_FloatRange ClipToInlineGapRanges(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_FloatRange ClipToInlineGapRanges(const ColumnContext& context, const ColumnTextLine& line,
                                           const CJXQDFLR_FloatRange& span);
-inline CJXQDFLR_FloatRange WithoutClip(ColumnContext&, ColumnTextLine&, const CJXQDFLR_FloatRange& span) {
+inline CJXQDFLR_FloatRange WithoutClip(const ColumnContext&, const ColumnTextLine&,
+                                       const CJXQDFLR_FloatRange& span) {
   return span;
 }
 
 // Whether the parts of at least two lines over `span` were written as one text. Gives its page objects, or
 // null.
-CJXQDFLR_IntRange AreLinesJoinedInSpan(ColumnContext& context, std::span<ColumnTextLine> lines,
+CJXQDFLR_IntRange AreLinesJoinedInSpan(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                                        const CJXQDFLR_FloatRange& span, LineClip clip = WithoutClip);
-inline CJXQDFLR_IntRange ApplyToLinesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+inline CJXQDFLR_IntRange ApplyToLinesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                             const CJXQDFLR_FloatRange& span, LineClip clip = WithoutClip) {
   return AreLinesJoinedInSpan(context, CollectLinesOverlappingSpan(context, band), span, clip);
 }

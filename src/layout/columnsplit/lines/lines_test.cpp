@@ -203,7 +203,7 @@ TEST(LineTests, FindHeadingsOfTheOutlineSideBySide) {
     page.Text("Second part", {.x = 110, .y = 50});
     ColumnContext& region = Prepared(page);
     ColumnTextLine& line = region.lines[0];
-    EXPECT_EQ(IsOutlineHeaderLine(region, line), !c.phrases.empty());
+    EXPECT_EQ(IsOutlineHeaderLine(line), !c.phrases.empty());
     if (!c.phrases.empty()) {
       EXPECT_EQ(Show(line, GetLinePhraseSegments(region, line)), c.phrases);
     }

@@ -32,7 +32,8 @@ float NarrowestCommonGap(const ColumnTextLine& line, const ColumnTextLine* other
 
 // Whether the next line on that side which reaches over the gap has one in the same place. Then even a narrow
 // blank may part cells.
-bool IsGapAlignedInLines(ColumnContext& context, const LineGapPair& pair, Neighbour side, float widest) {
+bool IsGapAlignedInLines(const ColumnContext& context, const LineGapPair& pair, Neighbour side,
+                         float widest) {
   const CJXQDFLR_FloatRange gap = pair.Range();
   const ColumnTextLine* other = NeighbourLine(context, *pair.line, side);
   while (other && !other->cross_extent.Contains(gap)) other = NeighbourLine(context, *other, side);
@@ -60,7 +61,7 @@ bool IsGapAlignedInLines(ColumnContext& context, const LineGapPair& pair, Neighb
   return CollectBlocksOverlapping(context, between, Axis::Y).empty();
 }
 
-bool IsPhraseBoundary(ColumnContext& context, const LineGapPair& pair, float widest) {
+bool IsPhraseBoundary(const ColumnContext& context, const LineGapPair& pair, float widest) {
   const float width = pair.Range().Length();
   if (width > widest) {
     return !AreRangesJoinedByKnownGap(context, pair.Left().index_range, pair.Right().index_range) ||
@@ -75,7 +76,7 @@ bool IsPhraseBoundary(ColumnContext& context, const LineGapPair& pair, float wid
 
 }  // namespace
 
-CJXQDFLR_RangeList ParsePhraseSegments(ColumnContext& context, ColumnTextLine& line) {
+CJXQDFLR_RangeList ParsePhraseSegments(const ColumnContext& context, const ColumnTextLine& line) {
   const float common = std::min(NarrowestCommonGap(line, NeighbourLine(context, line, Neighbour::kBefore)),
                                 NarrowestCommonGap(line, NeighbourLine(context, line, Neighbour::kAfter)));
   const float by_width = std::min(line.char_width, std::max(0.5f * line.char_width, 21.0f));

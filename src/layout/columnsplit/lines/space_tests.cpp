@@ -8,20 +8,20 @@
 
 namespace layout::ColumnSplit {
 
-bool IsPairJoinedByKnownGap(ColumnContext& context, const LineGapPair& pair) {
+bool IsPairJoinedByKnownGap(const ColumnContext& context, const LineGapPair& pair) {
   return AreRangesJoinedByKnownGap(context, pair.Left().index_range, pair.Right().index_range);
 }
 
-bool IsPairJoinedInFlow(ColumnContext& context, const LineGapPair& pair) {
+bool IsPairJoinedInFlow(const ColumnContext& context, const LineGapPair& pair) {
   return AreRangesJoinedInFlow(context, pair.Left().index_range, pair.Right().index_range);
 }
 
-bool DoPairIndexRangesMeet(ColumnContext& context, const LineGapPair& pair) {
+bool DoPairIndexRangesMeet(const ColumnContext& context, const LineGapPair& pair) {
   return DoIndexRangesMeet(pair.Left().index_range, pair.Right().index_range) ||
          IsPairJoinedByKnownGap(context, pair);
 }
 
-bool IsPairInterleavedWithLine(ColumnContext& context, const LineGapPair& pair) {
+bool IsPairInterleavedWithLine(const ColumnContext& context, const LineGapPair& pair) {
   if (DoPairIndexRangesMeet(context, pair)) return true;
   CJXQDFLR_IntRange both = pair.Left().index_range;
   both.Union(pair.Right().index_range);
@@ -31,11 +31,11 @@ bool IsPairInterleavedWithLine(ColumnContext& context, const LineGapPair& pair) 
   });
 }
 
-bool IsPairJoinedOrRObjSuc(ColumnContext& context, const LineGapPair& pair) {
+bool IsPairJoinedOrRObjSuc(const ColumnContext& context, const LineGapPair& pair) {
   return IsPairJoinedByKnownGap(context, pair) || TestInlineGap(context, pair, SpaceKind::kReadsOn);
 }
 
-bool IsContinuingTextPair(ColumnContext& context, const LineGapPair& pair) {
+bool IsContinuingTextPair(const ColumnContext& context, const LineGapPair& pair) {
   const LineItem &left = pair.Left(), &right = pair.Right();
   if (!IsPairJoinedInFlow(context, pair) || std::fabs(left.last_font_size - right.first_font_size) > 0.5f ||
       !IntervalListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.75f,
@@ -46,11 +46,11 @@ bool IsContinuingTextPair(ColumnContext& context, const LineGapPair& pair) {
          (left.FirstChar() == right.FirstChar() || left.LastChar() == right.LastChar());
 }
 
-bool IsSemanticSucInlineGapPair(ColumnContext& context, const LineGapPair& pair) {
+bool IsSemanticSucInlineGapPair(const ColumnContext& context, const LineGapPair& pair) {
   return TestInlineGap(context, pair, SpaceKind::kSameText);
 }
 
-bool IsBracketOrDigitBreak(ColumnContext& context, const LineGapPair& pair) {
+bool IsBracketOrDigitBreak(const ColumnContext& context, const LineGapPair& pair) {
   constexpr CharSet kBrackets = U"（）()";
   const char16_t last = pair.Left().LastChar(), first = pair.Right().FirstChar();
   if (kBrackets(last) || kBrackets(first)) return true;
@@ -59,7 +59,7 @@ bool IsBracketOrDigitBreak(ColumnContext& context, const LineGapPair& pair) {
   return IsPunctuationOrEnclosedNumberChar(last) || IsPunctuationOrEnclosedNumberChar(first);
 }
 
-bool IsBracketedLineTail(ColumnContext&, const LineGapPair& pair) {
+bool IsBracketedLineTail(const ColumnContext&, const LineGapPair& pair) {
   const std::vector<LineItem>& items = pair.line->items;
   if (!CharHasClass34(pair.Right().FirstChar()) || !CharHasClass44(items.back().LastChar())) {
     return false;
@@ -71,11 +71,11 @@ bool IsBracketedLineTail(ColumnContext&, const LineGapPair& pair) {
          });
 }
 
-bool IsBracketedTailWithoutDelmGap(ColumnContext& context, const LineGapPair& pair) {
+bool IsBracketedTailWithoutDelmGap(const ColumnContext& context, const LineGapPair& pair) {
   return IsBracketedLineTail(context, pair) && !TestInlineGap(context, pair, SpaceKind::kDelimiter);
 }
 
-bool AreGapSidesApartInOrder(ColumnContext& context, const LineGapPairs& pairs) {
+bool AreGapSidesApartInOrder(const ColumnContext& context, const LineGapPairs& pairs) {
   if (pairs.size() < 2) return false;
   CJXQDFLR_IntRange left, right;
   for (const LineGapPair& pair : pairs) {

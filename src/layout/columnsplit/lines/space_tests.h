@@ -8,31 +8,31 @@ namespace layout::ColumnSplit {
 
 // ---- Was the text on both sides written in one go?
 
-bool IsPairJoinedByKnownGap(ColumnContext& context, const LineGapPair& pair);
-bool IsPairJoinedInFlow(ColumnContext& context, const LineGapPair& pair);
+bool IsPairJoinedByKnownGap(const ColumnContext& context, const LineGapPair& pair);
+bool IsPairJoinedInFlow(const ColumnContext& context, const LineGapPair& pair);
 // ... or in turns, so that their page objects are mixed?
-bool DoPairIndexRangesMeet(ColumnContext& context, const LineGapPair& pair);
+bool DoPairIndexRangesMeet(const ColumnContext& context, const LineGapPair& pair);
 // ... or was another item of the line written between them?
-bool IsPairInterleavedWithLine(ColumnContext& context, const LineGapPair& pair);
+bool IsPairInterleavedWithLine(const ColumnContext& context, const LineGapPair& pair);
 // ... or does the line read on there, as IsRObjSucInlineGapAt tells?
-bool IsPairJoinedOrRObjSuc(ColumnContext& context, const LineGapPair& pair);
+bool IsPairJoinedOrRObjSuc(const ColumnContext& context, const LineGapPair& pair);
 
 // ---- Does it belong together?
 
 // It reads on in the same size, and both texts begin or end alike: "1 km", "5 km".
-bool IsContinuingTextPair(ColumnContext& context, const LineGapPair& pair);
-bool IsSemanticSucInlineGapPair(ColumnContext& context, const LineGapPair& pair);
+bool IsContinuingTextPair(const ColumnContext& context, const LineGapPair& pair);
+bool IsSemanticSucInlineGapPair(const ColumnContext& context, const LineGapPair& pair);
 // A bracket at the break, or a digit or sign that reads on or stands near.
-bool IsBracketOrDigitBreak(ColumnContext& context, const LineGapPair& pair);
+bool IsBracketOrDigitBreak(const ColumnContext& context, const LineGapPair& pair);
 
 // The line ends in a text in brackets, which begins at the break: "a + b = c        (12)".
-bool IsBracketedLineTail(ColumnContext& context, const LineGapPair& pair);
-bool IsBracketedTailWithoutDelmGap(ColumnContext& context, const LineGapPair& pair);
+bool IsBracketedLineTail(const ColumnContext& context, const LineGapPair& pair);
+bool IsBracketedTailWithoutDelmGap(const ColumnContext& context, const LineGapPair& pair);
 
 // ---- Of all lines
 
 // Whether all that stands left of the gap was written before all that stands right of it, or the reverse.
 // False for a single line.
-bool AreGapSidesApartInOrder(ColumnContext& context, const LineGapPairs& pairs);
+bool AreGapSidesApartInOrder(const ColumnContext& context, const LineGapPairs& pairs);
 
 }  // namespace layout::ColumnSplit

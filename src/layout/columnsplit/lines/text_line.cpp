@@ -28,14 +28,14 @@ void AddItem(LineItem& whole, const LineItem& item) {
   whole.text.append(item.text);
 }
 
-using ListOfLine = const CJXQDFLR_RangeList&(ColumnContext&, ColumnTextLine&);
+using ListOfLine = const CJXQDFLR_RangeList&(const ColumnContext&, const ColumnTextLine&);
 
 // What the lines over a band cover together. Every space of a table asks that for many rows, so it is kept
 // for groups of 2, 4, 8, … lines: node 1 stands for all lines, node i for what nodes 2i and 2i + 1 do. The
 // last answer is kept too, as the gaps of a band are judged one after the other.
 class UnitedLines {
  public:
-  UnitedLines(ColumnContext& context, ListOfLine* list_of)
+  UnitedLines(const ColumnContext& context, ListOfLine* list_of)
       : context_(context), list_of_(list_of), nodes_(2 * context.lines.size()) {}
 
   CJXQDFLR_RangeList Of(std::span<const ColumnTextLine> lines) {
@@ -65,31 +65,43 @@ class UnitedLines {
     return *nodes_[i];
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   ListOfLine* const list_of_;
   std::vector<std::optional<CJXQDFLR_RangeList>> nodes_;
   CJXQDFLR_IntRange last_asked_;
   CJXQDFLR_RangeList last_answer_;
 };
 
-const CJXQDFLR_RangeList& ProfileOf(ColumnContext&, ColumnTextLine& line) { return line.profile; }
+const CJXQDFLR_RangeList& ProfileOf(const ColumnContext&, const ColumnTextLine& line) { return line.profile; }
 
 template <ListOfLine* kListOf>
 struct UnitedLinesBy : UnitedLines {
-  explicit UnitedLinesBy(ColumnContext& context) : UnitedLines(context, kListOf) {}
+  explicit UnitedLinesBy(const ColumnContext& context) : UnitedLines(context, kListOf) {}
 };
 
 template <ListOfLine* kListOf>
-CJXQDFLR_RangeList UniteOverLines(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+CJXQDFLR_RangeList UniteOverLines(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   return context.Keep<UnitedLinesBy<kListOf>>().Of(CollectLinesOverlappingSpan(context, band));
 }
 
 }  // namespace
 
+void ColumnTextLine::TakeFindings(const ColumnTextLine& copy) const {
+  kinds.Take(copy.kinds);
+  spaces = copy.spaces;
+  contents = copy.contents;
+  labels = copy.labels;
+  options_go_on_below = copy.options_go_on_below;
+  dominant_size.Take(copy.dominant_size);
+  phrase_segments.Take(copy.phrase_segments);
+  inline_gap_ranges.Take(copy.inline_gap_ranges);
+  flow_ranges.Take(copy.flow_ranges);
+}
+
 // ---- Which lines?
 
-std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
-                                                      const CJXQDFLR_FloatRange& band) {
+std::span<const ColumnTextLine> CollectLinesOverlappingSpan(const ColumnContext& context,
+                                                            const CJXQDFLR_FloatRange& band) {
   if (!band.IsValid()) return {};
   // Lines go down the page and do not meet each other.
   const auto lies_above = [&](const ColumnTextLine& line) {
@@ -102,17 +114,20 @@ std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
   return {first, std::partition_point(first, context.lines.end(), is_reached)};
 }
 
-ColumnTextLine* FindSingleLineOverlappingSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+const ColumnTextLine* FindSingleLineOverlappingSpan(const ColumnContext& context,
+                                                    const CJXQDFLR_FloatRange& band) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
   return lines.size() == 1 ? lines.data() : nullptr;
 }
 
-ColumnTextLine* FindLineAtPosition(ColumnContext& context, const CJXQDFLR_FloatRange& place, Neighbour side) {
+const ColumnTextLine* FindLineAtPosition(const ColumnContext& context, const CJXQDFLR_FloatRange& place,
+                                         Neighbour side) {
   const int index = IntervalListFindAdjacent(context.text_extents.y, place, side);
   return index < 0 ? nullptr : &context.lines[index];
 }
 
-ColumnTextLine* NeighbourLine(ColumnContext& context, const ColumnTextLine& line, Neighbour side) {
+const ColumnTextLine* NeighbourLine(const ColumnContext& context, const ColumnTextLine& line,
+                                    Neighbour side) {
   if (line.index < 0) return nullptr;
   const size_t index = line.index + (side == Neighbour::kAfter ? 1 : -1);  // wraps above the first
   return index < context.lines.size() ? &context.lines[index] : nullptr;
@@ -139,7 +154,7 @@ std::optional<LineItem> MergeLineItemsInSpan(const ColumnTextLine& line, const C
   return whole;
 }
 
-std::vector<LineItem> CollectLinePartsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span,
+std::vector<LineItem> CollectLinePartsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& span,
                                              const CJXQDFLR_FloatRange& band) {
   std::vector<LineItem> parts;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
@@ -163,7 +178,7 @@ void CollectLineItemProfilesInSpan(const ColumnTextLine& line, const CJXQDFLR_Fl
   }
 }
 
-CJXQDFLR_IntRange UniteItemIndexRangesInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_IntRange UniteItemIndexRangesInRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                               const CJXQDFLR_FloatRange& span) {
   CJXQDFLR_IntRange indices;
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
@@ -172,7 +187,7 @@ CJXQDFLR_IntRange UniteItemIndexRangesInRange(ColumnContext& context, const CJXQ
   return indices;
 }
 
-CJXQDFLR_RangeList ItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_RangeList ItemRowsInRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                    const CJXQDFLR_FloatRange& span) {
   CJXQDFLR_RangeList rows(context.text_extents.y.forward);
   for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
@@ -196,7 +211,7 @@ IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQD
   return indices;
 }
 
-std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const ColumnTextLine& line,
+std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const ColumnTextLine& line,
                                              const CJXQDFLR_FloatRange& span) {
   if (!span.HasLength()) return std::nullopt;
   ColumnTextLine part;
@@ -222,7 +237,7 @@ std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const Colum
   return part;
 }
 
-bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& line,
+bool AreLineHalvesCatalogLines(const ColumnContext& context, const ColumnTextLine& line,
                                const CJXQDFLR_FloatRange& gap) {
   const int break_index = line.item_ranges.FindContainingGap(gap);
   if (break_index < 0) return false;
@@ -232,7 +247,7 @@ bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& lin
   return left && right && IsCatalogLine(context, *left) && IsCatalogLine(context, *right);
 }
 
-std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLine& line,
+std::vector<LineItem> BuildEdgeItems(const ColumnContext& context, const ColumnTextLine& line,
                                      const CJXQDFLR_FloatRange& span) {
   const std::optional<LineItem> whole = MergeLineItemsInSpan(line, span);
   if (!whole) return {};
@@ -254,41 +269,42 @@ std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLin
 
 // ---- What is kept with the line
 
-std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line) {
-  if (!line.dominant_size) line.dominant_size = ComputeDominantElementSize(context, line.elements);
-  if (*line.dominant_size <= kEpsilon) return std::nullopt;
-  return line.dominant_size;
+std::optional<float> GetLineFontSize(const ColumnContext& context, const ColumnTextLine& line) {
+  const float size =
+      line.dominant_size.Get([&] { return ComputeDominantElementSize(context, line.elements); });
+  if (size <= kEpsilon) return std::nullopt;
+  return size;
 }
 
-const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line) {
-  if (line.phrase_segments.IsEmpty()) line.phrase_segments = ParsePhraseSegments(context, line);
-  return line.phrase_segments;
+const CJXQDFLR_RangeList& GetLinePhraseSegments(const ColumnContext& context, const ColumnTextLine& line) {
+  return line.phrase_segments.Get([&] { return ParsePhraseSegments(context, line); });
 }
 
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps) {
-  IntervalListMergeAtGaps(line.phrase_segments, std::move(gaps));
+  GetLinePhraseSegments(context, line);
+  IntervalListMergeAtGaps(*line.phrase_segments.Edit(), std::move(gaps));
   context.Forget<UnitedLinesBy<GetLinePhraseSegments>>();
   ForgetTableRows(context);
 }
 
-const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line) {
+const CJXQDFLR_RangeList& GetLineInlineGaps(const ColumnContext& context, const ColumnTextLine& line) {
   return JoinLineItemsWhere(context, line, IndexJoin::kKnownGap);
 }
 
-CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+CJXQDFLR_RangeList GetLineProfilesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   return UniteOverLines<ProfileOf>(context, band);
 }
 
-CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+CJXQDFLR_RangeList CollectSpanPhraseSegments(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   return UniteOverLines<GetLinePhraseSegments>(context, band);
 }
 
-CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+CJXQDFLR_RangeList BuildLineIntervalsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   return UniteOverLines<GetLineInlineGaps>(context, band);
 }
 
-bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kReadsOnAcrossGaps, [&] {
+bool LineHasRObjSucInlineGap(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kReadsOnAcrossGaps, [&] {
     if (line.items.empty()) return false;
     if (line.items.size() == 1 && !AreAllJoinedByKnownGaps(context, line.index_set)) return false;
     for (int i = 0; i < line.item_ranges.GapCount(); ++i) {
@@ -300,12 +316,13 @@ bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line) {
 
 // ---- Where do the lines break?
 
-LineGapPairs CollectLinePairsAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineGapPairs CollectLinePairsAcrossGap(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band, bool first) {
   return CollectLineGapsAtProbe(context, probe, {}, band, first);
 }
 
-MatchCount GetMatchingSegmentRatio(ColumnContext& context, const LineGapPairs& pairs, LineGapTest test) {
+MatchCount GetMatchingSegmentRatio(const ColumnContext& context, const LineGapPairs& pairs,
+                                   LineGapTest test) {
   MatchCount count{.total = static_cast<int>(pairs.size())};
   for (const LineGapPair& pair : pairs) count.matched += test(context, pair);
   return count;
@@ -321,7 +338,7 @@ float PairsNearGapShare(const LineGapPairs& pairs, const CJXQDFLR_FloatRange& pr
   return std::max(left.Share(), right.Share());
 }
 
-bool IsGapCleanAcrossLines(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsGapCleanAcrossLines(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                            const CJXQDFLR_FloatRange& probe) {
   if (!AreGapSidesApartInOrder(context, CollectLinePairsAcrossGap(context, probe, band))) return false;
   return std::ranges::none_of(CollectLinesOverlappingSpan(context, band), [&](const ColumnTextLine& line) {

@@ -71,6 +71,13 @@ struct ContentsMarks {
   bool is_heading = false;   // "目录"
 };
 
+// Of a list line: what IsListLine has found on the way.
+struct ListMarks {
+  bool are_several = false;  // two or more labelled pieces
+  bool count_on = false;     // ... which follow each other: "1. … 2. … 3. …"
+  bool have_marks = false;   // behind most of its labels: "1." or "a)"
+};
+
 struct ColumnTextLine {
   int index = -1;  // in the region's lines; -1 for a part that was cut from a line
 
@@ -102,21 +109,23 @@ struct ColumnTextLine {
   // ---- What rules have found out
 
   Answers<LineKind> kinds;
-  std::vector<Answers<SpaceKind>> spaces;  // by the item before the space; empty until somebody asks
-  ContentsMarks contents;                  // see IsCatalogLine
-  bool has_several_labels = false;         // it is a list line with two or more labelled pieces
-  bool labels_count_on = false;            // ... which follow each other: "1. … 2. … 3. …"
-  bool labels_have_marks = false;      // it is one, and a mark stands behind most of its labels: "1." or "a)"
-  bool options_go_on_below = false;    // an option line whose labels run down the columns: see IsOptionLine
-  std::optional<float> dominant_size;  // see GetLineFontSize
-  CJXQDFLR_RangeList phrase_segments;  // see GetLinePhraseSegments
-  CJXQDFLR_RangeList inline_gap_ranges;  // see GetLineInlineGaps
-  CJXQDFLR_RangeList flow_ranges;        // the same by the page's reading flow
+  mutable std::vector<Answers<SpaceKind>> spaces;  // by the item before the space; empty until somebody asks
+  mutable ContentsMarks contents;                  // see IsCatalogLine
+  mutable ListMarks labels;                        // see IsListLine
+  mutable bool options_go_on_below =
+      false;                  // an option line whose labels run down the columns: see IsOptionLine
+  Kept<float> dominant_size;  // see GetLineFontSize
+  Kept<CJXQDFLR_RangeList> phrase_segments;    // see GetLinePhraseSegments
+  Kept<CJXQDFLR_RangeList> inline_gap_ranges;  // see GetLineInlineGaps
+  Kept<CJXQDFLR_RangeList> flow_ranges;        // the same by the page's reading flow
+
+  // Takes over what has been found out about a copy of the line.
+  void TakeFindings(const ColumnTextLine& copy) const;
 };
 
 // The blank of one line at a gap under test.
 struct LineGapPair {
-  ColumnTextLine* line;
+  const ColumnTextLine* line;
   int index;  // of the item before the break
 
   const LineItem& Left() const { return line->items[index]; }
@@ -134,15 +143,17 @@ constexpr bool DoIndexRangesMeet(const CJXQDFLR_IntRange& a, const CJXQDFLR_IntR
 // ---- Finding lines. A line that `band` only touches does not count, unless the line or the band has no
 // height.
 
-std::span<ColumnTextLine> CollectLinesOverlappingSpan(ColumnContext& context,
-                                                      const CJXQDFLR_FloatRange& band);
+std::span<const ColumnTextLine> CollectLinesOverlappingSpan(const ColumnContext& context,
+                                                            const CJXQDFLR_FloatRange& band);
 // Returns null when there is none, or more than one.
-ColumnTextLine* FindSingleLineOverlappingSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+const ColumnTextLine* FindSingleLineOverlappingSpan(const ColumnContext& context,
+                                                    const CJXQDFLR_FloatRange& band);
 // Returns the nearest line above or below a place between lines; null when there is none, or when `place`
 // meets a line.
-ColumnTextLine* FindLineAtPosition(ColumnContext& context, const CJXQDFLR_FloatRange& place, Neighbour side);
+const ColumnTextLine* FindLineAtPosition(const ColumnContext& context, const CJXQDFLR_FloatRange& place,
+                                         Neighbour side);
 // Returns null for the first or last line, and for a part of a line.
-ColumnTextLine* NeighbourLine(ColumnContext& context, const ColumnTextLine& line, Neighbour side);
+const ColumnTextLine* NeighbourLine(const ColumnContext& context, const ColumnTextLine& line, Neighbour side);
 
 // ---- The items of a line over a stretch of it. An item that is only touched does not count.
 
@@ -151,7 +162,7 @@ CJXQ_WideString CollectLineItemsInSpan(const ColumnTextLine& line, const CJXQDFL
 // Returns all of them joined into one item; nothing when there are none.
 std::optional<LineItem> MergeLineItemsInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
 // Returns such an item for each line over `band` that has any text there.
-std::vector<LineItem> CollectLinePartsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& span,
+std::vector<LineItem> CollectLinePartsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& span,
                                              const CJXQDFLR_FloatRange& band);
 CJXQDFLR_IntRange UniteLineItemIndexRangesInSpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
 // Adds the rows that they cover to `rows`. An empty list takes on their walking order.
@@ -159,11 +170,11 @@ void CollectLineItemProfilesInSpan(const ColumnTextLine& line, const CJXQDFLR_Fl
                                    CJXQDFLR_RangeList& rows);
 
 // The page objects and the rows of the items over a stretch, of all lines over `band`.
-CJXQDFLR_IntRange UniteItemIndexRangesInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_IntRange UniteItemIndexRangesInRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                               const CJXQDFLR_FloatRange& span);
-CJXQDFLR_RangeList ItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+CJXQDFLR_RangeList ItemRowsInRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                    const CJXQDFLR_FloatRange& span);
-inline int CountItemRowsInRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+inline int CountItemRowsInRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                 const CJXQDFLR_FloatRange& span) {
   return ItemRowsInRange(context, band, span).Count();
 }
@@ -176,60 +187,60 @@ struct IndicesAtSpan {
 IndicesAtSpan SplitLineItemIndicesBySpan(const ColumnTextLine& line, const CJXQDFLR_FloatRange& span);
 
 // Returns the items that `span` overlaps or touches as a line of their own; nothing when there are none.
-std::optional<ColumnTextLine> ExtractSubLine(ColumnContext& context, const ColumnTextLine& line,
+std::optional<ColumnTextLine> ExtractSubLine(const ColumnContext& context, const ColumnTextLine& line,
                                              const CJXQDFLR_FloatRange& span);
 // Whether the line consists of two entries of a table of contents, parted at `gap`.
-bool AreLineHalvesCatalogLines(ColumnContext& context, const ColumnTextLine& line,
+bool AreLineHalvesCatalogLines(const ColumnContext& context, const ColumnTextLine& line,
                                const CJXQDFLR_FloatRange& gap);
 
 // Returns the items over a stretch, joined row by row. Empty when there are none, or when a row holds no
 // text.
-std::vector<LineItem> BuildEdgeItems(ColumnContext& context, const ColumnTextLine& line,
+std::vector<LineItem> BuildEdgeItems(const ColumnContext& context, const ColumnTextLine& line,
                                      const CJXQDFLR_FloatRange& span);
 
 // ---- Measures that are kept with the line
 
 // Returns the font size that most characters have; nothing when no size prevails.
-std::optional<float> GetLineFontSize(ColumnContext& context, ColumnTextLine& line);
+std::optional<float> GetLineFontSize(const ColumnContext& context, const ColumnTextLine& line);
 // Returns the extents of its phrases: items that read as one are joined.
-const CJXQDFLR_RangeList& GetLinePhraseSegments(ColumnContext& context, ColumnTextLine& line);
+const CJXQDFLR_RangeList& GetLinePhraseSegments(const ColumnContext& context, const ColumnTextLine& line);
 // Joins phrases at these gaps, for a rule that has found out that they belong together.
 void JoinLinePhrases(ColumnContext& context, ColumnTextLine& line, std::vector<int> gaps);
 // Returns the extents of its items, joined where the page was written on across the blank. The gaps that are
 // left may part columns.
-const CJXQDFLR_RangeList& GetLineInlineGaps(ColumnContext& context, ColumnTextLine& line);
+const CJXQDFLR_RangeList& GetLineInlineGaps(const ColumnContext& context, const ColumnTextLine& line);
 
 // For all lines over `band` together: what their text covers, their phrases, and their joined items.
-CJXQDFLR_RangeList GetLineProfilesInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
-CJXQDFLR_RangeList CollectSpanPhraseSegments(ColumnContext& context, const CJXQDFLR_FloatRange& band);
-CJXQDFLR_RangeList BuildLineIntervalsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList GetLineProfilesInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList CollectSpanPhraseSegments(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
+CJXQDFLR_RangeList BuildLineIntervalsInSpan(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 
 // Whether the line reads on across all of its gaps.
-bool LineHasRObjSucInlineGap(ColumnContext& context, ColumnTextLine& line);
+bool LineHasRObjSucInlineGap(const ColumnContext& context, const ColumnTextLine& line);
 
 // ---- Where do the lines break?
 
 // Returns the first (or the last) blank at `probe` of each line over `band` that has one there.
-LineGapPairs CollectLinePairsAcrossGap(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineGapPairs CollectLinePairsAcrossGap(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band, bool first = true);
 
-using LineGapTest = base::FunctionRef<bool(ColumnContext&, const LineGapPair&)>;
+using LineGapTest = base::FunctionRef<bool(const ColumnContext&, const LineGapPair&)>;
 
 struct MatchCount {
   int matched = 0, total = 0;
 
   float Share() const { return matched > 0 ? static_cast<float>(matched) / total : 0; }
 };
-MatchCount GetMatchingSegmentRatio(ColumnContext& context, const LineGapPairs& pairs, LineGapTest test);
+MatchCount GetMatchingSegmentRatio(const ColumnContext& context, const LineGapPairs& pairs, LineGapTest test);
 
 // The share of the breaks whose left items, or whose right ones, come within `distance` of the probe.
 float PairsNearGapShare(const LineGapPairs& pairs, const CJXQDFLR_FloatRange& probe, float distance);
-inline float LinePairsNearGapShare(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+inline float LinePairsNearGapShare(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                    const CJXQDFLR_FloatRange& band, float distance) {
   return PairsNearGapShare(CollectLinePairsAcrossGap(context, probe, band), probe, distance);
 }
 // Whether the text left of the probe was written apart from that on its right, and no line runs through.
-bool IsGapCleanAcrossLines(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsGapCleanAcrossLines(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                            const CJXQDFLR_FloatRange& probe);
 
 }  // namespace layout::ColumnSplit

@@ -15,7 +15,7 @@ namespace {
 
 // Whether the first and the last band over a stretch have the same drawn columns, and all between them stays
 // within these.
-bool AreDrawnColumnsAligned(ColumnContext& context, const CJXQDFLR_FloatRange& range) {
+bool AreDrawnColumnsAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& range) {
   const std::span<ColumnBlock> bands = CollectBlocksOverlapping(context, range, Axis::Y);
   if (bands.size() < 2) return false;
   const float tolerance = 0.2f * GetContextMinUnit(context);
@@ -35,11 +35,11 @@ bool AreDrawnColumnsAligned(ColumnContext& context, const CJXQDFLR_FloatRange& r
 }
 
 // The lines from one on, up to the first at which their phrases show a gap; nothing when they show none.
-std::optional<CJXQDFLR_RangeList> PhrasesWithGap(ColumnContext& context, ColumnTextLine& first,
+std::optional<CJXQDFLR_RangeList> PhrasesWithGap(const ColumnContext& context, const ColumnTextLine& first,
                                                  Neighbour direction) {
   CJXQDFLR_RangeList phrases;
   int walked = 0;
-  for (ColumnTextLine* line = &first; line && walked < kFarthestLine; ++walked) {
+  for (const ColumnTextLine* line = &first; line && walked < kFarthestLine; ++walked) {
     phrases.AddAll(GetLinePhraseSegments(context, *line));
     if (phrases.Count() >= 2) return phrases;
     line = NeighbourLine(context, *line, direction);
@@ -65,7 +65,7 @@ bool AlignAtCommonGap(const CJXQDFLR_RangeList& above, const CJXQDFLR_RangeList&
 
 }  // namespace
 
-bool IsValueAligned(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsValueAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
   if (above < 0) return false;
@@ -75,10 +75,10 @@ bool IsValueAligned(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return around >= 0 && AreDrawnColumnsAligned(context, spans.At(around));
 }
 
-bool AreBlanksAligned(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool AreBlanksAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const int above = LineAbove(context, gap);
   if (above < 0) return false;
-  ColumnTextLine &upper = context.lines[above], &lower = context.lines[above + 1];
+  const ColumnTextLine &upper = context.lines[above], &lower = context.lines[above + 1];
   const float tolerance = std::max(0.2f * GetContextMinUnit(context), 3.0f);
 
   const PlainLineBox upwards = FindFirstPlainLineBox(context, upper, Neighbour::kBefore);

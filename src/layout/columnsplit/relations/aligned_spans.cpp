@@ -21,20 +21,20 @@ struct AlignedPair {
   const CJXQDFLR_RangeList& common;
   CJXQDFLR_FloatRange span;
 };
-using PairTest = bool(ColumnContext& context, const AlignedPair& pair);
+using PairTest = bool(const ColumnContext& context, const AlignedPair& pair);
 
 bool IsUnbroken(const AlignedPair& pair) {
   return pair.first.profile.Count() == 1 && pair.last.profile.Count() == 1;
 }
 
-bool CoversContentOver(ColumnContext& context, const CJXQDFLR_FloatRange& rules, float margin,
+bool CoversContentOver(const ColumnContext& context, const CJXQDFLR_FloatRange& rules, float margin,
                        const CJXQDFLR_FloatRange& span) {
   const float reach = margin * GetContextMinUnit(context);
   return rules.Inflated(reach, reach)
       .Contains(GetBlocksSpan(CollectBlocksOverlapping(context, span, Axis::Y)));
 }
 
-bool IsEnclosing(ColumnContext& context, const AlignedPair& pair) {
+bool IsEnclosing(const ColumnContext& context, const AlignedPair& pair) {
   if (IsUnbroken(pair)) {
     const bool is_full = context.edition() == Edition::Full;
     CJXQDFLR_FloatRange rules = pair.last.profile.Extent();
@@ -44,18 +44,18 @@ bool IsEnclosing(ColumnContext& context, const AlignedPair& pair) {
   return !WideGapsOfBands(context, pair.span, JoinedLook::kThorough).IsEmpty();
 }
 
-bool HasTableRows(ColumnContext& context, const AlignedPair& pair) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, pair.span);
+bool HasTableRows(const ColumnContext& context, const AlignedPair& pair) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, pair.span);
   return std::ranges::any_of(pair.common, [&](const CJXQDFLR_FloatRange& columns) {
     return EvaluateNBTBLineParse(context, lines, columns).share > 0.66f;
   });
 }
 
-bool IsBetweenUnbrokenRules(ColumnContext& context, const AlignedPair& pair) {
+bool IsBetweenUnbrokenRules(const ColumnContext& context, const AlignedPair& pair) {
   return IsUnbroken(pair) && CoversContentOver(context, pair.last.profile.Extent(), 0.25f, pair.span);
 }
 
-CJXQDFLR_RangeList CollectSpans(ColumnContext& context, PairTest* accepts) {
+CJXQDFLR_RangeList CollectSpans(const ColumnContext& context, PairTest* accepts) {
   constexpr int kMostParts = 3;
   // Each test reads all lines between two rules. As many as 32 rules need; in a longer form the rules that
   // stand farthest apart are tried for each.
@@ -93,7 +93,7 @@ CJXQDFLR_RangeList CollectSpans(ColumnContext& context, PairTest* accepts) {
 }
 
 // Each list is worked out once; while that goes on it is empty.
-const CJXQDFLR_RangeList& KeptSpans(ColumnContext& context, size_t which, PairTest* accepts) {
+const CJXQDFLR_RangeList& KeptSpans(const ColumnContext& context, size_t which, PairTest* accepts) {
   struct Kept {
     std::array<std::optional<CJXQDFLR_RangeList>, 4> lists;
   };
@@ -108,14 +108,16 @@ const CJXQDFLR_RangeList& KeptSpans(ColumnContext& context, size_t which, PairTe
 
 }  // namespace
 
-const CJXQDFLR_RangeList& GetAlignedSpans(ColumnContext& context) { return KeptSpans(context, 0, nullptr); }
-const CJXQDFLR_RangeList& GetEnclosingSpans(ColumnContext& context) {
+const CJXQDFLR_RangeList& GetAlignedSpans(const ColumnContext& context) {
+  return KeptSpans(context, 0, nullptr);
+}
+const CJXQDFLR_RangeList& GetEnclosingSpans(const ColumnContext& context) {
   return KeptSpans(context, 1, IsEnclosing);
 }
-const CJXQDFLR_RangeList& GetTableLineSpans(ColumnContext& context) {
+const CJXQDFLR_RangeList& GetTableLineSpans(const ColumnContext& context) {
   return KeptSpans(context, 2, HasTableRows);
 }
-const CJXQDFLR_RangeList& GetSingleIntervalSpans(ColumnContext& context) {
+const CJXQDFLR_RangeList& GetSingleIntervalSpans(const ColumnContext& context) {
   return KeptSpans(context, 3, IsBetweenUnbrokenRules);
 }
 

@@ -21,7 +21,7 @@ namespace {
 
 class CoveredValues {
  public:
-  CoveredValues(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
+  CoveredValues(const ColumnContext& context, const CJXQDFLR_FloatRange& gap)
       : context_(context),
         gap_(gap),
         unit_(GetContextMinUnit(context)),
@@ -46,7 +46,7 @@ class CoveredValues {
     if (line < 0 || line >= std::ssize(context_.lines)) return {};
     const CJXQDFLR_RangeList columns = BuildLineIntervalsInSpan(context_, band.extent);
 
-    ColumnTextLine* next = NeighbourLine(context_, context_.lines[line], side);
+    const ColumnTextLine* next = NeighbourLine(context_, context_.lines[line], side);
     if (!next) return columns;
     const PlainLineBox box = FindFirstPlainLineBox(context_, *next, side);
     if (!box.is_closed) return columns;
@@ -69,7 +69,7 @@ class CoveredValues {
 
   // The text that goes on from the line beside the gap, as far as all of it reaches, or any.
   bool CoverLinesBeyond(const CJXQDFLR_RangeList& columns, Neighbour side) {
-    ColumnTextLine* line = FindLineAtPosition(context_, gap_, side);
+    const ColumnTextLine* line = FindLineAtPosition(context_, gap_, side);
     if (!line) return false;
     CJXQDFLR_FloatRange common, all;
     const CJXQDFLR_RangeList pieces = GetLineInlineGaps(context_, *line);
@@ -109,7 +109,7 @@ class CoveredValues {
     return is_group_ ? std::ranges::all_of(list, test) : std::ranges::any_of(list, test);
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const CJXQDFLR_FloatRange gap_;
   const float unit_;
   const bool is_group_;
@@ -117,7 +117,7 @@ class CoveredValues {
 
 }  // namespace
 
-bool IsValueCover(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsValueCover(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
   if (above < 0) return false;

@@ -22,19 +22,19 @@ constexpr Neighbour Opposite(Neighbour side) {
 
 // The line on one side of a gap between lines, seen from the line on the other side.
 struct FacingLines {
-  ColumnTextLine &near, &far;
+  const ColumnTextLine &near, &far;
   Neighbour direction;  // from the near one to the far one, and on
 };
 
 template <class Test>
-bool EitherWay(ColumnContext& context, int above, Test test) {
-  ColumnTextLine &upper = context.lines[above], &lower = context.lines[above + 1];
+bool EitherWay(const ColumnContext& context, int above, Test test) {
+  const ColumnTextLine &upper = context.lines[above], &lower = context.lines[above + 1];
   return test(FacingLines{upper, lower, Neighbour::kAfter}) ||
          test(FacingLines{lower, upper, Neighbour::kBefore});
 }
 
 // Whether a gap between bands lies where drawn columns go on.
-bool IsInDrawnColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsInDrawnColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
   const int index = IntervalListFindOverlappingGap(bands, gap);
   return index < 0 || IsGBValueAlignedRelation(context, bands.GapAt(index));
@@ -44,7 +44,7 @@ bool IsInDrawnColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
 
 class BlanksAcross {
  public:
-  BlanksAcross(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
+  BlanksAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& gap)
       : context_(context),
         gap_(gap),
         unit_(GetContextMinUnit(context)),
@@ -111,16 +111,16 @@ class BlanksAcross {
     return segment->extent.Intersection(run);
   }
 
-  CJXQDFLR_FloatRange LinesThatReadOn(ColumnTextLine& first, Neighbour direction) {
+  CJXQDFLR_FloatRange LinesThatReadOn(const ColumnTextLine& first, Neighbour direction) {
     const float width = gap_.Length();
     const float large = std::min(0.5f * width, 1.5f * unit_);
     const bool is_narrow = width <= GetWideGapThreshold(context_);
     CJXQDFLR_FloatRange run;
     int walked = 0;
-    for (ColumnTextLine* line = &first; line && walked < kFarthestLine; ++walked) {
+    for (const ColumnTextLine* line = &first; line && walked < kFarthestLine; ++walked) {
       if (!LineHasRObjSucInlineGap(context_, *line)) break;
       run.Union(line->extent);
-      ColumnTextLine* next = NeighbourLine(context_, *line, direction);
+      const ColumnTextLine* next = NeighbourLine(context_, *line, direction);
       if (!next) break;
       const CJXQDFLR_FloatRange between = FloatRangeGapBetween(line->extent, next->extent);
       if (IsLargeGapRelation(context_, between) && (is_narrow || between.Length() >= large)) break;
@@ -147,7 +147,7 @@ class BlanksAcross {
            ApplyToLinesInSpan(context_, lines.near.extent.United(lines.far.extent), column).IsValid();
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const CJXQDFLR_FloatRange gap_;
   const float unit_, tolerance_;
   const bool is_full_;
@@ -170,7 +170,8 @@ bool IsWrittenDownwards(const ColumnContext& context, const CJXQDFLR_FloatRange&
 }
 
 // The lines beyond stand in columns that read on downwards, with no text across their gaps.
-bool AreColumnsBeyond(ColumnContext& context, const CJXQDFLR_FloatRange& gap, const FacingLines& lines) {
+bool AreColumnsBeyond(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                      const FacingLines& lines) {
   if (!LineHasRObjSucInlineGap(context, lines.near)) return false;
   const PlainLineBox box = FindFirstPlainLineBox(context, lines.far, lines.direction);
   if (!box.is_closed) return false;
@@ -216,7 +217,7 @@ bool AreColumnsBeyond(ColumnContext& context, const CJXQDFLR_FloatRange& gap, co
 
 }  // namespace
 
-bool DoBlanksGoOnAcross(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool DoBlanksGoOnAcross(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (!IsLargeGapRelation(context, gap) || !IsGroupRObjIdxRelation(context, gap)) return false;
   const int above = LineAbove(context, gap);
   if (above < 0) return false;
@@ -225,7 +226,7 @@ bool DoBlanksGoOnAcross(ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
   return EitherWay(context, above, [&](const FacingLines& lines) { return blanks.GoOn(lines); });
 }
 
-bool FacesLinesInColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool FacesLinesInColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (!IsLargeGapRelation(context, gap) || IsGroupRObjIdxRelation(context, gap) ||
       IsInDrawnColumns(context, gap) ||
       (IsRGapAlignedRelation(context, gap) && !IsWrittenDownwards(context, gap))) {
@@ -238,7 +239,7 @@ bool FacesLinesInColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
 }
 
 // The side with the smaller text is the one that may stand in columns.
-bool ConnectsTailToHead(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool ConnectsTailToHead(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (!IsLargeGapRelation(context, gap)) return false;
   const bool sizes_differ = IsFontSizeDiffRelation(context, gap);
   if (!sizes_differ && IsSameColorTextRelation(context, gap) && IsGroupRObjIdxRelation(context, gap)) {
@@ -256,11 +257,11 @@ bool ConnectsTailToHead(ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
     return rows.IsValid() && DoColumnsConnect(context, rows, {});
   };
   if (connects(ExtendLineRunToLargeGap(context, gap, side))) return true;
-  ColumnTextLine* line = FindLineAtPosition(context, gap, side);
+  const ColumnTextLine* line = FindLineAtPosition(context, gap, side);
   if (!line) return false;
   if (sizes_differ) {
     // From the larger line across the gap to the next one like it.
-    ColumnTextLine* larger = NeighbourLine(context, *line, Opposite(side));
+    const ColumnTextLine* larger = NeighbourLine(context, *line, Opposite(side));
     const CJXQDFLR_FloatRange next =
         larger ? FindNextSameSizeLine(context, *larger, side) : CJXQDFLR_FloatRange{};
     if (next.IsValid() && connects(FloatRangeGapBetween(larger->extent, next))) return true;

@@ -19,7 +19,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // The one wide gap lies between two bands of figures that are built alike.
-bool PartsTwinBands(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool PartsTwinBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const float unit = GetContextMinUnit(context);
   if (GetWideGapThreshold(context) > gap.Length() || IsGroupRObjIdxRelation(context, gap)) return false;
 
@@ -49,7 +49,7 @@ bool PartsTwinBands(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
 }
 
 // Whether the band has a gutter that what `other` holds runs across.
-bool HasCoveredGutter(ColumnContext& context, ColumnBlock& band, const ColumnBlock& other) {
+bool HasCoveredGutter(const ColumnContext& context, ColumnBlock& band, const ColumnBlock& other) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList& gutters = WideGapsOfBands(context, band.extent);
   return std::ranges::any_of(gutters, [&](const CJXQDFLR_FloatRange& gutter) {
@@ -59,7 +59,7 @@ bool HasCoveredGutter(ColumnContext& context, ColumnBlock& band, const ColumnBlo
 }
 
 // The columns on one side end under a text or a figure that covers them.
-bool EndsCoveredColumns(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool EndsCoveredColumns(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;
@@ -85,7 +85,7 @@ constexpr Rule<GapQuestionTest> kDelimiters[] = {
 
 }  // namespace
 
-bool IsDelimiter(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsDelimiter(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AnyOf(context.job(), kDelimiters, context, gap);
 }
 

@@ -22,7 +22,7 @@ struct QuestionJoinBudget {
   base::WorkBudget left{base::limits::kTrialJoinsPerPage};
 };
 
-int64_t CountPieces(ColumnContext& context, std::span<ColumnBlock> bands) {
+int64_t CountPieces(const ColumnContext& context, std::span<ColumnBlock> bands) {
   int64_t pieces = 0;
   for (ColumnBlock& band : bands) {
     AnalyzeBlockContentOnce(context, band);
@@ -33,7 +33,7 @@ int64_t CountPieces(ColumnContext& context, std::span<ColumnBlock> bands) {
 
 }  // namespace
 
-std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+std::optional<CJXQDFLR_RangeList> FiguresOver(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis) {
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, range, axis);
   if (blocks.empty()) return std::nullopt;
@@ -46,7 +46,7 @@ std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQ
   return covered;
 }
 
-const CJXQDFLR_RangeList& WideGapsOfBands(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+const CJXQDFLR_RangeList& WideGapsOfBands(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                           JoinedLook look) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, range);

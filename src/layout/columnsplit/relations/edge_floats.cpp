@@ -24,7 +24,7 @@ bool IsOnGraphics(const ColumnContext& context, const ColumnBlock& column) {
 }
 
 // Drawn things one above the other that take up most of the column, such as buttons.
-bool HasStackOfFigures(ColumnContext& context, const ColumnBlock& column) {
+bool HasStackOfFigures(const ColumnContext& context, const ColumnBlock& column) {
   struct Stack {
     CJXQDFLR_FloatRange across, down;
     float widest = 0;
@@ -59,7 +59,7 @@ bool HasStackOfFigures(ColumnContext& context, const ColumnBlock& column) {
   return false;
 }
 
-bool IsStripAtPageEdge(ColumnContext& context, ColumnStrips& columns, int gap) {
+bool IsStripAtPageEdge(const ColumnContext& context, ColumnStrips& columns, int gap) {
   if (gap != 0 && gap + 1 != columns.GapCount()) return false;
   const bool right_is_narrower = columns.items[gap].extent.Length() > columns.items[gap + 1].extent.Length();
   const int index = right_is_narrower ? gap + 1 : gap;
@@ -78,7 +78,7 @@ bool IsStripAtPageEdge(ColumnContext& context, ColumnStrips& columns, int gap) {
 
 }  // namespace
 
-bool IsEdgeFloat(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsEdgeFloat(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& columns = GapContextStrips(context, Axis::X);
   const int index = columns.FindGap(gap);
   if (index < 0) return false;

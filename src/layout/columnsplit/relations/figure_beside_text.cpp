@@ -16,7 +16,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // All pieces of the figure are drawn without a break, and as high as each other.
-bool ArePiecesAlike(ColumnContext& context, ColumnBlock& figure, float tolerance, float unit) {
+bool ArePiecesAlike(const ColumnContext& context, ColumnBlock& figure, float tolerance, float unit) {
   AnalyzeBlockContentOnce(context, figure);
   float lowest = std::numeric_limits<float>::max(), highest = 0;
   for (const ColumnBlock& piece : figure.sub_blocks) {
@@ -33,7 +33,8 @@ bool ArePiecesAlike(ColumnContext& context, ColumnBlock& figure, float tolerance
 }
 
 // Whether a part that was painted in one go reaches over all gaps between the drawn pieces.
-bool IsPaintedInOneGo(ColumnContext& context, const ColumnBlock& figure, const CJXQDFLR_FloatRange& gaps) {
+bool IsPaintedInOneGo(const ColumnContext& context, const ColumnBlock& figure,
+                      const CJXQDFLR_FloatRange& gaps) {
   const ElementGroups runs = GroupElementsByIndexRuns(
       figure.elements, [&](const auto& a, const auto& b) { return AreRangesJoinableByGap(context, a, b); });
   return std::ranges::any_of(
@@ -42,7 +43,7 @@ bool IsPaintedInOneGo(ColumnContext& context, const ColumnBlock& figure, const C
 
 }  // namespace
 
-bool IsFigureEdge(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsFigureEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;

@@ -48,7 +48,7 @@ bool AreLongColumns(const ColumnContext& context, const ColumnBlock& a, const Co
 }
 
 // Whether nearly all lines go on in the other column with a blank as wide as between words.
-bool AreRowsOfWords(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size,
+bool AreRowsOfWords(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size,
                     GapTolerance tolerance) {
   constexpr int kManyLines = 10;
   const int fewer = std::min(a.text_profile.Count(), b.text_profile.Count());
@@ -63,16 +63,17 @@ bool AreRowsOfWords(ColumnContext& context, const ColumnBlock& a, const ColumnBl
 
 // ---- The three limits of which a pair of blocks needs the greatest
 
-float GetLineHeightGapLimit(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size,
-                            GapTolerance tolerance) {
+float GetLineHeightGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                            float size, GapTolerance tolerance) {
   const float taller = std::max(a.covered_length, b.covered_length);
   if (taller > 3.2f * size) return GetBlockPairGapTolerance(context, a, b, tolerance, size);
   return taller > 1.2f * size ? 0.75f * size : 3 * size;
 }
 
 // A narrow column, of numbers or bullets, beside a wide one.
-float GetWidthRatioGapLimit(ColumnContext& context, const CJXQDFLR_FloatRange& gap, const ColumnBlock& a,
-                            const ColumnBlock& b, float size, float reach, GapTolerance tolerance) {
+float GetWidthRatioGapLimit(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+                            const ColumnBlock& a, const ColumnBlock& b, float size, float reach,
+                            GapTolerance tolerance) {
   const auto [narrower, wider] = std::minmax({a.extent.Length(), b.extent.Length()});
   if (tolerance == GapTolerance::kWide && 5 * size > narrower &&
       narrower > GetBlockPairSizeTolerance(a, b, 4.5f) && 5 * size > ShorterCover(a, b)) {
@@ -84,8 +85,8 @@ float GetWidthRatioGapLimit(ColumnContext& context, const CJXQDFLR_FloatRange& g
 }
 
 // A short column, such as a heading, beside a long one.
-float GetOverlapRatioGapLimit(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size,
-                              GapTolerance tolerance) {
+float GetOverlapRatioGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                              float size, GapTolerance tolerance) {
   const CJXQDFLR_FloatRange both = a.cross_extent.United(b.cross_extent);
   if (tolerance == GapTolerance::kWide && both.HasLength()) {
     const float shorter = ShorterCover(a, b);
@@ -111,7 +112,7 @@ struct PairLimit {
   float fallback;
 };
 
-float LimitBetween(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+float LimitBetween(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                    const PairLimit& limit) {
   const float size = limit.size;
   const bool differ = IsBlockPairWidthMismatch(a, b, limit.fallback);
@@ -156,7 +157,7 @@ bool IsRuleBesideText(const ColumnContext& context, const ColumnBlock& rule, con
 }
 
 // The lines of the second column begin where it does.
-bool HasStraightStart(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size) {
+bool HasStraightStart(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size) {
   const float margin = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_FloatRange rows = a.cross_extent.United(b.cross_extent);
   const bool fill_column =
@@ -168,7 +169,7 @@ bool HasStraightStart(ColumnContext& context, const ColumnBlock& a, const Column
 }
 
 // The order of writing tells that no line, or the only one, reads on across the gap.
-bool IsSettledByWriting(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+bool IsSettledByWriting(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b)) return false;
   const ColumnBlock& shorter = IsSecondBlockTaller(a, b) ? a : b;
   const MatchCount joined = FlowJoinedPairRatio(context, FloatRangeGapBetween(a.extent, b.extent),
@@ -248,7 +249,7 @@ float GetBlockPairProfileGapLimit(const ColumnContext& context, const ColumnBloc
 
 // ---- Between two neighbouring blocks
 
-float GetBlockPairGapTolerance(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+float GetBlockPairGapTolerance(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                GapTolerance tolerance, float fallback) {
   const float size = GetCommonFontSize(a, b, fallback);
   if (tolerance == GapTolerance::kNarrow) return 0.1f * size;
@@ -275,7 +276,7 @@ float GetBlockPairGapTolerance(ColumnContext& context, const ColumnBlock& a, con
   return stand_apart ? between_columns : between_words;
 }
 
-float GetBlockPairGapLimit(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+float GetBlockPairGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                            const CJXQDFLR_FloatRange& gap, float reach, GapTolerance tolerance,
                            float fallback) {
   return LimitBetween(
@@ -283,7 +284,7 @@ float GetBlockPairGapLimit(ColumnContext& context, const ColumnBlock& a, const C
       {gap, reach, GetCommonFontSize(a, b, fallback), tolerance, /*by_line_height=*/true, fallback});
 }
 
-float GetAdjacentBlocksGapLimit(ColumnContext& context, const ColumnBlock& whole,
+float GetAdjacentBlocksGapLimit(const ColumnContext& context, const ColumnBlock& whole,
                                 const std::vector<ColumnBlock>& pieces, int gap, float reach,
                                 GapTolerance tolerance, bool by_line_height, float fallback) {
   const float size = whole.font_size < kEpsilon ? fallback : whole.font_size;
@@ -293,12 +294,13 @@ float GetAdjacentBlocksGapLimit(ColumnContext& context, const ColumnBlock& whole
 
 // ---- What the limits ask
 
-bool IsStrictBlockPairGap(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size) {
+bool IsStrictBlockPairGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          float size) {
   if (a.axis != Axis::X) return false;
   if (IsContextInTableBlock(context)) return true;
   const CJXQDFLR_FloatRange rows = a.cross_extent.United(b.cross_extent);
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, rows);
-  if ((line && IsOutlineHeaderLine(context, *line)) || HaveLinesOfTheirOwn(a, b, size)) return true;
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, rows);
+  if ((line && IsOutlineHeaderLine(*line)) || HaveLinesOfTheirOwn(a, b, size)) return true;
 
   if (std::max(a.extent.Length(), b.extent.Length()) >= 1.2f * GetContextMinUnit(context)) {
     ColumnStrips& columns = GapContextStrips(context, Axis::X);
@@ -360,7 +362,7 @@ bool TestSpanAgainstProfile(const CJXQDFLR_RangeList& profile, const CJXQDFLR_Fl
   return false;
 }
 
-bool TestSpanAgainstBlockProfile(ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
+bool TestSpanAgainstBlockProfile(const ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
                                  GapSides sides, float factor, bool fallback) {
   if (!gap.HasLength()) return false;
   CJXQDFLR_RangeList profile = GapContextIntervalsForAxis(context, axis);
@@ -398,7 +400,7 @@ ElementList CollectBlockElements(const ColumnContext& context, std::span<const C
   return found;
 }
 
-ElementList CollectContextBlockElements(ColumnContext& context, ElementSelection which) {
+ElementList CollectContextBlockElements(const ColumnContext& context, ElementSelection which) {
   return CollectBlockElements(context, GapContextVectorForAxis(context, Axis::X), which);
 }
 

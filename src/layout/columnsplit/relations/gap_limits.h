@@ -51,14 +51,14 @@ float GetBlockPairProfileGapLimit(const ColumnContext& context, const ColumnBloc
 
 // ---- Between two neighbouring blocks: a narrower gap does not part them
 
-float GetBlockPairGapTolerance(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+float GetBlockPairGapTolerance(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                                GapTolerance tolerance, float fallback = kDefaultFontSize);
 // Small or thin blocks, and those that face each other over a short stretch only, need more.
-float GetBlockPairGapLimit(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+float GetBlockPairGapLimit(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                            const CJXQDFLR_FloatRange& gap, float reach, GapTolerance tolerance,
                            float fallback = kDefaultFontSize);
 // The same for the pieces of a block, around one of its gaps.
-float GetAdjacentBlocksGapLimit(ColumnContext& context, const ColumnBlock& whole,
+float GetAdjacentBlocksGapLimit(const ColumnContext& context, const ColumnBlock& whole,
                                 const std::vector<ColumnBlock>& pieces, int gap, float reach,
                                 GapTolerance tolerance, bool by_line_height,
                                 float fallback = kDefaultFontSize);
@@ -67,7 +67,8 @@ float GetAdjacentBlocksGapLimit(ColumnContext& context, const ColumnBlock& whole
 
 // Whether the two belong so closely together, or are so clearly two columns, that nothing more is asked of
 // the gap than the plain tolerance.
-bool IsStrictBlockPairGap(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b, float size);
+bool IsStrictBlockPairGap(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+                          float size);
 // One is narrower than a few characters, and yet tall; the other is not.
 bool IsBlockPairWidthMismatch(const ColumnBlock& a, const ColumnBlock& b, float fallback);
 // A rule, or a row of dots.
@@ -81,7 +82,7 @@ enum class GapSides : uint8_t { kBefore, kAfter, kBoth, kEither };
 bool TestSpanAgainstProfile(const CJXQDFLR_RangeList& profile, const CJXQDFLR_FloatRange& gap, GapSides sides,
                             float factor, bool fallback);
 // Among all columns or bands of the region, without specks.
-bool TestSpanAgainstBlockProfile(ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
+bool TestSpanAgainstBlockProfile(const ColumnContext& context, Axis axis, const CJXQDFLR_FloatRange& gap,
                                  GapSides sides, float factor, bool fallback);
 
 // ---- Elements by their class
@@ -96,6 +97,6 @@ struct ElementSelection {
 ElementList CollectBlockElements(const ColumnContext& context, std::span<const ColumnBlock> blocks,
                                  ElementSelection which);
 // Of the region's columns.
-ElementList CollectContextBlockElements(ColumnContext& context, ElementSelection which);
+ElementList CollectContextBlockElements(const ColumnContext& context, ElementSelection which);
 
 }  // namespace layout::ColumnSplit

@@ -56,7 +56,7 @@ static_assert([] {
   return true;
 }());
 
-const CJXQDFLR_RangeList& RangesAround(ColumnContext& context, Between between) {
+const CJXQDFLR_RangeList& RangesAround(const ColumnContext& context, Between between) {
   if (between == Between::kLines) return context.text_extents.y;
   return GapContextIntervalsForAxis(context, between == Between::kBands ? Axis::Y : Axis::X);
 }
@@ -64,7 +64,7 @@ const CJXQDFLR_RangeList& RangesAround(ColumnContext& context, Between between) 
 // The answers of a region. Gaps are those that it had when a question was first asked.
 class KnownAnswers {
  public:
-  bool Ask(ColumnContext& context, const QuestionRow& row, const CJXQDFLR_FloatRange& range) {
+  bool Ask(const ColumnContext& context, const QuestionRow& row, const CJXQDFLR_FloatRange& range) {
     Answered& known = questions_[static_cast<size_t>(row.question)];
     if (!known.is_begun) {
       known.is_begun = true;
@@ -101,19 +101,19 @@ class KnownAnswers {
 
 }  // namespace
 
-bool AskAboutGap(ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap) {
+bool AskAboutGap(const ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap) {
   const QuestionRow& row = kQuestions[static_cast<size_t>(question)];
   return row.rule.editions[context.edition()] && context.Keep<KnownAnswers>().Ask(context, row, gap);
 }
 
-void TakeAnswersAboutLines(ColumnContext& context, ColumnContext& from) {
+void TakeAnswersAboutLines(const ColumnContext& context, const ColumnContext& from) {
   context.Keep<KnownAnswers>().TakeAnswersAboutLines(from.Keep<KnownAnswers>());
 }
 
-bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap) {
   if (IsInHeaderKeyRange(context, band, gap)) return true;
-  ColumnContext* anchor = LookupColumnContext(&GetRegionAnchor(context));
+  const ColumnContext* anchor = LookupColumnContext(&GetRegionAnchor(context));
   return anchor && std::ranges::any_of(InnerTableCellsOver(*anchor, band), [&](const auto& cell) {
            return IntervalsOverlap(gap, cell, Touching::DoesNotCount);
          });

@@ -31,78 +31,78 @@ enum class GapQuestion : uint8_t {
 };
 
 // No for a range that lies in no gap.
-bool AskAboutGap(ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap);
+bool AskAboutGap(const ColumnContext& context, GapQuestion question, const CJXQDFLR_FloatRange& gap);
 // What has been answered about the gaps between lines, for a context that has the same lines.
-void TakeAnswersAboutLines(ColumnContext& context, ColumnContext& from);
+void TakeAnswersAboutLines(const ColumnContext& context, const ColumnContext& from);
 
 // Do the blocks on both sides differ in font size?
-inline bool IsFontSizeDiffRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsFontSizeDiffRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kFontSizeDiff, gap);
 }
 // Is it markedly wider than the gaps around it?
-inline bool IsLargeGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsLargeGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kLargeGap, gap);
 }
 // Do the columns of the upper band cover the values of the lower one?
-inline bool IsValueCoverFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsValueCoverFOGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kValueCoverFOGap, gap);
 }
 // Are values on both sides aligned, though larger things surround them?
-inline bool IsGBValueAlignedRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsGBValueAlignedRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kGBValueAligned, gap);
 }
 // Does the text read on across it?
-inline bool IsMergeableGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsMergeableGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kMergeableGap, gap);
 }
 // Does it part two sections, as a headline or a change of layout does?
-inline bool IsDelmGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsDelmGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kDelmGap, gap);
 }
 // Does a ruled table end here?
-inline bool IsBorderTBGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsBorderTBGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kBorderTBGap, gap);
 }
 // Does a heading stand beside it?
-inline bool IsHeadingGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsHeadingGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kHeadingGap, gap);
 }
 // Does a figure that fills the region end here, with text beyond?
-inline bool IsText2ExclusiveFigureRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsText2ExclusiveFigureRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kText2ExclusiveFigure, gap);
 }
 // Are the lines on both sides set in one font?
-inline bool IsSimilarFontRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsSimilarFontRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kSimilarFont, gap);
 }
 // ... in one colour?
-inline bool IsSameColorTextRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsSameColorTextRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kSameColorText, gap);
 }
 // ... written in one go, as a group of their own?
-inline bool IsGroupRObjIdxRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsGroupRObjIdxRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kGroupRObjIdx, gap);
 }
 // Do the blanks inside the lines on both sides line up?
-inline bool IsRGapAlignedRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsRGapAlignedRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kRGapAligned, gap);
 }
 // Do single lines on both sides, or the bands, differ in font size?
-inline bool IsTextFontSizeDiffRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsTextFontSizeDiffRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kTextFontSizeDiff, gap);
 }
 // Is it markedly wider than the gaps between the lines around it?
-inline bool IsTextLargeGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsTextLargeGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kTextLargeGap, gap);
 }
 // Does it set a narrow strip at the edge of the page apart, such as line numbers?
-inline bool IsAttchFOGapRelation(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+inline bool IsAttchFOGapRelation(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return AskAboutGap(context, GapQuestion::kAttchFOGap, gap);
 }
 
 // Whether a gap between the columns of a band lies within a key, or within an inner row, of a table without
 // rules.
-bool IsGapInsideTableRows(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsGapInsideTableRows(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

@@ -12,7 +12,7 @@ namespace {
 
 using test::PaintingOrder;
 using test::Prepared;
-using Question = bool(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+using Question = bool(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 struct QuestionCase {
   const char* what;

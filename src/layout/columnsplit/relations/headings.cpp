@@ -17,11 +17,11 @@ namespace layout::ColumnSplit {
 namespace {
 
 // A line that is joined to none beside it.
-bool IsLineOfItsOwn(ColumnContext& context, const ColumnBlock& band) {
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
+bool IsLineOfItsOwn(const ColumnContext& context, const ColumnBlock& band) {
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
   return line && std::ranges::none_of(std::initializer_list<Neighbour>{Neighbour::kBefore, Neighbour::kAfter},
                                       [&](Neighbour side) {
-                                        ColumnTextLine* next = NeighbourLine(context, *line, side);
+                                        const ColumnTextLine* next = NeighbourLine(context, *line, side);
                                         return next && CanJoinLinesAcrossGap(context, *next, *line);
                                       });
 }
@@ -31,7 +31,7 @@ bool IsLineOfItsOwn(ColumnContext& context, const ColumnBlock& band) {
 //               Results
 //   In the first year,    The second year
 //   all went well.        was different.
-bool IsBesideCentredLine(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsBesideCentredLine(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0) return false;
@@ -82,7 +82,7 @@ bool IsBesideCentredLine(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
   });
 }
 
-bool IsBesideTableHeader(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsBesideTableHeader(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   return index >= 0 && (IsSectTBHeaderBlock(context, bands.items[index]) ||
@@ -90,7 +90,7 @@ bool IsBesideTableHeader(ColumnContext& context, const CJXQDFLR_FloatRange& gap)
 }
 
 // Larger text between rules, but not in the cells of a table, beside a band that stands alone.
-bool IsBesideLargerText(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsBesideLargerText(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.FindGap(gap);
   if (index < 0 || !IsFontSizeDiffRelation(context, gap)) return false;
@@ -114,7 +114,7 @@ bool IsBesideLargerText(ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
 
 }  // namespace
 
-bool IsBesideHeading(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsBesideHeading(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return IsBesideCentredLine(context, gap) || IsBesideTableHeader(context, gap) ||
          IsBesideLargerText(context, gap);
 }

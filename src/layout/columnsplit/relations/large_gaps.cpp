@@ -28,7 +28,7 @@ std::vector<CJXQDFLR_RangeList> RowsOfPieces(const ColumnContext& context, const
 // In a table most rows stand equally far apart. A wider gap beside such a one parts something.
 class UnusualRowGaps {
  public:
-  explicit UnusualRowGaps(ColumnContext& context) {
+  explicit UnusualRowGaps(const ColumnContext& context) {
     for (const ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
       const std::vector<CJXQDFLR_RangeList> rows = RowsOfPieces(context, band);
       const auto most_rows = std::ranges::max_element(rows, {}, &CJXQDFLR_RangeList::Count);
@@ -54,7 +54,7 @@ class UnusualRowGaps {
 };
 
 // The only gap between bands has no others to be compared with: the gaps between the lines tell.
-bool IsLargeBetweenTwoBands(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsLargeBetweenTwoBands(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const float large = GetLargeGapThreshold(context);
   if (GapContextIntervalsForAxis(context, Axis::Y).Count() != 2 || gap.Length() < large) return false;
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
@@ -75,7 +75,7 @@ bool IsLargeBetweenTwoBands(ColumnContext& context, const CJXQDFLR_FloatRange& g
 
 }  // namespace
 
-bool IsLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const float width = gap.Length();
   if (width > GetWideGapThreshold(context)) return true;
   if (width > GetLargeGapThreshold(context) &&
@@ -85,7 +85,7 @@ bool IsLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return IsLargeBetweenTwoBands(context, gap) || context.Keep<UnusualRowGaps>().Has(gap);
 }
 
-bool IsTextLargeGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsTextLargeGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (gap.Length() > GetWideGapThreshold(context)) return true;
   const float unit = GetContextMinUnit(context);
   if (!(gap.Length() > std::max(1.2f * context.line_gap, 0.85f * unit))) return false;

@@ -40,11 +40,11 @@ std::span<const ColumnTextLine> LinesBeside(const ColumnContext& context, const 
 
 }  // namespace
 
-bool IsFontSizeDiff(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsFontSizeDiff(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return IsFontSizeChangeAtGap(context, gap, Axis::Y, 1);
 }
 
-bool IsTextFontSizeDiff(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsTextFontSizeDiff(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (IsFontSizeDiffRelation(context, gap)) return true;
   const std::span<const ColumnTextLine> lines = LinesBeside(context, gap);
   if (!gap.HasLength() || lines.empty()) return false;
@@ -53,14 +53,14 @@ bool IsTextFontSizeDiff(ColumnContext& context, const CJXQDFLR_FloatRange& gap) 
   return above && below && std::fabs(*above - *below) >= 0.15f * context.base_unit;
 }
 
-bool IsSimilarFont(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsSimilarFont(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return ShareLook<const CJXQPDF_Font*>(LinesBeside(context, gap), gap, [](const CJXQDFLR_TextElement& text) {
     const CJXQPDF_Font* font = text.GetFont();
     return font ? std::optional(font) : std::nullopt;
   });
 }
 
-bool IsSameColour(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsSameColour(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return ShareLook<Argb>(LinesBeside(context, gap), gap, [](const CJXQDFLR_TextElement& text) {
     return text.link() ? GetTextFillColor(*text.link()) : std::nullopt;
   });

@@ -22,7 +22,7 @@ enum class FrameAnswer : uint8_t { kHoldsText, kHoldsOther, kIsNone };
 //
 //   ##########  ##########  ##########
 //   Oak         Ash         Elm
-FrameAnswer AskDrawnRow(ColumnContext& context, const ColumnBlock& row, const CJXQDFLR_FloatRange& gap,
+FrameAnswer AskDrawnRow(const ColumnContext& context, const ColumnBlock& row, const CJXQDFLR_FloatRange& gap,
                         Neighbour direction) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList cells = WithoutGapsBelow(GraphicsAndRulesOf(row), 0.5f * unit);
@@ -39,7 +39,7 @@ FrameAnswer AskDrawnRow(ColumnContext& context, const ColumnBlock& row, const CJ
   const CJXQDFLR_FloatRange inner = IntervalListGapEnvelope(cells);
   CJXQDFLR_FloatRange rows, width;
   int walked = 0;
-  for (ColumnTextLine* line = FindLineAtPosition(context, gap, direction);
+  for (const ColumnTextLine* line = FindLineAtPosition(context, gap, direction);
        line && !width.Contains(inner) && walked < kFarthestLine; ++walked) {
     rows.Union(line->extent);
     width.Union(line->cross_extent);
@@ -61,14 +61,16 @@ FrameAnswer AskDrawnRow(ColumnContext& context, const ColumnBlock& row, const CJ
         if (IntervalNearList(gutter, cells, 0.2f * unit)) return false;
         if (!fits_loosely) return true;
         const LineGapPairs breaks = CollectLinePairsAcrossGap(context, gutter, rows);
-        return GetMatchingSegmentRatio(context, breaks, [](ColumnContext& region, const LineGapPair& pair) {
-                 return TestInlineGap(region, pair, SpaceKind::kDelimiter);
-               }).Share() > 0.5f;
+        return GetMatchingSegmentRatio(context, breaks,
+                                       [](const ColumnContext& region, const LineGapPair& pair) {
+                                         return TestInlineGap(region, pair, SpaceKind::kDelimiter);
+                                       })
+                   .Share() > 0.5f;
       });
   return goes_on ? FrameAnswer::kHoldsText : FrameAnswer::kHoldsOther;
 }
 
-bool IsBesideDrawnRow(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsBesideDrawnRow(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   constexpr int kFarthestBand = 3;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap);
@@ -92,7 +94,7 @@ bool IsBesideDrawnRow(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
 }
 
 // A line of phrases in another font, such as the head of a table, above lines with the same columns.
-bool GoesOnInOtherFont(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool GoesOnInOtherFont(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   if (!IsFontSizeDiffRelation(context, gap) || IsSimilarFontRelation(context, gap) ||
       IsLargeGapRelation(context, gap)) {
     return false;
@@ -100,10 +102,10 @@ bool GoesOnInOtherFont(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
   const int above = bands.FlipGapIndex(bands.FindContainingGap(gap));
   if (above < 0) return false;
-  ColumnTextLine* head = FindSingleLineOverlappingSpan(context, bands.At(above));
+  const ColumnTextLine* head = FindSingleLineOverlappingSpan(context, bands.At(above));
   if (!head || !LineHasRObjSucInlineGap(context, *head)) return false;
   const CJXQDFLR_RangeList phrases = GetLinePhraseSegments(context, *head);
-  ColumnTextLine* below = FindSingleLineOverlappingSpan(context, bands.At(above + 1));
+  const ColumnTextLine* below = FindSingleLineOverlappingSpan(context, bands.At(above + 1));
   if (phrases.Count() < 2 || !below) return false;
 
   CJXQDFLR_FloatRange common;
@@ -125,7 +127,7 @@ bool GoesOnInOtherFont(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
 
 }  // namespace
 
-bool IsMergeable(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsMergeable(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   return IsBesideDrawnRow(context, gap) || GoesOnInOtherFont(context, gap);
 }
 

@@ -22,7 +22,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-using Lines = std::span<ColumnTextLine>;
+using Lines = std::span<const ColumnTextLine>;
 
 struct GroupBudget {
   base::WorkBudget left{base::limits::kGroupedLinesPerPage};
@@ -105,7 +105,7 @@ std::vector<LineItem> JoinTexts(std::span<const ColumnTextLine> lines, const CJX
 
 class LineGroup {
  public:
-  LineGroup(ColumnContext& context, const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& rows)
+  LineGroup(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& rows)
       : context_(context),
         gap_(gap),
         rows_(rows),
@@ -115,7 +115,7 @@ class LineGroup {
 
   bool IsOneText() {
     if (lines_.empty()) return false;
-    for (ColumnTextLine& line : lines_) {
+    for (const ColumnTextLine& line : lines_) {
       const bool lies_above = line.extent.hi > gap_.hi;
       count_above_ += lies_above;
       (lies_above ? above_ : below_).AddAll(GetLineInlineGaps(context_, line));
@@ -236,7 +236,7 @@ class LineGroup {
   // Whether the column reads on beyond the lines, and leaves the gutter free.
   bool GoesOnWithout(const CJXQDFLR_FloatRange& column, Neighbour direction,
                      const CJXQDFLR_FloatRange& gutter) {
-    ColumnTextLine& from = direction == Neighbour::kAfter ? lines_.back() : lines_.front();
+    const ColumnTextLine& from = direction == Neighbour::kAfter ? lines_.back() : lines_.front();
     const auto segment = FindLineSegmentSpan(context_, from, column, direction, IndexJoin::kKnownGap, 2);
     return segment && !segment->cross_extent.Contains(gutter);
   }
@@ -273,10 +273,10 @@ class LineGroup {
             IsGapInFlow(context_, gap_, gutter.after, gutter.range));
   }
 
-  bool WalkToLineOver(ColumnTextLine& from, Neighbour direction, const CJXQDFLR_FloatRange& gutter,
+  bool WalkToLineOver(const ColumnTextLine& from, Neighbour direction, const CJXQDFLR_FloatRange& gutter,
                       CJXQDFLR_FloatRange& walked) {
     int count = 0;
-    for (ColumnTextLine* line = NeighbourLine(context_, from, direction); line && count < kFarthestLine;
+    for (const ColumnTextLine* line = NeighbourLine(context_, from, direction); line && count < kFarthestLine;
          line = NeighbourLine(context_, *line, direction), ++count) {
       walked.Union(line->extent);
       if (line->cross_extent.Contains(gutter)) return true;
@@ -284,7 +284,7 @@ class LineGroup {
     return false;
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const CJXQDFLR_FloatRange gap_, rows_;
   const float unit_;
   const bool is_full_;
@@ -298,10 +298,10 @@ class LineGroup {
 
 class GroupSearch {
  public:
-  GroupSearch(ColumnContext& context, const CJXQDFLR_FloatRange& gap) : context_(context), gap_(gap) {}
+  GroupSearch(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) : context_(context), gap_(gap) {}
 
   bool Find(int above) {
-    ColumnTextLine &upper = context_.lines[above], &lower = context_.lines[above + 1];
+    const ColumnTextLine &upper = context_.lines[above], &lower = context_.lines[above + 1];
     if (Try(upper.extent.United(lower.extent))) return true;
     const CJXQDFLR_FloatRange run_above = FindFirstPlainLineBox(context_, upper, Neighbour::kBefore).extent;
     const CJXQDFLR_FloatRange run_below = FindFirstPlainLineBox(context_, lower, Neighbour::kAfter).extent;
@@ -312,8 +312,8 @@ class GroupSearch {
     // A column that only one side has may go on farther.
     const CJXQDFLR_RangeList text_above = BuildLineIntervalsInSpan(context_, run_above);
     const CJXQDFLR_RangeList text_below = BuildLineIntervalsInSpan(context_, run_below);
-    const auto try_farther = [&](const CJXQDFLR_RangeList& columns, ColumnTextLine& from, Neighbour direction,
-                                 const CJXQDFLR_FloatRange& run) {
+    const auto try_farther = [&](const CJXQDFLR_RangeList& columns, const ColumnTextLine& from,
+                                 Neighbour direction, const CJXQDFLR_FloatRange& run) {
       CJXQDFLR_FloatRange reached;
       for (const CJXQDFLR_FloatRange& column : columns) {
         const auto segment = FindLineSegmentSpan(context_, from, column, direction, IndexJoin::kKnownGap, 2);
@@ -339,14 +339,14 @@ class GroupSearch {
     return LineGroup(context_, gap_, rows).IsOneText();
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const CJXQDFLR_FloatRange gap_;
   std::vector<CJXQDFLR_FloatRange> tried_;
 };
 
 }  // namespace
 
-bool IsObjectGroup(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsObjectGroup(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const int above = LineAbove(context, gap);
   return above >= 0 && GroupSearch(context, gap).Find(above);
 }

@@ -5,11 +5,11 @@
 
 namespace layout::ColumnSplit {
 
-CJXQDFLR_RangeList StripsOfPageCorners(ColumnContext& context, Axis axis) {
+CJXQDFLR_RangeList StripsOfPageCorners(const ColumnContext& context, Axis axis) {
   return CornerMarkRanges(context, axis);
 }
 
-bool IsGapBetweenCornerMarks(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis) {
+bool IsGapBetweenCornerMarks(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis) {
   const CJXQDFLR_RangeList corners = StripsOfPageCorners(context, axis);
   if (corners.Count() != 2 || !IntervalsOverlap(gap, corners.GapAt(0), Touching::DoesNotCount)) return false;
   const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);

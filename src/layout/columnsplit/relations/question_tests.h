@@ -10,7 +10,7 @@
 
 namespace layout::ColumnSplit {
 
-using GapQuestionTest = bool(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+using GapQuestionTest = bool(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 GapQuestionTest IsFontSizeDiff, IsSimilarFont, IsSameColour, IsTextFontSizeDiff;  // look_changes.cpp
 GapQuestionTest IsLargeGap, IsTextLargeGap;                                       // large_gaps.cpp
@@ -39,12 +39,12 @@ int LineAbove(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 // ---- What bands hold (drawn_columns.cpp)
 
 // The stretches that the pieces' figures and rules cover of the blocks' own axis. Nothing without a block.
-std::optional<CJXQDFLR_RangeList> FiguresOver(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+std::optional<CJXQDFLR_RangeList> FiguresOver(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                               Axis axis);
 // The gaps as wide as gutters that are left when all bands over a range are joined, after a first look or
 // after all filters. The answer is kept; on pages with endless rows there is none at last.
 enum class JoinedLook : uint8_t { kFirst, kThorough };
-const CJXQDFLR_RangeList& WideGapsOfBands(ColumnContext& context, const CJXQDFLR_FloatRange& range,
+const CJXQDFLR_RangeList& WideGapsOfBands(const ColumnContext& context, const CJXQDFLR_FloatRange& range,
                                           JoinedLook look = JoinedLook::kFirst);
 
 }  // namespace layout::ColumnSplit

@@ -16,7 +16,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // The bands are rows of a table, and the page's text flows down one of the columns that they have in common.
-bool FlowsThroughRows(ColumnContext& context, ColumnBlock& above, const ColumnBlock& below) {
+bool FlowsThroughRows(const ColumnContext& context, ColumnBlock& above, const ColumnBlock& below) {
   AnalyzeBlockContentOnce(context, above);
   if (!std::ranges::all_of(above.sub_blocks,
                            [&](ColumnBlock& piece) { return IsBorderTBBlock(context, piece); })) {
@@ -33,7 +33,7 @@ bool FlowsThroughRows(ColumnContext& context, ColumnBlock& above, const ColumnBl
 }
 
 // A line of several texts, such as a title with a date, above or below a higher band with a ruled table.
-bool IsLineBesideTable(ColumnContext& context, ColumnBlock& above, ColumnBlock& below) {
+bool IsLineBesideTable(const ColumnContext& context, ColumnBlock& above, ColumnBlock& below) {
   const bool below_is_higher = below.extent.Length() > above.extent.Length();
   ColumnBlock &band = below_is_higher ? below : above, &row = below_is_higher ? above : below;
   if (!BlockIsOneLineThick(context, row) || BlockIsOneLineThick(context, band) ||
@@ -43,7 +43,7 @@ bool IsLineBesideTable(ColumnContext& context, ColumnBlock& above, ColumnBlock& 
   const float least = std::max(0.33f * band.cross_extent.Length(), 2.5f * GetContextMinUnit(context));
   const CJXQDFLR_FloatRange table = IntervalListExtremeInterval(band.line_profile, Extreme::kLargest);
   if (table.Length() < least) return false;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line) ||
       !IntervalsOverlap(table, line->cross_extent, Touching::DoesNotCount)) {
     return false;
@@ -67,7 +67,7 @@ bool IsLineBesideTable(ColumnContext& context, ColumnBlock& above, ColumnBlock& 
 
 }  // namespace
 
-bool IsTableEdge(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsTableEdge(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = IntervalListFindOverlappingGap(bands.ranges, gap);
   if (index < 0) return false;

@@ -20,7 +20,7 @@ struct BandRelation {
   EdgeRelation of_band;    // how the other band's rules lie to this one
   EdgeRelation of_record;  // how this band's rules lie to the other one
   Kind band_kind;
-  RuleBand* band;
+  const RuleBand* band;
 };
 using BandRelations = std::vector<BandRelation>;
 
@@ -66,9 +66,9 @@ void LinkRecordBands(RuleBand& band, const BandRelations& relations) {
   }
 }
 
-void Relate(RuleBand& band, std::span<RuleBand> others, float tolerance, bool others_are_plain) {
+void Relate(RuleBand& band, std::span<const RuleBand> others, float tolerance, bool others_are_plain) {
   BandRelations relations;
-  for (RuleBand& other : others) {
+  for (const RuleBand& other : others) {
     const EdgeRelation of_record = ProfileSpanRelation(band.profile, other.extent, tolerance);
     if (of_record == EdgeRelation::kNone) continue;
     const EdgeRelation of_band = ProfileSpanRelation(other.profile, band.extent, tolerance);
@@ -95,11 +95,11 @@ float GetRecordLocalTolerance(std::span<const RuleBand> bands, size_t index, flo
 // ---- Bands that belong to text after all
 
 // The lower side of a box around a word.
-bool IsFrameAroundOneLine(ColumnContext& context, const RuleBand& band, float unit) {
+bool IsFrameAroundOneLine(const ColumnContext& context, const RuleBand& band, float unit) {
   if (band.kind != Kind::kFrameClose || band.axis == Axis::X || !band.leading || !band.trailing) return false;
   const CJXQDFLR_FloatRange a = band.leading->profile.Extent(), b = band.trailing->profile.Extent();
   if (a.Length() > 2 * unit || b.Length() > 2 * unit) return false;
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, a.United(b));
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, a.United(b));
   if (lines.size() != 1) return false;
   const ColumnTextLine& line = lines[0];
   if (line.extent.Length() > std::min(2 * unit, 1.2f * line.font_size)) return false;
@@ -114,10 +114,10 @@ bool IsFrameAroundOneLine(ColumnContext& context, const RuleBand& band, float un
 }
 
 // Below a row of single signs: bullets, numbers in circles, the letter o.
-bool IsLineEndingBand(ColumnContext& context, const RuleBand& band) {
+bool IsLineEndingBand(const ColumnContext& context, const RuleBand& band) {
   if (band.kind != Kind::kPlain || band.axis == Axis::X) return false;
   const float reach = GetLocalGapAllowance(context, band, GetContextMinUnit(context));
-  const std::span<ColumnTextLine> lines =
+  const std::span<const ColumnTextLine> lines =
       CollectLinesOverlappingSpan(context, {band.extent.lo, band.extent.hi + reach});
   if (lines.empty() || !LineIsOneLineThick(context, lines.back())) return false;
   const ColumnTextLine& line = lines.back();
@@ -130,7 +130,7 @@ bool IsLineEndingBand(ColumnContext& context, const RuleBand& band) {
 }
 
 // A frame whose sides are missing, around a single line.
-void TestUnlinkedFrameClose(ColumnContext& context, std::span<RuleBand> bands,
+void TestUnlinkedFrameClose(const ColumnContext& context, std::span<RuleBand> bands,
                             std::span<const RuleBand> cross_bands, float unit) {
   for (size_t i = 0; i < bands.size(); ++i) {
     RuleBand& band = bands[i];
@@ -167,7 +167,7 @@ void TestUnlinkedFrameClose(ColumnContext& context, std::span<RuleBand> bands,
 // ---- Second thoughts about those
 
 // Underlined entries of a table of contents come in runs. What stands alone is a rule.
-void RevertCatalogBandKinds(ColumnContext& context, std::span<RuleBand> bands) {
+void RevertCatalogBandKinds(const ColumnContext& context, std::span<RuleBand> bands) {
   if (context.lines.size() < 2 || bands.size() < 2) return;
   const float unit = GetContextMinUnit(context);
   const auto underlines = [](const RuleBand& band) {
@@ -184,10 +184,10 @@ void RevertCatalogBandKinds(ColumnContext& context, std::span<RuleBand> bands) {
     }
     if (last > first) {
       const CJXQDFLR_FloatRange run = bands[first].extent.United(bands[last].extent);
-      const std::span<ColumnTextLine> lines =
+      const std::span<const ColumnTextLine> lines =
           CollectLinesOverlappingSpan(context, run.Inflated(0, 0.5f * unit));
-      const auto entries =
-          std::ranges::count_if(lines, [&](ColumnTextLine& line) { return IsCatalogLine(context, line); });
+      const auto entries = std::ranges::count_if(
+          lines, [&](const ColumnTextLine& line) { return IsCatalogLine(context, line); });
       if (entries > 1 && entries > 0.5f * lines.size()) {
         first = last;
         continue;
@@ -205,7 +205,7 @@ bool IsHeaderSection(const CJXQDFLR_StructureElement& section) {
 }
 
 // The rule below a page's header goes through all of it.
-void ResetSmallHeaderKinds(ColumnContext& context, std::span<RuleBand> bands) {
+void ResetSmallHeaderKinds(const ColumnContext& context, std::span<RuleBand> bands) {
   if (bands.empty() || bands.size() > 2 || bands[0].axis == Axis::X) return;
   const CJXQDFLR_StructureElement* header = context.region.Is(StructureType::kDecoration)
                                                 ? &context.region
@@ -233,7 +233,7 @@ void ResetSmallHeaderKinds(ColumnContext& context, std::span<RuleBand> bands) {
 }
 
 // A rule like others that part something parts something too.
-void ReconsiderExcludedKinds(ColumnContext& context, std::span<RuleBand> bands) {
+void ReconsiderExcludedKinds(const ColumnContext& context, std::span<RuleBand> bands) {
   RevertCatalogBandKinds(context, bands);
   if (context.edition() == Edition::Full) ResetSmallHeaderKinds(context, bands);
 
@@ -263,7 +263,8 @@ void ReconsiderExcludedKinds(ColumnContext& context, std::span<RuleBand> bands) 
 // ---- Runs
 
 // Framed bands whose frames go on across the gap between them.
-void ExtendRunBridges(ColumnContext& context, std::span<const RuleBand> bands, CJXQDFLR_RangeList& bridges) {
+void ExtendRunBridges(const ColumnContext& context, std::span<const RuleBand> bands,
+                      CJXQDFLR_RangeList& bridges) {
   const float unit = GetContextMinUnit(context), margin = 0.5f * GetClampedTenth(unit);
   const bool is_full = context.edition() == Edition::Full;
   const auto is_framed = [](const RuleBand& band) {
@@ -308,12 +309,12 @@ EdgeRelation ProfileSpanRelation(const CJXQDFLR_RangeList& profile, const CJXQDF
   return to_above == profile.forward ? EdgeRelation::kAfter : EdgeRelation::kBefore;
 }
 
-void RelateRecordToBands(RuleBand& band, std::span<RuleBand> cross_bands, float tolerance) {
+void RelateRecordToBands(RuleBand& band, std::span<const RuleBand> cross_bands, float tolerance) {
   Relate(band, cross_bands, tolerance, /*others_are_plain=*/false);
 }
 
-void AnalyseRecordKinds(ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
-                        float unit) {
+void AnalyseRecordKinds(const ColumnContext& context, std::span<RuleBand> bands,
+                        std::span<RuleBand> cross_bands, float unit) {
   const float tolerance = 0.5f * GetClampedTenth(unit);
   for (RuleBand& cross : cross_bands) Relate(cross, bands, tolerance, /*others_are_plain=*/true);
 
@@ -344,7 +345,7 @@ void AnalyseRecordKinds(ColumnContext& context, std::span<RuleBand> bands, std::
   }
 }
 
-void MarkRecordRuns(ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
+void MarkRecordRuns(const ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
                     float unit) {
   const float tolerance = 0.5f * GetClampedTenth(unit), near = 0.3f * unit;
   CJXQDFLR_RangeList bridges;

@@ -18,16 +18,17 @@ EdgeRelation ProfileSpanRelation(const CJXQDFLR_RangeList& profile, const CJXQDF
                                  float tolerance);
 
 // Compares the band with the rules across it: finds its kind, and where its rules begin and end.
-void RelateRecordToBands(RuleBand& band, std::span<RuleBand> cross_bands, float tolerance);
+void RelateRecordToBands(RuleBand& band, std::span<const RuleBand> cross_bands, float tolerance);
 
 // The same for all bands of both lists, with a second look at those that may belong to text.
-void AnalyseRecordKinds(ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
-                        float unit);
+void AnalyseRecordKinds(const ColumnContext& context, std::span<RuleBand> bands,
+                        std::span<RuleBand> cross_bands, float unit);
 // Marks the bands that belong together.
-void MarkRecordRuns(ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
+void MarkRecordRuns(const ColumnContext& context, std::span<RuleBand> bands, std::span<RuleBand> cross_bands,
                     float unit);
 
 // Excludes a band of horizontal rules that underlines what stands above it.
-void TestRowBandSeparator(ColumnContext& context, std::span<RuleBand> bands, RuleBand& band, float unit);
+void TestRowBandSeparator(const ColumnContext& context, std::span<RuleBand> bands, RuleBand& band,
+                          float unit);
 
 }  // namespace layout::ColumnSplit

@@ -77,7 +77,7 @@ RuleBand* FindBandFor(std::vector<RuleBand>& bands, bool of_text, const CJXQDFLR
   return nullptr;
 }
 
-void AssignRules(ColumnContext& context, std::vector<RuleBand>& bands, ElementSpan rules) {
+void AssignRules(const ColumnContext& context, std::vector<RuleBand>& bands, ElementSpan rules) {
   const float unit = context.base_unit, tolerance = GetClampedTenth(unit);
   const Axis axis = bands.front().axis;
   for (CJXQDFLR_ContentElement* element : rules) {
@@ -98,7 +98,7 @@ void AssignRules(ColumnContext& context, std::vector<RuleBand>& bands, ElementSp
 
 // ---- A band for each place where rules stand
 
-std::vector<RuleBand> SplitRecordByRanges(ColumnContext& context, RuleBand band,
+std::vector<RuleBand> SplitRecordByRanges(const ColumnContext& context, RuleBand band,
                                           const CJXQDFLR_RangeList& places) {
   if (places.Count() == 1) band.extent = band.element_extent = places.At(0);
   if (places.Count() < 2) return {std::move(band)};
@@ -130,7 +130,7 @@ void UniteBands(RuleBand& into, const RuleBand& from) {
 }
 
 // Whether two stretches of text lie between the rules, each with one of them.
-bool AreTextsBesideGap(ColumnContext& context, const RuleBand& a, const RuleBand& b,
+bool AreTextsBesideGap(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
                        const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, a.axis);
   const int index = content.FlipGapIndex(content.FindContainingGap(gap));
@@ -142,7 +142,7 @@ bool AreTextsBesideGap(ColumnContext& context, const RuleBand& a, const RuleBand
 }
 
 // Whether two rules next to each other are one that was drawn in pieces.
-bool ArePiecesOfOneRule(ColumnContext& context, const RuleBand& a, const RuleBand& b,
+bool ArePiecesOfOneRule(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
                         const CJXQDFLR_FloatRange& gap) {
   const bool is_lite = context.edition() == Edition::Lite;
   const CJXQDFLR_IntRange painted_a = ElementIndexRange(a.elements),
@@ -160,7 +160,7 @@ bool ArePiecesOfOneRule(ColumnContext& context, const RuleBand& a, const RuleBan
   return is_lite || !AreTextsBesideGap(context, a, b, gap);
 }
 
-void MergeSplitBands(ColumnContext& context, CJXQDFLR_RangeList& places, std::vector<RuleBand>& parts) {
+void MergeSplitBands(const ColumnContext& context, CJXQDFLR_RangeList& places, std::vector<RuleBand>& parts) {
   const float touching = GetClampedTenth(context.base_unit);
   while (true) {
     std::vector<int> gaps;
@@ -175,7 +175,7 @@ void MergeSplitBands(ColumnContext& context, CJXQDFLR_RangeList& places, std::ve
   }
 }
 
-void SplitRecordsByElements(ColumnContext& context, std::vector<RuleBand>& bands) {
+void SplitRecordsByElements(const ColumnContext& context, std::vector<RuleBand>& bands) {
   std::vector<RuleBand> result;
   for (RuleBand& band : bands) {
     CJXQDFLR_RangeList places = ProjectElementsOnAxis(context, band.elements, band.axis);
@@ -216,11 +216,11 @@ std::vector<RuleBand> SplitBandsAtWideIntervals(const ColumnContext& context, st
 
 // ----
 
-bool HasRuleBands(ColumnContext& context) {
+bool HasRuleBands(const ColumnContext& context) {
   return context.base_unit >= kEpsilon || IsContextInTableBlock(context);
 }
 
-std::vector<RuleBand> FindBands(ColumnContext& context, ElementSpan rules, CJXQDFLR_RangeList text,
+std::vector<RuleBand> FindBands(const ColumnContext& context, ElementSpan rules, CJXQDFLR_RangeList text,
                                 Axis axis) {
   std::vector<RuleBand> bands = BuildBlockRecords(context, text, axis);
   if (bands.empty()) return bands;
@@ -231,7 +231,7 @@ std::vector<RuleBand> FindBands(ColumnContext& context, ElementSpan rules, CJXQD
   return bands;
 }
 
-RuleBandLists& ListsOf(ColumnContext& context, Axis axis) {
+RuleBandLists& ListsOf(const ColumnContext& context, Axis axis) {
   RuleBandLists& lists = context.Keep<KeptRuleBands>().of[axis];
   if (lists.is_built || !HasRuleBands(context)) return lists;
   lists.is_built = true;
@@ -255,15 +255,15 @@ RuleBandLists& ListsOf(ColumnContext& context, Axis axis) {
 
 }  // namespace
 
-std::span<RuleBand> GetContextBlockList(ColumnContext& context, Axis axis) {
+std::span<const RuleBand> GetContextBlockList(const ColumnContext& context, Axis axis) {
   return ListsOf(context, axis).bands;
 }
 
-std::span<RuleBand> GetCrossBands(ColumnContext& context, Axis axis) {
+std::span<const RuleBand> GetCrossBands(const ColumnContext& context, Axis axis) {
   return ListsOf(context, axis).cross_bands;
 }
 
-std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, ElementSpan rules, Axis axis) {
+std::vector<RuleBand> FindRulesAtFirstLook(const ColumnContext& scratch, ElementSpan rules, Axis axis) {
   if (rules.empty() || !HasRuleBands(scratch)) return {};
   return FindBands(scratch, rules, scratch.text_extents[axis], axis);
 }

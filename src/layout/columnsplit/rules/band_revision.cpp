@@ -28,12 +28,12 @@ using Bands = std::vector<RuleBand>;
 // ---- Horizontal rules
 
 // A rule under a line that has columns, with the gutter of the columns below.
-void RestoreLineGapBands(ColumnContext& context, Bands& bands) {
+void RestoreLineGapBands(const ColumnContext& context, Bands& bands) {
   const float unit = GetContextMinUnit(context);
   for (RuleBand& band : bands) {
     if (band.kind != Kind::kExcluded || !band.underlines_text) continue;
     const CJXQDFLR_FloatRange place = band.extent.Inflated(0, 0.5f * unit);
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context, place);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, place);
     if (!line || !LineHasRObjSucInlineGap(context, *line) ||
         line->item_ranges.ExtremeGap(Extreme::kLargest) < unit) {
       continue;
@@ -47,7 +47,7 @@ void RestoreLineGapBands(ColumnContext& context, Bands& bands) {
 }
 
 // Rules at the height of a line that fill it: they lie beside its text, not behind it.
-void FreeRulesInLines(ColumnContext& context, Bands& bands) {
+void FreeRulesInLines(const ColumnContext& context, Bands& bands) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   for (RuleBand& band : bands) {
     if (!band.is_content) continue;
@@ -72,12 +72,12 @@ struct ContentsRuns {
   bool has_heading = false;
   int entries = 0;
 };
-ContentsRuns FindContentsRuns(ColumnContext& context) {
+ContentsRuns FindContentsRuns(const ColumnContext& context) {
   constexpr int kMostOthers = 2;
   ContentsRuns found;
   CJXQDFLR_FloatRange run;
   int others = 0;
-  for (ColumnTextLine& line : context.lines) {
+  for (const ColumnTextLine& line : context.lines) {
     if (IsCatalogLine(context, line)) {
       found.has_heading |= line.contents.is_heading;
       ++found.entries;
@@ -93,7 +93,7 @@ ContentsRuns FindContentsRuns(ColumnContext& context) {
 }
 
 // Typed leaders under the entries of a table of contents part nothing.
-void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
+void ApplyCatalogRuns(const ColumnContext& context, Bands& bands) {
   std::vector<RuleBand*> leaders;
   for (RuleBand& band : bands) {
     if (!band.is_content && band.kind == Kind::kPlain && IsTextDominatedRecord(context, band)) {
@@ -153,7 +153,7 @@ void ApplyCatalogRuns(ColumnContext& context, Bands& bands) {
 }
 
 // Between two lines that read on, where upright rules leave no gap in the whole region.
-void PromoteGapBetweenTwoLines(ColumnContext& context, Bands& bands) {
+void PromoteGapBetweenTwoLines(const ColumnContext& context, Bands& bands) {
   const std::vector<ColumnBlock>& blocks = GapContextVectorForAxis(context, Axis::Y);
   if (blocks.size() != 1 || blocks[0].text_profile.IsEmpty() || blocks[0].line_profile.IsEmpty()) return;
   const bool is_full = context.edition() == Edition::Full;
@@ -164,7 +164,7 @@ void PromoteGapBetweenTwoLines(ColumnContext& context, Bands& bands) {
     const int gap =
         IntervalListFindOverlappingGap(rows, band.element_extent.Inflated(0.25f * unit, 0.25f * unit));
     if (gap < 0) continue;
-    const std::span<ColumnTextLine> lines =
+    const std::span<const ColumnTextLine> lines =
         CollectLinesOverlappingSpan(context, rows.At(gap).United(rows.At(gap + 1)));
     if (lines.size() != 2) continue;
     band.is_content = std::ranges::any_of(
@@ -178,13 +178,13 @@ void PromoteGapBetweenTwoLines(ColumnContext& context, Bands& bands) {
 }
 
 // Frames around words of a line that reads on.
-void PromoteNarrowGapBands(ColumnContext& context, Bands& bands) {
+void PromoteNarrowGapBands(const ColumnContext& context, Bands& bands) {
   const float unit = GetContextMinUnit(context);
   for (RuleBand& band : bands) {
     if (band.is_content || (band.kind != Kind::kFrameOpen && band.kind != Kind::kFrameClose)) continue;
     ColumnBlock* block = FindSingleBlockOverlapping(context, band.element_extent, Axis::Y);
     if (!block || block->extent.Length() > 2.5f * unit) continue;
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block->extent);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block->extent);
     band.is_content = line && line->extent.Length() <= 1.8f * unit &&
                       !IntervalListCoversAll(band.profile, line->profile, 0.2f * unit) &&
                       (block->extent.Length() <= 1.8f * unit || LineHasRObjSucInlineGap(context, *line)) &&
@@ -193,7 +193,7 @@ void PromoteNarrowGapBands(ColumnContext& context, Bands& bands) {
 }
 
 // Rules that were typed as dashes miss the upright ones beside them by up to a sign.
-void RelateTextBandsToWidestBand(ColumnContext& context, Bands& bands) {
+void RelateTextBandsToWidestBand(const ColumnContext& context, Bands& bands) {
   constexpr size_t kEnoughSigns = 4;
   std::vector<RuleBand*> typed;
   for (RuleBand& band : bands) {
@@ -202,10 +202,10 @@ void RelateTextBandsToWidestBand(ColumnContext& context, Bands& bands) {
     }
   }
   if (typed.empty()) return;
-  const std::span<RuleBand> upright = GetContextBlockList(context, Axis::X);
+  const std::span<const RuleBand> upright = GetContextBlockList(context, Axis::X);
   if (upright.size() < 2) return;
   const RuleBand* longest = nullptr;
-  for (RuleBand& band : upright) {
+  for (const RuleBand& band : upright) {
     if (!IsTextDominatedRecord(context, band)) return;
     if (band.elements.size() >= kEnoughSigns &&
         (!longest || band.profile.TotalLength() > longest->profile.TotalLength())) {
@@ -225,7 +225,8 @@ void RelateTextBandsToWidestBand(ColumnContext& context, Bands& bands) {
 // ---- Upright rules
 
 // Whether a line runs through the band, or breaks there and reads on.
-bool RunsThroughBand(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& band) {
+bool RunsThroughBand(const ColumnContext& context, const ColumnTextLine& line,
+                     const CJXQDFLR_FloatRange& band) {
   if (IntervalsOverlap(line.cross_extent, band, Touching::DoesNotCount) &&
       LineHasRObjSucInlineGap(context, line)) {
     return true;
@@ -236,9 +237,9 @@ bool RunsThroughBand(ColumnContext& context, ColumnTextLine& line, const CJXQDFL
 }
 
 // Lines above and below a rule, in the same band of the page, read on over its place.
-void ReviseGapBandsByLines(ColumnContext& context, Bands& bands) {
+void ReviseGapBandsByLines(const ColumnContext& context, Bands& bands) {
   const auto has_line_through = [&](const RuleBand& band) {
-    return !band.is_content && std::ranges::any_of(context.lines, [&](ColumnTextLine& line) {
+    return !band.is_content && std::ranges::any_of(context.lines, [&](const ColumnTextLine& line) {
       return RunsThroughBand(context, line, band.extent);
     });
   };
@@ -255,9 +256,9 @@ void ReviseGapBandsByLines(ColumnContext& context, Bands& bands) {
       const CJXQDFLR_RangeList beside = IntervalListKeepOverlapping(rows, GetRefinedProfile(context, band));
       band.is_content =
           std::ranges::any_of(IntervalListSplitByGaps(rows, beside), [&](const CJXQDFLR_FloatRange& row) {
-            return std::ranges::any_of(CollectLinesOverlappingSpan(context, row), [&](ColumnTextLine& line) {
-              return RunsThroughBand(context, line, band.extent);
-            });
+            return std::ranges::any_of(
+                CollectLinesOverlappingSpan(context, row),
+                [&](const ColumnTextLine& line) { return RunsThroughBand(context, line, band.extent); });
           });
     }
   }
@@ -265,7 +266,7 @@ void ReviseGapBandsByLines(ColumnContext& context, Bands& bands) {
 
 }  // namespace
 
-void ReviseBandsForCut(ColumnContext& context, Bands& bands) {
+void ReviseBandsForCut(const ColumnContext& context, Bands& bands) {
   if (bands.empty()) return;
   if (bands[0].axis == Axis::Y) {
     const bool is_full = context.edition() == Edition::Full;
@@ -277,7 +278,7 @@ void ReviseBandsForCut(ColumnContext& context, Bands& bands) {
     if (is_full) RelateTextBandsToWidestBand(context, bands);
   } else {
     ReviseGapBandsByLines(context, bands);
-    for (RuleBand& band : bands) TestBandInsideLines(context, band);
+    OpenBandsInsideLines(context, bands);
   }
   RemoveNoiseRecords(context, bands);
   RemoveBandsInFigures(context, bands);

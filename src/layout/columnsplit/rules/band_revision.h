@@ -8,6 +8,6 @@ namespace layout::ColumnSplit {
 
 // A last look at a copy of the region's bands before it is cut at them: which part lines of text that belong
 // together?
-void ReviseBandsForCut(ColumnContext& context, std::vector<RuleBand>& bands);
+void ReviseBandsForCut(const ColumnContext& context, std::vector<RuleBand>& bands);
 
 }  // namespace layout::ColumnSplit

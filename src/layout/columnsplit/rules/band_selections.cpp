@@ -37,7 +37,7 @@ CJXQDFLR_FloatRange ElementSpanOf(const BandSelection& selection) {
 }
 
 // False when a table without rules sticks out of the selection, or the other way round.
-bool IsGroupNotCutByTable(ColumnContext& context, const BandSelection& selection) {
+bool IsGroupNotCutByTable(const ColumnContext& context, const BandSelection& selection) {
   const CJXQDFLR_FloatRange span = ElementSpanOf(selection);
   return std::ranges::none_of(CENBTable_DetectTables(context), [&](const CJXQDFLR_FloatRange& table) {
     return IntervalsOverlap(table, span, Touching::DoesNotCount) && !table.Contains(span) &&
@@ -46,7 +46,7 @@ bool IsGroupNotCutByTable(ColumnContext& context, const BandSelection& selection
 }
 
 // False when a parallel rule follows, and what stands up to it reads like a table.
-bool IsGroupTailSeparate(ColumnContext& context, const BandSelection& selection,
+bool IsGroupTailSeparate(const ColumnContext& context, const BandSelection& selection,
                          std::span<const RuleBand> bands) {
   constexpr float kTable = 0.66f;
   const RuleBand& last = *selection.back();
@@ -56,7 +56,7 @@ bool IsGroupTailSeparate(ColumnContext& context, const BandSelection& selection,
     return AreBlockRecordsParallel(context, last, band);
   });
   if (found == rest.rend()) return true;
-  const std::span<ColumnTextLine> lines =
+  const std::span<const ColumnTextLine> lines =
       CollectLinesOverlappingSpan(context, last.extent.United(found->extent));
   const CJXQDFLR_FloatRange rules = last.profile.Extent().United(found->profile.Extent());
   return !std::ranges::all_of(lines, [&](const auto& line) { return rules.Contains(line.cross_extent); }) ||
@@ -64,7 +64,7 @@ bool IsGroupTailSeparate(ColumnContext& context, const BandSelection& selection,
 }
 
 // False when the columns beside two upright rules leave a gap between the pieces of one of them.
-bool AreGroupEndsApart(ColumnContext& context, const BandSelection& selection) {
+bool AreGroupEndsApart(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
   if (selection.size() < 2 || first.axis == Axis::X) return true;
   const float tolerance = 0.2f * GetContextMinUnit(context);
@@ -93,7 +93,7 @@ bool AreGroupEndsApart(ColumnContext& context, const BandSelection& selection) {
 }
 
 // False when the selection ends inside a figure, and the rules that belong to that end do not hold it.
-bool IsGroupClearOfFigures(ColumnContext& context, const BandSelection& selection) {
+bool IsGroupClearOfFigures(const ColumnContext& context, const BandSelection& selection) {
   const RuleBand &first = *selection.front(), &last = *selection.back();
   if (selection.size() < 2 || first.axis == Axis::Y) return true;
   const CJXQDFLR_FloatRange span = first.element_extent.United(last.element_extent);
@@ -115,7 +115,7 @@ bool IsGroupClearOfFigures(ColumnContext& context, const BandSelection& selectio
 }
 
 // Whether two rules far apart may frame what lies between them.
-bool DoRecordsFrameSameColumn(ColumnContext& context, const RuleBand& first, const RuleBand& other) {
+bool DoRecordsFrameSameColumn(const ColumnContext& context, const RuleBand& first, const RuleBand& other) {
   if (first.axis == Axis::X || first.run != Run::kSingle || other.run != Run::kSingle) return true;
   const ColumnBlock* block = FindSingleBlockOverlapping(context, first.extent, Axis::Y);
   if (block && block->extent.Contains(other.extent)) return true;
@@ -168,7 +168,7 @@ std::vector<CJXQDFLR_FloatRange> RunsOf(const BandSelection& selection) {
 
 // Whether the selection ends inside a ruled figure, such as a table with coloured cells. Only runs are asked,
 // no frames: forms have frames that reach into the table below them, and must be cut there.
-bool EndsInFigure(ColumnContext& context, const BandSelection& selection) {
+bool EndsInFigure(const ColumnContext& context, const BandSelection& selection) {
   const std::vector<CJXQDFLR_FloatRange> runs = RunsOf(selection);
   if (runs.empty()) return false;
   const float unit = GetContextMinUnit(context);
@@ -188,7 +188,7 @@ bool EndsInFigure(ColumnContext& context, const BandSelection& selection) {
 }
 
 // Whether a run of rules in a wide gap is a staff of music.
-bool HoldsMusic(ColumnContext& context, const BandSelection& selection) {
+bool HoldsMusic(const ColumnContext& context, const BandSelection& selection) {
   const CJXQDFLR_FloatRange gap = IntervalListGapOverlapping(GapContextIntervalsForAxis(context, Axis::Y),
                                                              ElementSpanOf(selection), Extreme::kLargest);
   if (GetLargeGapThreshold(context) > gap.Length()) return false;
@@ -202,7 +202,7 @@ bool HoldsMusic(ColumnContext& context, const BandSelection& selection) {
 
 class PatternScan {
  public:
-  PatternScan(ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern)
+  PatternScan(const ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern)
       : context_(context), bands_(bands), pattern_(pattern) {}
 
   BandSelection Run() {
@@ -320,7 +320,7 @@ class PatternScan {
            IsGroupTailSeparate(context_, selection_, bands_) && AreGroupEndsApart(context_, selection_);
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   std::vector<RuleBand>& bands_;
   const BandPattern pattern_;
   BandSelection selection_;
@@ -330,7 +330,7 @@ class PatternScan {
 
 }  // namespace
 
-BandSelection SelectBands(ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern) {
+BandSelection SelectBands(const ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern) {
   if (pattern != BandPattern::kBetweenFrames) return PatternScan(context, bands, pattern).Run();
   RuleBand* band = SelectFramedMiddleBand(bands);
   if (!band) return {};

@@ -22,6 +22,6 @@ enum class BandPattern : uint8_t {
 };
 
 // The next selection by a pattern, of bands that no earlier one has taken. Empty when there is none.
-BandSelection SelectBands(ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern);
+BandSelection SelectBands(const ColumnContext& context, std::vector<RuleBand>& bands, BandPattern pattern);
 
 }  // namespace layout::ColumnSplit

@@ -38,7 +38,7 @@ bool IsRowOfBackground(const CJXQDFLR_StructureElement* section) {
 }
 
 // The section that a table row lies in which holds the region; null when it lies in none.
-ColumnContext* ContextAroundRow(const ColumnContext& context) {
+const ColumnContext* ContextAroundRow(const ColumnContext& context) {
   CJXQDFLR_StructureElement* row = &context.region;
   while (HasNoRowSpan(*row)) {
     row = row->GetOwner();
@@ -50,7 +50,7 @@ ColumnContext* ContextAroundRow(const ColumnContext& context) {
 // The items of a line over a stretch, if they form a piece of their own there.
 class CrossingPieces {
  public:
-  CrossingPieces(ColumnContext& context, const RuleBand& band) : context_(context), band_(band) {}
+  CrossingPieces(const ColumnContext& context, const RuleBand& band) : context_(context), band_(band) {}
 
   // False when they belong to the text beside them.
   bool AddLine(const ColumnTextLine& line) {
@@ -88,7 +88,7 @@ class CrossingPieces {
   ElementList& Elements() { return elements_; }
 
  private:
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const RuleBand& band_;
   CJXQDFLR_IntRangeSet painted_;
   CJXQDFLR_FloatRange reach_;
@@ -118,7 +118,8 @@ std::optional<CJXQDFLR_FloatRange> FindDominantContentInterval(const ColumnConte
 
 }  // namespace
 
-bool AreBlockRecordsParallel(ColumnContext& context, const RuleBand& a, const RuleBand& b, Counts counts) {
+bool AreBlockRecordsParallel(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
+                             Counts counts) {
   const bool same_count = a.profile.Count() == b.profile.Count();
   if (counts == Counts::kMustBeEqual && !same_count) return false;
   const float tolerance = 0.3f * GetContextMinUnit(context);
@@ -132,14 +133,14 @@ bool AreBlockRecordsParallel(ColumnContext& context, const RuleBand& a, const Ru
       });
 }
 
-bool HasParallelRecord(ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band) {
+bool HasParallelRecord(const ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band) {
   if (band.axis == Axis::X) return false;
   const auto is_parallel = [&](const RuleBand& other) {
     return &other != &band && AreBlockRecordsParallel(context, band, other);
   };
   if (std::ranges::any_of(bands, is_parallel)) return true;
 
-  ColumnContext* around = ContextAroundRow(context);
+  const ColumnContext* around = ContextAroundRow(context);
   if (!around) return false;
   const float reach = 0.5f * GetLocalGapAllowance(context, band, GetContextMinUnit(context));
   const CJXQDFLR_FloatRange place = band.extent.Inflated(reach, reach);
@@ -148,8 +149,8 @@ bool HasParallelRecord(ColumnContext& context, std::span<const RuleBand> bands, 
   });
 }
 
-bool TestBandInsideLines(ColumnContext& context, RuleBand& band) {
-  return band.answers.Ask(Question::kInsideLines, [&] {
+bool StandsInsideLines(const ColumnContext& context, const RuleBand& band) {
+  return AskOnce(context, band.answers, Question::kInsideLines, [&] {
     const float unit = GetContextMinUnit(context);
     if (!band.is_content || band.kind != RuleBand::Kind::kPlain ||
         band.profile.TotalLength() < std::max(2 * unit, context.line_gap + 1.5f * unit)) {
@@ -164,14 +165,19 @@ bool TestBandInsideLines(ColumnContext& context, RuleBand& band) {
       }
     }
     if (!pieces.AreApart()) return false;
-    band.is_content = false;
     band.crossing_elements = std::move(pieces.Elements());
     return true;
   });
 }
 
-bool IsRecordCrossedByBand(ColumnContext& context, RuleBand& band) {
-  return band.answers.Ask(Question::kCrossed, [&] {
+void OpenBandsInsideLines(const ColumnContext& context, std::span<RuleBand> bands) {
+  for (RuleBand& band : bands) {
+    if (StandsInsideLines(context, band)) band.is_content = false;
+  }
+}
+
+bool IsRecordCrossedByBand(const ColumnContext& context, const RuleBand& band) {
+  return AskOnce(context, band.answers, Question::kCrossed, [&] {
     if (band.kind != RuleBand::Kind::kPlain) return false;
     const float tolerance = 0.5f * GetClampedTenth(GetContextMinUnit(context));
     return std::ranges::any_of(GetCrossBands(context, band.axis), [&](const RuleBand& cross) {
@@ -181,7 +187,7 @@ bool IsRecordCrossedByBand(ColumnContext& context, RuleBand& band) {
   });
 }
 
-bool AreRecordElementsWhite(RuleBand& band) {
+bool AreRecordElementsWhite(const RuleBand& band) {
   return band.answers.Ask(Question::kAllWhite, [&] {
     return !band.elements.empty() &&
            std::ranges::all_of(band.elements, [](const CJXQDFLR_ContentElement* element) {
@@ -191,7 +197,7 @@ bool AreRecordElementsWhite(RuleBand& band) {
   });
 }
 
-bool IsTextDominatedRecord(const ColumnContext& context, RuleBand& band) {
+bool IsTextDominatedRecord(const ColumnContext& context, const RuleBand& band) {
   return band.answers.Ask(Question::kMostlyText, [&] {
     CJXQDFLR_RangeList texts;
     for (const CJXQDFLR_ContentElement* element : band.elements) {
@@ -201,15 +207,14 @@ bool IsTextDominatedRecord(const ColumnContext& context, RuleBand& band) {
   });
 }
 
-const CJXQDFLR_RangeList& GetRefinedProfile(ColumnContext& context, RuleBand& band) {
-  if (!band.refined_profile) {
+const CJXQDFLR_RangeList& GetRefinedProfile(const ColumnContext& context, const RuleBand& band) {
+  return band.refined_profile.Get([&] {
     const std::optional<CJXQDFLR_FloatRange> rule = FindDominantContentInterval(context, band);
-    band.refined_profile = rule ? CJXQDFLR_RangeList({*rule}, band.profile.forward) : band.profile;
-  }
-  return *band.refined_profile;
+    return rule ? CJXQDFLR_RangeList({*rule}, band.profile.forward) : band.profile;
+  });
 }
 
-bool AreProfileGapsFilledInBlock(ColumnContext& context, const RuleBand& band) {
+bool AreProfileGapsFilledInBlock(const ColumnContext& context, const RuleBand& band) {
   const float least = 0.5f * GetContextMinUnit(context);
   const ColumnBlock* block =
       FindSingleBlockOverlapping(context, {band.extent.lo, band.extent.hi + least}, band.axis);
@@ -220,7 +225,8 @@ bool AreProfileGapsFilledInBlock(ColumnContext& context, const RuleBand& band) {
   return band.profile.GapCount() < 2 * std::ranges::count_if(Gaps(band.profile), is_filled);
 }
 
-ElementList CollectElementsOfClass(ColumnContext& context, ElementSpan elements, ElementClass element_class) {
+ElementList CollectElementsOfClass(const ColumnContext& context, ElementSpan elements,
+                                   ElementClass element_class) {
   ElementList found;
   for (CJXQDFLR_ContentElement* element : elements) {
     if (GetElementCacheEntry(context, *element) == element_class) found.push_back(element);

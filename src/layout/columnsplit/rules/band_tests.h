@@ -13,29 +13,33 @@ constexpr float GetClampedTenth(float unit) { return std::clamp(0.1f * unit, 1.1
 
 // Whether the rules of two bands run side by side. They may differ in number if the bands are of one kind, or
 // the rules of one colour.
-bool AreBlockRecordsParallel(ColumnContext& context, const RuleBand& a, const RuleBand& b,
+bool AreBlockRecordsParallel(const ColumnContext& context, const RuleBand& a, const RuleBand& b,
                              Counts counts = Counts::kMustBeEqual);
 // Whether another band of the list, or of the table row around the region, is parallel to it.
-bool HasParallelRecord(ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band);
+bool HasParallelRecord(const ColumnContext& context, std::span<const RuleBand> bands, const RuleBand& band);
 
 // ---- Answered once for a band
 
-// Whether its rules stand inside the lines of text that they meet, such as line numbers set apart. Then the
-// band counts as a gap, and has the pieces of these lines as its crossing elements.
-bool TestBandInsideLines(ColumnContext& context, RuleBand& band);
+// Whether its rules stand inside the lines of text that they meet, such as line numbers set apart. Then it
+// has the pieces of these lines as its crossing elements.
+bool StandsInsideLines(const ColumnContext& context, const RuleBand& band);
 // Whether rules across them meet those of the band.
-bool IsRecordCrossedByBand(ColumnContext& context, RuleBand& band);
-bool AreRecordElementsWhite(RuleBand& band);
+bool IsRecordCrossedByBand(const ColumnContext& context, const RuleBand& band);
+bool AreRecordElementsWhite(const RuleBand& band);
 // Whether most of what it covers is text, such as typed underscores.
-bool IsTextDominatedRecord(const ColumnContext& context, RuleBand& band);
+bool IsTextDominatedRecord(const ColumnContext& context, const RuleBand& band);
 // The profile without specks beside a single long rule.
-const CJXQDFLR_RangeList& GetRefinedProfile(ColumnContext& context, RuleBand& band);
+const CJXQDFLR_RangeList& GetRefinedProfile(const ColumnContext& context, const RuleBand& band);
 
 // ---- Others
 
+// Counts the bands that stand inside lines as gaps.
+void OpenBandsInsideLines(const ColumnContext& context, std::span<RuleBand> bands);
+
 // Whether text fills the gaps between the band's rules.
-bool AreProfileGapsFilledInBlock(ColumnContext& context, const RuleBand& band);
-ElementList CollectElementsOfClass(ColumnContext& context, ElementSpan elements, ElementClass element_class);
+bool AreProfileGapsFilledInBlock(const ColumnContext& context, const RuleBand& band);
+ElementList CollectElementsOfClass(const ColumnContext& context, ElementSpan elements,
+                                   ElementClass element_class);
 // Where the first (or last) long line lies that the elements draw across the axis.
 std::optional<CJXQDFLR_FloatRange> FindRuleLineInElements(const ColumnContext& context, ElementSpan elements,
                                                           Axis axis, bool last);

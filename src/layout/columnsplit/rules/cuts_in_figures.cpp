@@ -21,7 +21,7 @@ namespace {
 using Bands = std::vector<RuleBand>;
 
 // Rules in a part of the page that is to be cut into columns first.
-void RemoveRecordsInGapListBlocks(ColumnContext& context, Bands& bands) {
+void RemoveRecordsInGapListBlocks(const ColumnContext& context, Bands& bands) {
   ColumnStrips& sections = ColumnContextBuildGaps(context);
   const CJXQDFLR_RangeList related = GetEnclosingSpans(context);
   for (ColumnBlock& section : sections.items) {
@@ -34,7 +34,7 @@ void RemoveRecordsInGapListBlocks(ColumnContext& context, Bands& bands) {
   }
 }
 
-void RemoveRecordsAtFigureRecords(ColumnContext& context, Bands& bands) {
+void RemoveRecordsAtFigureRecords(const ColumnContext& context, Bands& bands) {
   std::vector<std::pair<const FigureRecord*, FigureKind>> figures;
   for (const FigureKind kind : {FigureKind::kFloatsInText, FigureKind::kCoversColumns}) {
     for (const FigureRecord* figure : CollectFigureCoversByFlags(context, kind, /*only_confirmed=*/true)) {
@@ -64,7 +64,7 @@ void RemoveRecordsAtFigureRecords(ColumnContext& context, Bands& bands) {
 }
 
 // Rules between the pieces of one figure, such as the coloured cells of a table.
-void RemoveFragFigureStripRecords(ColumnContext& context, Bands& bands) {
+void RemoveFragFigureStripRecords(const ColumnContext& context, Bands& bands) {
   ColumnStrips& blocks = GapContextStrips(context, bands[0].axis);
   const CJXQDFLR_RangeList pieces =
       WithoutGapsBelow(blocks.ranges, GetClampedTenth(GetContextMinUnit(context)));
@@ -77,7 +77,7 @@ void RemoveFragFigureStripRecords(ColumnContext& context, Bands& bands) {
 }
 
 // Whether the bands are the rulings of one thing that fills the region, such as a table with coloured cells.
-bool AreRulingsOfOneFigure(ColumnContext& context, const Bands& bands) {
+bool AreRulingsOfOneFigure(const ColumnContext& context, const Bands& bands) {
   using Run = RuleBand::Run;
   const RuleBand &first = bands.front(), &last = bands.back();
   if (bands.size() > 1 && (first.run != Run::kFirst || last.run != Run::kLast ||
@@ -116,7 +116,7 @@ bool AreRulingsOfOneFigure(ColumnContext& context, const Bands& bands) {
 }
 
 // The white bars of a bar code.
-bool LiesInBarCode(ColumnContext& context, const RuleBand& band) {
+bool LiesInBarCode(const ColumnContext& context, const RuleBand& band) {
   const float size = std::max(GetContextMinUnit(context), 5.0f);
   const CJXQDFLR_FloatRange bar = IntervalListExtremeInterval(band.profile, Extreme::kLargest);
   if (band.is_content || band.kind != RuleBand::Kind::kPlain || band.profile.Count() > 2 ||
@@ -128,7 +128,7 @@ bool LiesInBarCode(ColumnContext& context, const RuleBand& band) {
   });
 }
 
-bool LiesInIcons(ColumnContext& context, const RuleBand& band) {
+bool LiesInIcons(const ColumnContext& context, const RuleBand& band) {
   if (band.profile.Count() < 2) return false;
   const std::span<ColumnBlock> blocks = CollectBlocksOverlapping(context, band.profile.Extent(), Axis::Y);
   if (blocks.empty()) return false;
@@ -142,7 +142,7 @@ bool LiesInIcons(ColumnContext& context, const RuleBand& band) {
 }
 
 // Graphics that were drawn in one go stand on both sides of it.
-bool LiesInGraphicRow(ColumnContext& context, const RuleBand& band) {
+bool LiesInGraphicRow(const ColumnContext& context, const RuleBand& band) {
   const CJXQDFLR_FloatRange rows = band.profile.Extent();
   if (band.is_content || band.profile.ExtremeGap(Extreme::kLargest) > 0.2f * GetContextMinUnit(context)) {
     return false;
@@ -168,23 +168,23 @@ bool LiesInGraphicRow(ColumnContext& context, const RuleBand& band) {
   });
 }
 
-void ClearListOverSingleStrip(ColumnContext& context, Bands& bands) {
+void ClearListOverSingleStrip(const ColumnContext& context, Bands& bands) {
   if (!bands.empty() && AreRulingsOfOneFigure(context, bands)) bands.clear();
 }
-void RemoveBarCodeGapRecords(ColumnContext& context, Bands& bands) {
+void RemoveBarCodeGapRecords(const ColumnContext& context, Bands& bands) {
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInBarCode(context, band); });
 }
-void RemoveIconGapRecords(ColumnContext& context, Bands& bands) {
+void RemoveIconGapRecords(const ColumnContext& context, Bands& bands) {
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInIcons(context, band); });
 }
-void RemoveGraphicRowGapRecords(ColumnContext& context, Bands& bands) {
+void RemoveGraphicRowGapRecords(const ColumnContext& context, Bands& bands) {
   if (GapContextIntervalsForAxis(context, Axis::Y).Count() != 1) return;
   std::erase_if(bands, [&](const RuleBand& band) { return LiesInGraphicRow(context, band); });
 }
 
 }  // namespace
 
-void RemoveBandsInFigures(ColumnContext& context, Bands& bands) {
+void RemoveBandsInFigures(const ColumnContext& context, Bands& bands) {
   if (bands.empty()) return;
   const bool is_upright = bands[0].axis == Axis::X;
   if (!is_upright) RemoveRecordsInGapListBlocks(context, bands);

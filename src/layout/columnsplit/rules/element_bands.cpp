@@ -46,7 +46,7 @@ bool DoPiecesFollowLines(const ColumnContext& context, const CJXQDFLR_RangeList&
 
 }  // namespace
 
-bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, Axis axis) {
+bool IsProfileAlignedWithContent(const ColumnContext& context, const RuleBand& band, Axis axis) {
   const CJXQDFLR_RangeList& pieces = band.profile;
   if (axis == Axis::Y || pieces.Count() < 2 ||
       pieces.ExtremeLength(Extreme::kLargest) > 2.1f * GetContextMinUnit(context)) {
@@ -65,7 +65,7 @@ bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, A
   return !bands.IsEmpty() && corresponds(bands);
 }
 
-float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axis axis, float unit) {
+float ComputeProfileMergeWidth(const ColumnContext& context, const RuleBand& band, Axis axis, float unit) {
   constexpr int kLeastGaps = 6;
   const float touching = std::clamp(0.1f * unit, 1.1f, 2.0f);
   const CJXQDFLR_RangeList& pieces = band.profile;
@@ -101,7 +101,8 @@ float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axi
   return is_aligned ? touching : widest + kEpsilon;
 }
 
-std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elements, Axis axis, float unit) {
+std::vector<RuleBand> BuildCrossBands(const ColumnContext& context, ElementSpan elements, Axis axis,
+                                      float unit) {
   ElementList rules;
   CJXQDFLR_RangeList places(/*forward=*/axis == Axis::X);
   for (CJXQDFLR_ContentElement* element : elements) {

@@ -8,12 +8,13 @@ namespace layout::ColumnSplit {
 
 // Gaps between the rules of a band that are narrower belong to the rules, as in dashes. `unit` is the font
 // size that counts there.
-float ComputeProfileMergeWidth(ColumnContext& context, const RuleBand& band, Axis axis, float unit);
+float ComputeProfileMergeWidth(const ColumnContext& context, const RuleBand& band, Axis axis, float unit);
 
 // Whether the pieces stand where the lines of text do, like marks in front of them.
-bool IsProfileAlignedWithContent(ColumnContext& context, const RuleBand& band, Axis axis);
+bool IsProfileAlignedWithContent(const ColumnContext& context, const RuleBand& band, Axis axis);
 
 // The rules among the elements in bands on `axis`: for Y, each band holds the rules at one height.
-std::vector<RuleBand> BuildCrossBands(ColumnContext& context, ElementSpan elements, Axis axis, float unit);
+std::vector<RuleBand> BuildCrossBands(const ColumnContext& context, ElementSpan elements, Axis axis,
+                                      float unit);
 
 }  // namespace layout::ColumnSplit

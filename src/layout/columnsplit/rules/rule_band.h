@@ -37,9 +37,9 @@ struct RuleBand {
   CJXQDFLR_FloatRange extent;          // on the band's axis
   CJXQDFLR_FloatRange element_extent;  // of its elements alone
   ElementList elements;
-  CJXQDFLR_RangeList profile;                         // what these cover across the axis
-  std::optional<CJXQDFLR_RangeList> refined_profile;  // see GetRefinedProfile
-  ElementList crossing_elements;  // pieces of the lines that it stands in: see TestBandInsideLines
+  CJXQDFLR_RangeList profile;                // what these cover across the axis
+  Kept<CJXQDFLR_RangeList> refined_profile;  // see GetRefinedProfile
+  mutable ElementList crossing_elements;     // pieces of the lines that it stands in: see StandsInsideLines
   // The rules across them at which these begin and end; null where they end freely.
   const RuleBand* leading = nullptr;
   const RuleBand* trailing = nullptr;
@@ -48,12 +48,12 @@ struct RuleBand {
 
 // The rules that run across the axis, for X the upright ones, in reading order. Worked out once. While that
 // goes on, and for a region without text, there are none.
-std::span<RuleBand> GetContextBlockList(ColumnContext& context, Axis axis);
+std::span<const RuleBand> GetContextBlockList(const ColumnContext& context, Axis axis);
 // Those that run along it, which frame the others.
-std::span<RuleBand> GetCrossBands(ColumnContext& context, Axis axis);
+std::span<const RuleBand> GetCrossBands(const ColumnContext& context, Axis axis);
 // A first look, before the lines are known: which of the elements in class kRule are rules? The context is a
 // scratch one.
-std::vector<RuleBand> FindRulesAtFirstLook(ColumnContext& scratch, ElementSpan rules, Axis axis);
+std::vector<RuleBand> FindRulesAtFirstLook(const ColumnContext& scratch, ElementSpan rules, Axis axis);
 
 // How far below a band text may stand that belongs to it.
 float GetLocalGapAllowance(const ColumnContext& context, const RuleBand& band, float unit);

@@ -42,7 +42,7 @@ bool IsFramedBandRun(const ColumnContext& context, const BandSelection& selectio
 }
 
 // Two like rules with the rows of a table between them.
-bool IsTextRowPair(ColumnContext& context, const BandSelection& selection) {
+bool IsTextRowPair(const ColumnContext& context, const BandSelection& selection) {
   constexpr float kTable = 0.66f;
   const RuleBand &first = *selection.front(), &last = *selection.back();
   if (context.edition() == Edition::Lite || first.axis == Axis::X ||
@@ -78,7 +78,7 @@ ArtifactSplitKind ClassifyGroupPartners(const ColumnContext& context, const Band
   return goes_before ? ArtifactSplitKind::kOpenFromStart : ArtifactSplitKind::kOpenToEnd;
 }
 
-ArtifactSplitKind ClassifyArtifactSelection(ColumnContext& context, const BandSelection& selection) {
+ArtifactSplitKind ClassifyArtifactSelection(const ColumnContext& context, const BandSelection& selection) {
   using enum ArtifactSplitKind;
   if (selection.empty()) return kNone;
   const RuleBand &first = *selection.front(), &last = *selection.back();
@@ -107,7 +107,7 @@ ArtifactSplitKind ClassifyArtifactSelection(ColumnContext& context, const BandSe
 // A selection of bands as a cut.
 class RuleCut {
  public:
-  RuleCut(ColumnContext& context, const BandSelection& selection)
+  RuleCut(const ColumnContext& context, const BandSelection& selection)
       : context_(context),
         first_(*selection.front()),
         last_(*selection.back()),
@@ -232,7 +232,7 @@ class RuleCut {
            MergeBlocksIntervalsInto(context_, CollectBlocksOverlapping(context_, strip, axis_)).IsEmpty();
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const RuleBand &first_, &last_;
   const Axis axis_;
   const ArtifactSplitKind kind_;
@@ -241,8 +241,8 @@ class RuleCut {
   ColumnCut cut_;
 };
 
-std::vector<RuleBand> BandsForCut(ColumnContext& context, Axis axis) {
-  const std::span<RuleBand> bands = GetContextBlockList(context, axis);
+std::vector<RuleBand> BandsForCut(const ColumnContext& context, Axis axis) {
+  const std::span<const RuleBand> bands = GetContextBlockList(context, axis);
   std::vector<RuleBand> copy(bands.begin(), bands.end());
   ReviseBandsForCut(context, copy);
   return copy;
@@ -267,7 +267,7 @@ std::vector<BandSelection> GroupBands(std::vector<RuleBand>& bands) {
 }
 
 // Rules of any length between lines that are no rows: no later cut would find a table there.
-bool HoldsNoTableRows(ColumnContext& context) {
+bool HoldsNoTableRows(const ColumnContext& context) {
   constexpr float kTable = 0.66f;
   return EvaluateNBTBLineParse(context, context.lines).share < kTable;
 }
@@ -286,7 +286,7 @@ std::vector<CutStrip> StripsOfSingleRules(std::vector<RuleBand>& bands) {
 
 }  // namespace
 
-std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis axis) {
+std::optional<ColumnCut> SplitArtifactByPatterns(const ColumnContext& context, Axis axis) {
   using enum BandPattern;
   std::vector<RuleBand> bands = BandsForCut(context, axis);
   if (bands.empty()) return std::nullopt;
@@ -307,7 +307,7 @@ std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis ax
   return std::nullopt;
 }
 
-std::optional<ColumnCut> SplitArtifactRuns(ColumnContext& context, Axis axis) {
+std::optional<ColumnCut> SplitArtifactRuns(const ColumnContext& context, Axis axis) {
   std::vector<RuleBand> bands = BandsForCut(context, axis);
   ColumnCut cut;
   cut.axis = axis;

@@ -5,8 +5,8 @@
 namespace layout::ColumnSplit {
 
 // Rules that part the region, with what stands between them; nothing when none does.
-std::optional<ColumnCut> SplitArtifactByPatterns(ColumnContext& context, Axis axis);
+std::optional<ColumnCut> SplitArtifactByPatterns(const ColumnContext& context, Axis axis);
 // The same inside a table without rules.
-std::optional<ColumnCut> SplitArtifactRuns(ColumnContext& context, Axis axis);
+std::optional<ColumnCut> SplitArtifactRuns(const ColumnContext& context, Axis axis);
 
 }  // namespace layout::ColumnSplit

@@ -19,7 +19,7 @@ using Kind = RuleBand::Kind;
 
 class NoiseTest {
  public:
-  NoiseTest(ColumnContext& context, Axis axis)
+  NoiseTest(const ColumnContext& context, Axis axis)
       : context_(context),
         axis_(axis),
         unit_(GetContextMinUnit(context)),
@@ -180,7 +180,7 @@ class NoiseTest {
            !BoxOf(context_, bar).United(box).Contains(box);
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const Axis axis_;
   const float unit_;
   const bool is_full_;
@@ -190,7 +190,7 @@ class NoiseTest {
 
 }  // namespace
 
-void RemoveNoiseRecords(ColumnContext& context, std::vector<RuleBand>& bands) {
+void RemoveNoiseRecords(const ColumnContext& context, std::vector<RuleBand>& bands) {
   if (bands.empty()) return;
   NoiseTest test(context, bands[0].axis);
   std::erase_if(bands, [&](RuleBand& band) { return test.IsNoise(band); });

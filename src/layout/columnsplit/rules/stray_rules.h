@@ -7,6 +7,6 @@
 namespace layout::ColumnSplit {
 
 // Drops the bands that part nothing: short dashes, the strokes of a figure, the sign of a root.
-void RemoveNoiseRecords(ColumnContext& context, std::vector<RuleBand>& bands);
+void RemoveNoiseRecords(const ColumnContext& context, std::vector<RuleBand>& bands);
 
 }  // namespace layout::ColumnSplit

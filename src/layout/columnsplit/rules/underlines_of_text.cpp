@@ -28,7 +28,7 @@ bool AreGapsAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange&
 
 class UnderlineTest {
  public:
-  UnderlineTest(ColumnContext& context, std::span<RuleBand> bands, RuleBand& band, float unit)
+  UnderlineTest(const ColumnContext& context, std::span<RuleBand> bands, RuleBand& band, float unit)
       : context_(context),
         bands_(bands),
         band_(band),
@@ -220,13 +220,13 @@ class UnderlineTest {
     const bool is_one_text = AreAllJoinedByKnownGaps(context_, painted_);
     if (!is_one_text && HasColumnsAbove()) return true;
     if (is_one_text && is_full_) return false;
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
     return line && IsCatalogLine(context_, *line) && line->contents.leaders;
   }
 
   bool HasColumnsAbove() {
     const CJXQDFLR_FloatRange place{band_.element_extent.hi, band_.element_extent.hi + 2 * unit_};
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, place);
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, place);
     if (lines.size() < 2 || LineHasRObjSucInlineGap(context_, lines.back())) return false;
     CJXQDFLR_RangeList pieces;
     CJXQDFLR_FloatRange rows;
@@ -242,7 +242,7 @@ class UnderlineTest {
   void MarkCatalogLineBand() {
     const float unit = GetContextMinUnit(context_);
     if (band_.profile.ExtremeGap(Extreme::kLargest) > std::min(unit, 5.0f)) return;
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context_, above_);
     const CJXQDFLR_FloatRange rules = band_.profile.Extent();
     if (line && rules.Inflated(closing_, closing_).Contains(line->cross_extent) &&
         !rules.Deflate(closing_, closing_).Contains(line->cross_extent) &&
@@ -302,7 +302,7 @@ class UnderlineTest {
       return true;
     }
     CJXQDFLR_FloatRange between = gap;
-    ColumnTextLine* line_above = nullptr;
+    const ColumnTextLine* line_above = nullptr;
     if (is_full_) {
       const float reach = GetLocalGapAllowance(context_, band_, unit);
       line_above = FindSingleLineOverlappingSpan(context_, {above.extent.lo, above.extent.hi + reach});
@@ -319,8 +319,8 @@ class UnderlineTest {
   }
 
   // The first rule fills what the words leave of their line, and this one goes on below.
-  bool FillsUpLine(ColumnTextLine& line, const CJXQDFLR_FloatRange& own, const CJXQDFLR_FloatRange& other,
-                   float unit) {
+  bool FillsUpLine(const ColumnTextLine& line, const CJXQDFLR_FloatRange& own,
+                   const CJXQDFLR_FloatRange& other, float unit) {
     const CJXQDFLR_RangeList& texts = GetLineInlineGaps(context_, line);
     CJXQDFLR_FloatRange blank;
     for (const RangeGap& gap : Gaps(texts)) {
@@ -342,7 +342,7 @@ class UnderlineTest {
             IntervalsWithinDistance(other, own, 0.55f * unit, Align::Ends));
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const std::span<RuleBand> bands_;
   RuleBand& band_;
   const float unit_;
@@ -357,7 +357,8 @@ class UnderlineTest {
 
 }  // namespace
 
-void TestRowBandSeparator(ColumnContext& context, std::span<RuleBand> bands, RuleBand& band, float unit) {
+void TestRowBandSeparator(const ColumnContext& context, std::span<RuleBand> bands, RuleBand& band,
+                          float unit) {
   if (band.kind == Kind::kPlain && band.axis == Axis::Y) UnderlineTest(context, bands, band, unit).Run();
 }
 

@@ -28,7 +28,7 @@ std::span<const TextTable> FindTablesOnce(std::optional<std::vector<TextTable>>&
   return *tables;
 }
 
-std::vector<TextTable> BuildTablesInBoxes(ColumnContext& context) {
+std::vector<TextTable> BuildTablesInBoxes(const ColumnContext& context) {
   std::vector<TextTable> tables;
   if (context.lines.size() < 3 || !IsContextHorizontal(context)) return tables;
   for (const TableBox& found : GetAcceptedTableBoxes(context)) {
@@ -44,8 +44,8 @@ std::vector<TextTable> BuildTablesInBoxes(ColumnContext& context) {
 
 }  // namespace
 
-std::span<const TextTable> DetectBorderlessTables(ColumnContext& context) {
-  ColumnContext* region = LookupColumnContext(&GetRegionAnchor(context));
+std::span<const TextTable> DetectBorderlessTables(const ColumnContext& context) {
+  const ColumnContext* region = LookupColumnContext(&GetRegionAnchor(context));
   if (!region || context.edition() == Edition::Lite ||
       IsContextHorizontal(*region) != IsContextHorizontal(context)) {
     return {};
@@ -53,13 +53,13 @@ std::span<const TextTable> DetectBorderlessTables(ColumnContext& context) {
   return FindTablesOnce(region->Keep<FoundTables>().in_boxes, [&] { return BuildTablesInBoxes(*region); });
 }
 
-std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context) {
+std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(const ColumnContext& context) {
   std::vector<CJXQDFLR_FloatRange> extents;
   for (const TextTable& table : DetectBorderlessTables(context)) extents.push_back(table.extent);
   return extents;
 }
 
-std::vector<CJXQDFLR_FloatRange> TablesToCutOut(ColumnContext& context) {
+std::vector<CJXQDFLR_FloatRange> TablesToCutOut(const ColumnContext& context) {
   std::vector<CJXQDFLR_FloatRange> extents;
   for (const TextTable& table : DetectBorderlessTables(context)) {
     if (!IsInBlockPairBand(context, table)) extents.push_back(table.extent);
@@ -67,7 +67,7 @@ std::vector<CJXQDFLR_FloatRange> TablesToCutOut(ColumnContext& context) {
   return extents;
 }
 
-std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(ColumnContext& context,
+std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(const ColumnContext& context,
                                                      const CJXQDFLR_FloatRange& band) {
   std::vector<CJXQDFLR_FloatRange> inner;
   if (context.edition() == Edition::Lite) return inner;
@@ -80,9 +80,9 @@ std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(ColumnContext& context,
   return inner;
 }
 
-CJXQDFLR_RangeList GetRegionBorderlessTableRanges(ColumnContext& context) {
+CJXQDFLR_RangeList GetRegionBorderlessTableRanges(const ColumnContext& context) {
   if (!IsContextInTableBlock(context)) return {};
-  ColumnContext* block = LookupColumnContext(GetTableBlock(context));
+  const ColumnContext* block = LookupColumnContext(GetTableBlock(context));
   if (!block || IsContextHorizontal(*block) != IsContextHorizontal(context)) return {};
   const float tolerance = 0.5f * GetContextMinUnit(*block);
   const CJXQDFLR_FloatRange extent = Along(block->box, Axis::Y);

@@ -13,17 +13,18 @@ namespace layout::ColumnSplit {
 
 // The tables in boxes that a detection service named (detected/candidate_boxes.h), of the section that was
 // divided into columns of which the region is one. Looked for once.
-std::span<const TextTable> DetectBorderlessTables(ColumnContext& context);
+std::span<const TextTable> DetectBorderlessTables(const ColumnContext& context);
 // How far these reach across the lines of the region.
-std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(ColumnContext& context);
+std::vector<CJXQDFLR_FloatRange> CENBTable_DetectTables(const ColumnContext& context);
 // The same without those that are none at a second look.
-std::vector<CJXQDFLR_FloatRange> TablesToCutOut(ColumnContext& context);
+std::vector<CJXQDFLR_FloatRange> TablesToCutOut(const ColumnContext& context);
 
 // What the tables over `band` have along the lines, but for the first and the last stretch of each.
-std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+std::vector<CJXQDFLR_FloatRange> InnerTableCellsOver(const ColumnContext& context,
+                                                     const CJXQDFLR_FloatRange& band);
 
 // The region may itself be a part of such a table. What do its columns cover along the lines? Else it is
 // empty.
-CJXQDFLR_RangeList GetRegionBorderlessTableRanges(ColumnContext& context);
+CJXQDFLR_RangeList GetRegionBorderlessTableRanges(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

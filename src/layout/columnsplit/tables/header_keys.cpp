@@ -29,7 +29,7 @@ using Section = CJXQDFLR_StructureElement;
 //   North        12       15      the region, whose lines repeat its columns
 class HeaderKeys {
  public:
-  explicit HeaderKeys(ColumnContext& owner) : owner_(owner) {}
+  explicit HeaderKeys(const ColumnContext& owner) : owner_(owner) {}
 
   const CJXQDFLR_RangeList& Gutters() {
     if (!is_parsed_) {
@@ -43,8 +43,8 @@ class HeaderKeys {
     if (Gutters().IsEmpty()) return false;
     if (lines_.Contains(band)) return true;
     int matching = 0;
-    const std::span<ColumnTextLine> over = CollectLinesOverlappingSpan(*section_, band);
-    for (ColumnTextLine& line : over) matching += rows_->LineMatchesBestRow(line);
+    const std::span<const ColumnTextLine> over = CollectLinesOverlappingSpan(*section_, band);
+    for (const ColumnTextLine& line : over) matching += rows_->LineMatchesBestRow(line);
     return (IntervalsOverlap(lines_, band, Touching::DoesNotCount) && matching > 0) ||
            (!over.empty() && matching + kEpsilon > 0.5f * over.size());
   }
@@ -128,7 +128,7 @@ class HeaderKeys {
   bool IsRuledOff(const Section& part) {
     const Section* next = PartAfter(part);
     if (!next) return false;
-    ColumnContext& section = *section_;
+    const ColumnContext& section = *section_;
     const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(section, Axis::Y);
     const CJXQDFLR_FloatRange here = IntervalListSpanOverlapping(bands, RowsOf(part));
     const CJXQDFLR_FloatRange below = IntervalListSpanOverlapping(bands, RowsOf(*next));
@@ -142,7 +142,7 @@ class HeaderKeys {
     const CJXQDFLR_FloatRange window{std::max(below.hi - 0.35f * std::min(below.Length(), unit), 0.0f),
                                      text.lo + 0.35f * std::min(text.Length(), unit)};
     if (!window.HasLength()) return false;
-    const std::span<RuleBand> rules = GetContextBlockList(section, Axis::Y);
+    const std::span<const RuleBand> rules = GetContextBlockList(section, Axis::Y);
     CJXQDFLR_RangeList heights, covered;
     int first = -1;
     for (int i = 0; i < std::ssize(rules); ++i) {
@@ -181,7 +181,7 @@ class HeaderKeys {
     CJXQDFLR_RangeList cells;
   };
   Keys KeysOf(const Section& part) {
-    ColumnContext& section = *section_;
+    const ColumnContext& section = *section_;
     Keys keys;
     if (part.Is(StructureType::kTable) && !between_rules_.IsValid()) {
       const StructureList cells = CollectChildrenOfKind(part, StructureType::kTableCell);
@@ -207,7 +207,7 @@ class HeaderKeys {
   // Whether the lines below repeat its columns.
   bool IsHead(const Section& part) {
     constexpr int kLinesBelow = 3;
-    ColumnContext& section = *section_;
+    const ColumnContext& section = *section_;
     const bool is_table = part.Is(StructureType::kTable);
     between_rules_ = {};
     if (!IsLineOnBackground(part) && !part.Is(StructureType::kFrame) && !is_table) {
@@ -215,7 +215,7 @@ class HeaderKeys {
       if (!(next && next->Is(StructureType::kDecoration)) && !IsRuledOff(part)) return false;
     }
     const Keys keys = KeysOf(part);
-    const std::span<ColumnTextLine> head = CollectLinesOverlappingSpan(section, keys.rows);
+    const std::span<const ColumnTextLine> head = CollectLinesOverlappingSpan(section, keys.rows);
     if (head.empty()) return false;
     const int first = head.front().index, end = first + static_cast<int>(head.size());
     const int below = std::min<int>(kLinesBelow, std::ssize(section.lines) - end);
@@ -224,7 +224,8 @@ class HeaderKeys {
     if (keys.cells.Count() < 2 || following.IsEmpty()) return false;
 
     const int shared = IntervalListKeepOverlapping(keys.cells, following).Count();
-    const std::span<ColumnTextLine> lines = std::span(section.lines).subspan(first, head.size() + below);
+    const std::span<const ColumnTextLine> lines =
+        std::span(section.lines).subspan(first, head.size() + below);
     if (shared == 0 || 0.6f * keys.cells.Count() > shared ||
         (is_table && HasCode(part, attr::kLRMode, LRMode::kBordered) && below == 1 && lines.size() > 2 &&
          shared != following.Count())) {
@@ -245,17 +246,18 @@ class HeaderKeys {
   }
 
   // "Contents", above entries with page numbers.
-  bool IsContentsHeading(std::span<ColumnTextLine> head, std::span<ColumnTextLine> below,
+  bool IsContentsHeading(std::span<const ColumnTextLine> head, std::span<const ColumnTextLine> below,
                          const CJXQDFLR_RangeList& columns) {
     return head.size() == 1 &&
-           std::ranges::any_of(below, [&](ColumnTextLine& line) { return IsCatalogLine(*section_, line); }) &&
+           std::ranges::any_of(below,
+                               [&](const ColumnTextLine& line) { return IsCatalogLine(*section_, line); }) &&
            std::ranges::any_of(columns, [&](const CJXQDFLR_FloatRange& column) {
              return IsTocHeadingText(CollectLineItemsInSpan(head.front(), column));
            });
   }
 
-  ColumnContext& owner_;
-  ColumnContext* section_ = nullptr;  // all rows
+  const ColumnContext& owner_;
+  const ColumnContext* section_ = nullptr;  // all rows
   bool is_parsed_ = false;
   CJXQDFLR_FloatRange between_rules_;
   CJXQDFLR_FloatRange lines_;
@@ -265,27 +267,27 @@ class HeaderKeys {
 };
 
 // Kept with the row that the region is, or is a part of.
-HeaderKeys* KeysOfRow(ColumnContext& context) {
+HeaderKeys* KeysOfRow(const ColumnContext& context) {
   Section* row = FindSpanAncestor(context);
   if (!row) return nullptr;
-  ColumnContext* owner = row == &context.region ? &context : LookupColumnContext(row);
+  const ColumnContext* owner = row == &context.region ? &context : LookupColumnContext(row);
   if (!owner) owner = LookupColumnContext(&GetRegionAnchor(context));
   return owner ? &owner->Keep<HeaderKeys>() : nullptr;
 }
 
 }  // namespace
 
-CJXQDFLR_RangeList GetHeaderRanges(ColumnContext& context) {
+CJXQDFLR_RangeList GetHeaderRanges(const ColumnContext& context) {
   HeaderKeys* keys = KeysOfRow(context);
   return keys ? keys->Gutters() : CJXQDFLR_RangeList();
 }
 
-bool IsHeaderKeyBand(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   HeaderKeys* keys = KeysOfRow(context);
   return keys && keys->HoldsLines(band);
 }
 
-bool IsInHeaderKeyRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap) {
   HeaderKeys* keys = KeysOfRow(context);
   return keys && IntervalListAnyOverlaps(keys->Gutters(), gap, Touching::DoesNotCount) &&

@@ -7,12 +7,12 @@ namespace layout::ColumnSplit {
 
 // The region may lie below the head of a table without rules, which was cut off before. The blanks between
 // its keys, along the lines; empty when there is no such head.
-CJXQDFLR_RangeList GetHeaderRanges(ColumnContext& context);
+CJXQDFLR_RangeList GetHeaderRanges(const ColumnContext& context);
 
 // Whether a band of the region holds the values of those keys.
-bool IsHeaderKeyBand(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+bool IsHeaderKeyBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 // Whether a gap between the band's columns lies between two keys.
-bool IsInHeaderKeyRange(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsInHeaderKeyRange(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

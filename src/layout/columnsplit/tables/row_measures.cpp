@@ -77,7 +77,7 @@ int CountSingleSeparatorGaps(const CJXQDFLR_RangeList& list, const TextTable& ta
   return single;
 }
 
-std::optional<int> MatchBlockToSeparators(ColumnContext& context, const TextTableRule& rule,
+std::optional<int> MatchBlockToSeparators(const ColumnContext& context, const TextTableRule& rule,
                                           const TextTable& table) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList& rules = rule.profile;
@@ -89,7 +89,8 @@ std::optional<int> MatchBlockToSeparators(ColumnContext& context, const TextTabl
   if (IntervalListCoversAll(at_columns, columns, 1.2f * unit)) return CountSingleSeparatorGaps(rules, table);
 
   const float reach = GetLocalGapAllowance(context, *rule.band, unit);
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, {rule.extent.lo, rule.extent.hi + reach});
+  const ColumnTextLine* line =
+      FindSingleLineOverlappingSpan(context, {rule.extent.lo, rule.extent.hi + reach});
   if (!line) return 0;
   const CJXQDFLR_RangeList phrases =
       IntervalListKeepOverlapping(GetLinePhraseSegments(context, *line), rules);
@@ -108,7 +109,7 @@ float ShareOfItemsMatching(std::span<const LineItem> items, TextTest test) {
   return items.empty() ? 0 : static_cast<float>(CountLineItemsMatching(items, test)) / items.size();
 }
 
-float ShareOfLineItemsMatching(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+float ShareOfLineItemsMatching(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                const CJXQDFLR_FloatRange& span, TextTest test) {
   return ShareOfItemsMatching(CollectLinePartsInSpan(context, span, band), test);
 }

@@ -31,7 +31,7 @@ CJXQDFLR_FloatRange RowProbeBeyond(const TextTableRow& row, Neighbour side);
 int CountSingleSeparatorGaps(const CJXQDFLR_RangeList& list, const TextTable& table);
 // The same for rules, if they or the line above them fit the columns, and 0 if not. Nothing when hardly any
 // stands at a column.
-std::optional<int> MatchBlockToSeparators(ColumnContext& context, const TextTableRule& rule,
+std::optional<int> MatchBlockToSeparators(const ColumnContext& context, const TextTableRule& rule,
                                           const TextTable& table);
 
 // ---- Texts. Empty ones never pass.
@@ -41,7 +41,7 @@ using TextTest = base::FunctionRef<bool(std::u16string_view)>;
 int CountLineItemsMatching(std::span<const LineItem> items, TextTest test);
 float ShareOfItemsMatching(std::span<const LineItem> items, TextTest test);
 // What each line has over `span` counts as one.
-float ShareOfLineItemsMatching(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+float ShareOfLineItemsMatching(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                const CJXQDFLR_FloatRange& span, TextTest test);
 
 }  // namespace layout::ColumnSplit

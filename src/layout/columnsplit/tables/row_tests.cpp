@@ -65,7 +65,8 @@ CJXQDFLR_FloatRange FilledSpan(const CJXQDFLR_RangeList& profile, const CJXQDFLR
   return fills ? extent : CJXQDFLR_FloatRange{};
 }
 
-bool IsThinBar(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& span, float unit) {
+bool IsThinBar(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& span,
+               float unit) {
   const CJXQDFLR_FloatRange filled =
       FilledSpan(UniteIntervalLists(block.graphic_profile, block.line_profile), span, unit);
   if (!filled.IsValid()) return false;
@@ -83,14 +84,14 @@ bool IsThinBar(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatR
 
 // ---- One row
 
-bool IsLineTableRow(TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table) {
+bool IsLineTableRow(const TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table) {
   if (!row.in_table || row.in_table->table != table.number) {
     row.in_table = {table.number, FitsTable(row, columns, table)};
   }
   return row.in_table->is_row;
 }
 
-bool IsPlainOnePhraseLine(TextTableRow& row) {
+bool IsPlainOnePhraseLine(const TextTableRow& row) {
   if (!row.is_plain_text) {
     row.is_plain_text =
         row.phrases.Count() == 1 && IsPlainText(CollectLineItemsInSpan(*row.line, row.phrases.Front()));
@@ -98,8 +99,9 @@ bool IsPlainOnePhraseLine(TextTableRow& row) {
   return *row.is_plain_text;
 }
 
-std::span<TextTableRow> CollectLineRecordsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  std::vector<TextTableRow>& rows = GetContextCommonANAData(context).rows;
+std::span<const TextTableRow> CollectLineRecordsInSpan(const ColumnContext& context,
+                                                       const CJXQDFLR_FloatRange& band) {
+  const std::vector<TextTableRow>& rows = GetContextCommonANAData(context).rows;
   if (!band.IsValid()) return {};
   const auto begin =
       std::ranges::partition_point(rows, [&](const TextTableRow& row) { return row.extent.lo > band.hi; });
@@ -167,7 +169,7 @@ bool ListFirstsStartTogether(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeLi
 
 // ---- What is drawn there
 
-bool IsAreaCoveredByLikeElements(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsAreaCoveredByLikeElements(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                  const CJXQDFLR_FloatRange& span) {
   std::optional<Argb> colour;
   CJXQDFLR_RangeList down, along;
@@ -193,7 +195,7 @@ bool IsAreaCoveredByLikeElements(ColumnContext& context, const CJXQDFLR_FloatRan
   return covers(down, band) && covers(along, span);
 }
 
-bool AreBlocksAlignedInBand(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AreBlocksAlignedInBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                             const CJXQDFLR_FloatRange& span) {
   const float unit = GetContextMinUnit(context);
   auto aligned = std::ranges::count_if(GetContextBlockList(context, Axis::Y), [&](const RuleBand& rules) {

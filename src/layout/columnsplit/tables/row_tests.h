@@ -11,12 +11,13 @@ namespace layout::ColumnSplit {
 // ---- One row. The answer is kept with it.
 
 // Whether it has the columns of the table.
-bool IsLineTableRow(TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table);
+bool IsLineTableRow(const TextTableRow& row, const CJXQDFLR_RangeList& columns, const TextTable& table);
 // A single phrase that neither names a table nor leads to something.
-bool IsPlainOnePhraseLine(TextTableRow& row);
+bool IsPlainOnePhraseLine(const TextTableRow& row);
 
 // Those that `band` overlaps or touches.
-std::span<TextTableRow> CollectLineRecordsInSpan(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+std::span<const TextTableRow> CollectLineRecordsInSpan(const ColumnContext& context,
+                                                       const CJXQDFLR_FloatRange& band);
 
 // ---- Phrases and columns
 
@@ -37,10 +38,10 @@ bool ListFirstsStartTogether(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeLi
 // ---- What is drawn there
 
 // Whether shading of one colour lies behind all of an area.
-bool IsAreaCoveredByLikeElements(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool IsAreaCoveredByLikeElements(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                                  const CJXQDFLR_FloatRange& span);
 // Whether at least two rules, or thin bars, over `band` reach from one end of `span` to the other.
-bool AreBlocksAlignedInBand(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool AreBlocksAlignedInBand(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                             const CJXQDFLR_FloatRange& span);
 
 // ---- Texts. An empty one is none of these.

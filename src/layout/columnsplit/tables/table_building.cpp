@@ -71,7 +71,8 @@ CJXQDFLR_RangeList ColumnsBetween(std::span<const CJXQDFLR_FloatRange> separator
 }
 
 // The rules under column heads have gaps where the columns part.
-std::vector<CJXQDFLR_FloatRange> SeparatorsOfRules(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+std::vector<CJXQDFLR_FloatRange> SeparatorsOfRules(const ColumnContext& context,
+                                                   const CJXQDFLR_FloatRange& band,
                                                    const CJXQDFLR_FloatRange& region) {
   const float unit = GetContextMinUnit(context);
   const float narrow = GetClampedTenth(unit);
@@ -224,7 +225,7 @@ std::vector<CJXQDFLR_FloatRange> FindSeparators(const TablePhrases& phrases,
 
 }  // namespace
 
-std::optional<TextTable> BuildBorderlessTable(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   const CJXQDFLR_FloatRange region = Along(context.box, Axis::X);
   if (!band.IsValid() || !(region.Length() >= kEpsilon)) return std::nullopt;
   const float unit = GetContextMinUnit(context);
@@ -237,7 +238,7 @@ std::optional<TextTable> BuildBorderlessTable(ColumnContext& context, const CJXQ
 
   const std::vector<CJXQDFLR_FloatRange> of_rules = SeparatorsOfRules(context, table.extent, region);
   const CJXQDFLR_RangeList rule_columns = ColumnsBetween(of_rules);
-  TextTableRows& all = GetContextCommonANAData(context);
+  const TextTableRows& all = GetContextCommonANAData(context);
   TablePhrases phrases;
   for (size_t i = 0; i < all.rows.size(); ++i) {
     const TextTableRow& row = all.rows[i];

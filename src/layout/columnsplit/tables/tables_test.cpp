@@ -116,7 +116,7 @@ TEST(TextTableRow, IsJudgedForEachTable) {
   TextTable other = *table;
   other.columns = {{0, 1}};
   ++other.number;
-  TextTableRow& row = GetContextCommonANAData(region).rows[1];
+  const TextTableRow& row = GetContextCommonANAData(region).rows[1];
   EXPECT_TRUE(IsLineTableRow(row, table->columns, *table));
   EXPECT_FALSE(IsLineTableRow(row, other.columns, other));
   EXPECT_TRUE(IsLineTableRow(row, table->columns, *table));

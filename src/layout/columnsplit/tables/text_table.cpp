@@ -64,7 +64,7 @@ void AttachLineToBlock(const ColumnContext& context, std::span<const TextTableRu
 
 }  // namespace
 
-TextTableRows::TextTableRows(ColumnContext& context) {
+TextTableRows::TextTableRows(const ColumnContext& context) {
   if (context.lines.empty()) return;
   rows.resize(context.lines.size());
   for (size_t i = 0; i < rows.size(); ++i) {
@@ -78,7 +78,7 @@ TextTableRows::TextTableRows(ColumnContext& context) {
     if (i + 1 < rows.size()) row.next = &rows[i + 1];
   }
 
-  for (RuleBand& band : GetContextBlockList(context, Axis::Y)) {
+  for (const RuleBand& band : GetContextBlockList(context, Axis::Y)) {
     TextTableRule& rule = rules.emplace_back();
     rule.band = &band;
     rule.extent = band.extent;
@@ -89,6 +89,8 @@ TextTableRows::TextTableRows(ColumnContext& context) {
   for (TextTableRow& row : rows) AttachLineToBlock(context, rules, row);
 }
 
-TextTableRows& GetContextCommonANAData(ColumnContext& context) { return context.Keep<TextTableRows>(); }
+const TextTableRows& GetContextCommonANAData(const ColumnContext& context) {
+  return context.Keep<TextTableRows>();
+}
 
 }  // namespace layout::ColumnSplit

@@ -22,7 +22,7 @@ struct TextTableRule {
 
 // A line of the region, seen as the row of a table.
 struct TextTableRow {
-  ColumnTextLine* line = nullptr;
+  const ColumnTextLine* line = nullptr;
   CJXQDFLR_FloatRange extent;         // across the line
   CJXQDFLR_FloatRange phrase_extent;  // along it, before narrow gaps were closed
   CJXQDFLR_RangeList phrases;         // the texts of its cells
@@ -36,21 +36,21 @@ struct TextTableRow {
     int table;  // its number
     bool is_row;
   };
-  std::optional<InTable> in_table;    // see IsLineTableRow
-  std::optional<bool> is_plain_text;  // see IsPlainOnePhraseLine
+  mutable std::optional<InTable> in_table;    // see IsLineTableRow
+  mutable std::optional<bool> is_plain_text;  // see IsPlainOnePhraseLine
 };
 
 // All lines of a region as rows; row i is line i. Made once.
 struct TextTableRows {
-  explicit TextTableRows(ColumnContext& context);
+  explicit TextTableRows(const ColumnContext& context);
   TextTableRows(const TextTableRows&) = delete;
   TextTableRows& operator=(const TextTableRows&) = delete;
 
   std::vector<TextTableRule> rules;
   std::vector<TextTableRow> rows;
-  int table_count = 0;  // numbers the tables that are built from them
+  mutable int table_count = 0;  // numbers the tables that are built from them
 };
-TextTableRows& GetContextCommonANAData(ColumnContext& context);
+const TextTableRows& GetContextCommonANAData(const ColumnContext& context);
 
 struct TextTable {
   enum class Kind : uint8_t { kFromText, kDetected, kDetectedUnsure };
@@ -64,6 +64,6 @@ struct TextTable {
 };
 
 // What the lines over `band` have in common, if that makes a table of two columns or more.
-std::optional<TextTable> BuildBorderlessTable(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+std::optional<TextTable> BuildBorderlessTable(const ColumnContext& context, const CJXQDFLR_FloatRange& band);
 
 }  // namespace layout::ColumnSplit

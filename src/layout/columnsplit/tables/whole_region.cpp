@@ -17,7 +17,7 @@ namespace {
 int ShareRoundedUp(float share, int count) { return static_cast<int>(std::ceil(share * count)); }
 
 // Boxes that only share an edge do not meet, unless one is a line or a point.
-bool AcceptedBoxMeetsRect(ColumnContext& context) {
+bool AcceptedBoxMeetsRect(const ColumnContext& context) {
   const auto is_flat = [](const CJXQDFLR_Rect& box) {
     return !Along(box, Axis::X).HasLength() || !Along(box, Axis::Y).HasLength();
   };
@@ -30,14 +30,14 @@ bool AcceptedBoxMeetsRect(ColumnContext& context) {
 }
 
 // Half of the lines or more read on across their blanks, over all columns.
-bool TextBlockLinesQualify(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+bool TextBlockLinesQualify(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   const CJXQDFLR_RangeList columns = BuildOverlappingBlockProfile(context, band, Axis::Y);
   if (columns.Count() < 3) return false;
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
   if (lines.size() < 3) return false;
   int reading_on = 0;
   CJXQDFLR_FloatRange covered;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     if (!LineHasRObjSucInlineGap(context, line)) continue;
     ++reading_on;
     covered.Union(line.cross_extent);
@@ -55,7 +55,7 @@ bool IsAligned(const TextTableRow& row, const TextTable& table, int least) {
 
 }  // namespace
 
-std::vector<TextTable> FindTableOfWholeRegion(ColumnContext& context) {
+std::vector<TextTable> FindTableOfWholeRegion(const ColumnContext& context) {
   const CJXQDFLR_FloatRange band = Along(context.box, Axis::Y);
   if (!band.IsValid() || !Along(context.box, Axis::X).IsValid() || AcceptedBoxMeetsRect(context) ||
       !TextBlockLinesQualify(context, band)) {
@@ -65,7 +65,7 @@ std::vector<TextTable> FindTableOfWholeRegion(ColumnContext& context) {
   if (!table || table->separators.size() < 4) return {};
 
   const int least = ShareRoundedUp(0.66f, static_cast<int>(table->separators.size()) - 2);
-  const std::span<TextTableRow> rows = CollectLineRecordsInSpan(context, band);
+  const std::span<const TextTableRow> rows = CollectLineRecordsInSpan(context, band);
   const auto aligned =
       std::ranges::count_if(rows, [&](const TextTableRow& row) { return IsAligned(row, *table, least); });
   if (rows.empty() || aligned < ShareRoundedUp(0.66f, static_cast<int>(rows.size())) ||

@@ -26,11 +26,11 @@ using namespace ColumnSplit;
 namespace {
 
 // A long upright rule at the edge of the region, with at most one column beyond it.
-bool HasEdgeBlockAtEnd(ColumnContext& context) {
-  const std::span<RuleBand> bands = GetContextBlockList(context, Axis::X);
+bool HasEdgeBlockAtEnd(const ColumnContext& context) {
+  const std::span<const RuleBand> bands = GetContextBlockList(context, Axis::X);
   const float unit = GetContextMinUnit(context);
   if (bands.empty()) return false;
-  RuleBand& last = bands.back();
+  const RuleBand& last = bands.back();
   const CJXQDFLR_FloatRange reach = last.extent.Inflated(1.5f * unit, 1.5f * unit);
   const CJXQDFLR_FloatRange region = context.box.Horizontal();
   const CJXQDFLR_RangeList& text = context.text_extents.x;
@@ -43,13 +43,13 @@ bool HasEdgeBlockAtEnd(ColumnContext& context) {
   }
   const int column = IntervalListFindOverlapping(text, last.extent);
   return (column <= 0 || column == text.Count() - 1) &&
-         (!last.is_content || TestBandInsideLines(context, last)) && IsRecordCrossedByBand(context, last);
+         (!last.is_content || StandsInsideLines(context, last)) && IsRecordCrossedByBand(context, last);
 }
 
 // ---- Reasons to cut into columns first
 
 // Whether two neighbouring columns are so high, or so clearly apart, that the gap runs through the region.
-bool AreTallNeighbours(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+bool AreTallNeighbours(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                        const CJXQDFLR_FloatRange& gap, const CJXQDFLR_FloatRange& rows) {
   const float unit = GetContextMinUnit(context);
   if (std::min(a.covered_length, b.covered_length) > 5 * unit) return true;
@@ -60,7 +60,7 @@ bool AreTallNeighbours(ColumnContext& context, const ColumnBlock& a, const Colum
           FlowJoinedPairRatio(context, gap, rows, /*or_mixed=*/false).Share() < kEpsilon);
 }
 
-bool HasGutter(ColumnContext& context, ColumnContext* parent) {
+bool HasGutter(const ColumnContext& context, const ColumnContext* parent) {
   const ColumnStrips& columns = GapContextStrips(context, Axis::X);
   for (const RangeGap& gap : Gaps(columns.ranges)) {
     const ColumnBlock &a = columns.items[gap.index], &b = columns.items[gap.index + 1];
@@ -83,7 +83,7 @@ bool HasGutter(ColumnContext& context, ColumnContext* parent) {
 
 // A gutter, in a region that goes on what the section around it began; and no section ends beside such
 // columns.
-bool HasClearColumnGap(ColumnContext& context) {
+bool HasClearColumnGap(const ColumnContext& context) {
   if (GapContextIntervalsForAxis(context, Axis::X).GapCount() == 0 || !IsContinuousColumnRegion(context) ||
       !HasGutter(context, LookupColumnContext(context.region.GetOwner()))) {
     return false;
@@ -97,7 +97,7 @@ bool HasClearColumnGap(ColumnContext& context) {
 }
 
 // A double page with a blank in the middle. Both numbers are those of one paper size, in units of the page.
-bool HasWidePageGutter(ColumnContext& context) {
+bool HasWidePageGutter(const ColumnContext& context) {
   constexpr float kLeastWidth = 700.8f, kMiddle = 584;
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange on_page = context.frame.Along(context.frame.Back(context.box));
@@ -113,7 +113,7 @@ bool HasWidePageGutter(ColumnContext& context) {
 }
 
 // A narrow strip of its own at the left or right edge: line numbers, a stamp.
-bool IsNarrowStripAtEdge(ColumnContext& context, const ColumnStrips& columns) {
+bool IsNarrowStripAtEdge(const ColumnContext& context, const ColumnStrips& columns) {
   const float unit = GetContextMinUnit(context);
   const ColumnBlock &first = columns.items.front(), &last = columns.items.back();
   const float widest =
@@ -126,7 +126,7 @@ bool IsNarrowStripAtEdge(ColumnContext& context, const ColumnStrips& columns) {
          IntervalsOverlap(strip.cross_extent, beside.cross_extent, Touching::DoesNotCount);
 }
 
-bool HasFilteredColumnGap(ColumnContext& context) {
+bool HasFilteredColumnGap(const ColumnContext& context) {
   const CJXQDFLR_StructureElement* section = GetContextPageObject(context);
   if (section != &context.region && section != context.region.GetOwner()) return false;
   ColumnStrips columns = GapContextStrips(context, Axis::X);
@@ -140,7 +140,7 @@ bool HasFilteredColumnGap(ColumnContext& context) {
          IsAttchFOGapRelation(context, columns.ranges.GapAt(columns.GapCount() - 1));
 }
 
-constexpr Rule<bool(ColumnContext&)> kColumnsFirst[] = {
+constexpr Rule<bool(const ColumnContext&)> kColumnsFirst[] = {
     {"columns first: table without rules", IsContextInTableBlock},
     {"columns first: clear gutter", HasClearColumnGap},
     {"columns first: double page", HasWidePageGutter},
@@ -150,7 +150,7 @@ constexpr Rule<bool(ColumnContext&)> kColumnsFirst[] = {
 
 }  // namespace
 
-Axis ChooseFirstAxis(ColumnContext& context) {
+Axis ChooseFirstAxis(const ColumnContext& context) {
   if (HasEdgeBlockAtEnd(context)) return Axis::X;
   CJXQDFLR_RangeList covered = GapContextIntervalsForAxis(context, Axis::X);
   if (covered.GapCount() == 0) return Axis::Y;

@@ -20,7 +20,7 @@ namespace {
 
 // A single line beside a column: the blanks above and below it must be no wider than between lines, or it
 // belongs to the column.
-bool StandsInLargeBlank(ColumnContext& context, const CJXQDFLR_RangeList& column,
+bool StandsInLargeBlank(const ColumnContext& context, const CJXQDFLR_RangeList& column,
                         const CJXQDFLR_FloatRange& line) {
   const auto [before, after] = IntervalListNeighbours(column, line).value_or(RangeNeighbours{});
   const float wide = GetWideGapThreshold(context);
@@ -39,11 +39,11 @@ struct BandPair {
 };
 
 template <class Test>
-bool IsEither(ColumnContext& context, const BandPair& bands, Test test) {
+bool IsEither(const ColumnContext& context, const BandPair& bands, Test test) {
   return test(context, bands.above) || test(context, bands.below);
 }
 
-bool HoldsColumns(ColumnContext& context, ColumnBlock& band) {
+bool HoldsColumns(const ColumnContext& context, ColumnBlock& band) {
   if (band.profile.GapCount() == 0) return false;
   RunBlockFilters(context, band);
   return std::ranges::any_of(Gaps(band.profile), [&](const RangeGap& gap) {
@@ -55,39 +55,39 @@ bool HoldsColumns(ColumnContext& context, ColumnBlock& band) {
   });
 }
 
-bool HasColumns(ColumnContext& context, const BandPair& bands) {
+bool HasColumns(const ColumnContext& context, const BandPair& bands) {
   return IsEither(context, bands, HoldsColumns);
 }
 
-bool IsGapOfFigure(ColumnContext&, const BandPair& bands) {
+bool IsGapOfFigure(const ColumnContext&, const BandPair& bands) {
   return bands.above.joined_over_figure || bands.below.joined_over_figure;
 }
 
-bool IsBesideHeading(ColumnContext& context, const BandPair& bands) {
+bool IsBesideHeading(const ColumnContext& context, const BandPair& bands) {
   return IsHeadingGapRelation(context, bands.gap);
 }
 
-bool IsBesideDiagram(ColumnContext& context, const BandPair& bands) {
+bool IsBesideDiagram(const ColumnContext& context, const BandPair& bands) {
   return IsEither(context, bands, IsInspDiagramBlock);
 }
 
-bool IsAboveFooter(ColumnContext& context, const BandPair& bands) {
+bool IsAboveFooter(const ColumnContext& context, const BandPair& bands) {
   return IsFooterBlock(context, bands.below);
 }
 
-bool IsBesideMusic(ColumnContext& context, const BandPair& bands) {
+bool IsBesideMusic(const ColumnContext& context, const BandPair& bands) {
   return IsEither(context, bands, IsMusicChordsBlock);
 }
 
-bool IsBesideBarCode(ColumnContext& context, const BandPair& bands) {
+bool IsBesideBarCode(const ColumnContext& context, const BandPair& bands) {
   return IsEither(context, bands, IsBarCodeBlock);
 }
 
-std::vector<const FigureRecord*> FloatingFigures(ColumnContext& context, bool only_confirmed) {
+std::vector<const FigureRecord*> FloatingFigures(const ColumnContext& context, bool only_confirmed) {
   return CollectFigureCoversByFlags(context, FigureKind::kFloatsInText, only_confirmed);
 }
 
-bool IsBesideFloat(ColumnContext& context, const BandPair& bands) {
+bool IsBesideFloat(const ColumnContext& context, const BandPair& bands) {
   return IsLargeGapRelation(context, bands.gap) &&
          std::ranges::any_of(FloatingFigures(context, /*only_confirmed=*/true),
                              [&](const FigureRecord* figure) {
@@ -97,7 +97,7 @@ bool IsBesideFloat(ColumnContext& context, const BandPair& bands) {
 }
 
 // Only one of them has graphics, which fill it.
-bool GraphicBlockBeside(ColumnContext& context, const BandPair& bands) {
+bool GraphicBlockBeside(const ColumnContext& context, const BandPair& bands) {
   const auto has_graphics = [](const ColumnBlock& band) {
     return !band.graphic_profile.IsEmpty() || !band.line_profile.IsEmpty();
   };
@@ -113,7 +113,7 @@ bool GraphicBlockBeside(ColumnContext& context, const BandPair& bands) {
 }
 
 // Text flows around a figure in one of them; the columns that it leaves go on in the other.
-bool FloatCoverSpansPair(ColumnContext& context, const BandPair& bands) {
+bool FloatCoverSpansPair(const ColumnContext& context, const BandPair& bands) {
   const std::vector<const FigureRecord*> figures = FloatingFigures(context, /*only_confirmed=*/false);
   if (figures.empty()) return false;
   ColumnStrips& around = ColumnContextBuildSecondaryGaps(context);
@@ -136,7 +136,7 @@ bool FloatCoverSpansPair(ColumnContext& context, const BandPair& bands) {
          continues(bands.below, bands.above, around.items[index]);
 }
 
-constexpr Rule<bool(ColumnContext&, const BandPair&)> kDifferentThings[] = {
+constexpr Rule<bool(const ColumnContext&, const BandPair&)> kDifferentThings[] = {
     {"band with columns", HasColumns},
     {"gap of a figure", IsGapOfFigure},
     {"heading", IsBesideHeading, kFullOnly},
@@ -154,13 +154,13 @@ constexpr Rule<bool(ColumnContext&, const BandPair&)> kDifferentThings[] = {
 bool IsThin(const ColumnBlock& band) { return band.extent.Length() < 1.2f * band.font_size; }
 
 // Two lines that stand close, such as a name with an address.
-bool IsNarrowTwoLineBlock(ColumnContext& context, ColumnBlock& band) {
+bool IsNarrowTwoLineBlock(const ColumnContext& context, ColumnBlock& band) {
   return band.extent.Length() > 1.2f * band.font_size && band.extent.Length() < 2 * band.font_size &&
          band.profile.Count() == 1 && AnalyzeBlockContentOnce(context, band) &&
          band.sub_blocks.front().profile.Count() == 1;
 }
 
-bool DifferInKind(ColumnContext& context, const BandPair& bands) {
+bool DifferInKind(const ColumnContext& context, const BandPair& bands) {
   // Bands without text have no size. The lite edition takes them for different from any text.
   constexpr Editions kNeedsText = kFullOnly;
   const auto [smaller, larger] = std::minmax({bands.above.font_size, bands.below.font_size});
@@ -170,16 +170,16 @@ bool DifferInKind(ColumnContext& context, const BandPair& bands) {
          larger > 2 * smaller;
 }
 
-bool StandsOut(ColumnContext& context, const BandPair& bands) {
+bool StandsOut(const ColumnContext& context, const BandPair& bands) {
   return bands.gap.Length() > 1.5f * GetWideGapThreshold(context) &&
          TestSpanAgainstBlockProfile(context, Axis::Y, bands.gap, GapSides::kBoth, 1.5f, /*fallback=*/true);
 }
 
-bool IsBesideTwoCloseLines(ColumnContext& context, const BandPair& bands) {
+bool IsBesideTwoCloseLines(const ColumnContext& context, const BandPair& bands) {
   return IsEither(context, bands, IsNarrowTwoLineBlock);
 }
 
-constexpr Rule<bool(ColumnContext&, const BandPair&)> kReasonsAtWideGap[] = {
+constexpr Rule<bool(const ColumnContext&, const BandPair&)> kReasonsAtWideGap[] = {
     {"bands of other type", DifferInKind},
     {"widest gap around", StandsOut},
     {"two close lines", IsBesideTwoCloseLines},
@@ -187,7 +187,7 @@ constexpr Rule<bool(ColumnContext&, const BandPair&)> kReasonsAtWideGap[] = {
 
 }  // namespace
 
-bool PairGapConfirmed(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+bool PairGapConfirmed(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   const float size = GetCommonFontSize(a, b, GetContextMinUnit(context));
   const bool b_is_shorter = b.covered_length < a.covered_length;
   const ColumnBlock &shorter = b_is_shorter ? b : a, &longer = b_is_shorter ? a : b;
@@ -206,7 +206,7 @@ bool PairGapConfirmed(ColumnContext& context, const ColumnBlock& a, const Column
   return !is_among_specks;
 }
 
-bool DoesGapPartBands(ColumnContext& context, ColumnBlock& above, ColumnBlock& below,
+bool DoesGapPartBands(const ColumnContext& context, ColumnBlock& above, ColumnBlock& below,
                       const CJXQDFLR_FloatRange& gap) {
   const BandPair bands{above, below, gap};
   if (AnyOf(context.job(), kDifferentThings, context, bands)) return true;

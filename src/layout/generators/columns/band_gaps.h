@@ -6,12 +6,12 @@ namespace layout {
 
 // Whether a gap between two columns, or two pieces of a band, is a gutter, and no blank inside a row of short
 // texts.
-bool PairGapConfirmed(ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnBlock& a,
+bool PairGapConfirmed(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnBlock& a,
                       const ColumnSplit::ColumnBlock& b);
 
 // Whether two bands of lines are different things: columns begin or end there, the type grows, a figure
 // stands beside text.
-bool DoesGapPartBands(ColumnSplit::ColumnContext& context, ColumnSplit::ColumnBlock& above,
+bool DoesGapPartBands(const ColumnSplit::ColumnContext& context, ColumnSplit::ColumnBlock& above,
                       ColumnSplit::ColumnBlock& below, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout

@@ -35,7 +35,7 @@ bool IsRuleBetweenColumns(const ColumnContext& context, const ColumnSplitResult&
   return at_rule.groups.size() == 3 && is_apart(at_rule.groups.front()) && is_apart(at_rule.groups.back());
 }
 
-bool ChooseSplitResultSimple(ColumnContext& context, ColumnSplitResult& candidate,
+bool ChooseSplitResultSimple(const ColumnContext& context, ColumnSplitResult& candidate,
                              ColumnSplitResult& winner) {
   const CutPlace mine(context, candidate, Axis::X), theirs(context, winner, Axis::X);
   if (theirs.region.Contains(mine.region)) return false;
@@ -61,7 +61,7 @@ bool ChooseSplitResultSimple(ColumnContext& context, ColumnSplitResult& candidat
 // ---- Bands
 
 // The bands over a stretch of the region as one, after a first look at its gaps.
-ColumnBlock MergeBands(ColumnContext& context, const CJXQDFLR_FloatRange& stretch) {
+ColumnBlock MergeBands(const ColumnContext& context, const CJXQDFLR_FloatRange& stretch) {
   ColumnBlock all;
   for (ColumnBlock& band : CollectBlocksOverlapping(context, stretch, Axis::Y)) {
     AnalyzeBlockContentOnce(context, band);
@@ -75,8 +75,8 @@ ColumnBlock MergeBands(ColumnContext& context, const CJXQDFLR_FloatRange& stretc
 
 // Whether what the later cut would leave above itself has columns. Then that cut goes first, or the earlier
 // one would divide them.
-bool LeavesColumnsAbove(ColumnContext& context, const ColumnSplitResult& later, const CutPlace& later_place,
-                        const CutPlace& earlier_place) {
+bool LeavesColumnsAbove(const ColumnContext& context, const ColumnSplitResult& later,
+                        const CutPlace& later_place, const CutPlace& earlier_place) {
   const CJXQDFLR_Rect above = BoxOf(context, later.groups.front());
   if (above.Intersects(GetSplitBoundsRect(context, later))) return false;
   const ColumnBlock band = MergeBands(context, above.Vertical());
@@ -94,7 +94,8 @@ bool LeavesColumnsAbove(ColumnContext& context, const ColumnSplitResult& later, 
   });
 }
 
-bool ChooseSplitResult(ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner) {
+bool ChooseSplitResult(const ColumnContext& context, ColumnSplitResult& candidate,
+                       ColumnSplitResult& winner) {
   const CutPlace mine(context, candidate, Axis::Y), theirs(context, winner, Axis::Y);
   if (theirs.bounds.Contains(mine.bounds)) return false;
   if (mine.bounds.Contains(theirs.bounds)) return true;
@@ -111,28 +112,28 @@ bool ChooseSplitResult(ColumnContext& context, ColumnSplitResult& candidate, Col
 
 }  // namespace
 
-bool IsBetterCut(ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner, Axis axis) {
+bool IsBetterCut(const ColumnContext& context, ColumnSplitResult& candidate, ColumnSplitResult& winner,
+                 Axis axis) {
   return axis == Axis::X ? ChooseSplitResultSimple(context, candidate, winner)
                          : ChooseSplitResult(context, candidate, winner);
 }
 
-bool SplitResultTest(ColumnContext& context, ColumnSplitResult& result) {
-  if (result.is_supported) return *result.is_supported;
-  result.is_supported = false;
-  const CJXQDFLR_FloatRange place = GetSplitRegionRect(context, result).Horizontal();
-  if ((result.kind != SplitKind::kFigure && result.kind != SplitKind::kArtifact) || !place.HasLength())
-    return false;
+bool SplitResultTest(const ColumnContext& context, const ColumnSplitResult& result) {
+  return result.is_supported.Get([&] {
+    const CJXQDFLR_FloatRange place = GetSplitRegionRect(context, result).Horizontal();
+    if ((result.kind != SplitKind::kFigure && result.kind != SplitKind::kArtifact) || !place.HasLength())
+      return false;
 
-  CJXQDFLR_RangeList columns, graphics;
-  for (const ColumnBlock& column : GapContextStrips(context, Axis::X).Over(place)) {
-    columns.InsertRange(column.extent);
-    graphics.AddAll(UniteIntervalLists(column.graphic_profile, column.line_profile));
-  }
-  const float margin = 0.35f * GetContextMinUnit(context);
-  result.is_supported = columns.Count() == 1 && graphics.Count() == 1 &&
-                        place.Inflated(margin, margin).Contains(columns.Extent()) &&
-                        graphics.Extent().Inflated(margin, margin).Contains(context.box.Vertical());
-  return *result.is_supported;
+    CJXQDFLR_RangeList columns, graphics;
+    for (const ColumnBlock& column : GapContextStrips(context, Axis::X).Over(place)) {
+      columns.InsertRange(column.extent);
+      graphics.AddAll(UniteIntervalLists(column.graphic_profile, column.line_profile));
+    }
+    const float margin = 0.35f * GetContextMinUnit(context);
+    return columns.Count() == 1 && graphics.Count() == 1 &&
+           place.Inflated(margin, margin).Contains(columns.Extent()) &&
+           graphics.Extent().Inflated(margin, margin).Contains(context.box.Vertical());
+  });
 }
 
 }  // namespace layout

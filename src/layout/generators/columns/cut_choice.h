@@ -5,11 +5,11 @@
 namespace layout {
 
 // Of two cuts on one axis, which is made now? The other comes when its part of the region is looked at again.
-bool IsBetterCut(ColumnSplit::ColumnContext& context, ColumnSplit::ColumnSplitResult& candidate,
-                 ColumnSplit::ColumnSplitResult& winner, Axis axis);
+bool IsBetterCut(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& candidate,
+                 const ColumnSplit::ColumnSplitResult& winner, Axis axis);
 
 // Whether the place of a cut at a figure or rule is filled by these from top to bottom, with no text beside
 // them in their column. Keeps its answer with the result.
-bool SplitResultTest(ColumnSplit::ColumnContext& context, ColumnSplit::ColumnSplitResult& result);
+bool SplitResultTest(const ColumnSplit::ColumnContext& context, const ColumnSplit::ColumnSplitResult& result);
 
 }  // namespace layout

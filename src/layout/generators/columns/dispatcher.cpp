@@ -18,7 +18,7 @@ namespace {
 using namespace ColumnSplit;
 
 // The same cut at all places that are like it, if there are many.
-ColumnSplitResult WithAllAlike(ColumnContext& context, ColumnSplitResult result) {
+ColumnSplitResult WithAllAlike(const ColumnContext& context, ColumnSplitResult result) {
   if (std::ssize(result.cut->alike) < (result.cut->axis == Axis::X ? kManyColumns : kManyCuts)) return result;
   ColumnCut all = *result.cut;
   all.TakeAlike();

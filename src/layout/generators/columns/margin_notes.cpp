@@ -46,7 +46,7 @@ bool IsTextWithNotes(const ColumnContext& context, const CJXQDFLR_FloatRange& te
 
 }  // namespace
 
-ColumnSplitProposal SplitOffMarginNotes(ColumnContext& context) {
+ColumnSplitProposal SplitOffMarginNotes(const ColumnContext& context) {
   const ColumnStrips& columns = GapContextStrips(context, Axis::X);
   if (columns.GapCount() == 0 || IsContextInTableBlock(context)) return std::nullopt;
   const auto width = [](const ColumnBlock& block) { return block.extent.Length(); };

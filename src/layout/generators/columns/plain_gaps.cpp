@@ -19,7 +19,7 @@ using namespace ColumnSplit;
 
 namespace {
 
-ColumnSplitProposal CutAtGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
+ColumnSplitProposal CutAtGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap, Axis axis,
                              bool marks_sections = false) {
   ColumnCut cut;
   cut.axis = axis;
@@ -34,7 +34,7 @@ bool AreSurelyApart(const ColumnStrips& strips, int gap) {
          !AreBlocksLineAligned(strips.items[gap], strips.items[gap + 1], 0.7f, {.check_sizes = true});
 }
 
-ColumnSplitProposal CutBetweenColumns(ColumnContext& context, const ColumnStrips& strips) {
+ColumnSplitProposal CutBetweenColumns(const ColumnContext& context, const ColumnStrips& strips) {
   const float unit = GetContextMinUnit(context);
   const bool follows_parent = FollowsParentColumns(context, strips.ranges, strips.items, /*loose=*/true);
   std::vector<char> is_apart(strips.GapCount());
@@ -61,7 +61,7 @@ ColumnSplitProposal CutBetweenColumns(ColumnContext& context, const ColumnStrips
   return std::nullopt;
 }
 
-ColumnSplitProposal CutBetweenBands(ColumnContext& context, ColumnStrips& strips) {
+ColumnSplitProposal CutBetweenBands(const ColumnContext& context, ColumnStrips& strips) {
   for (int index = 0; index < strips.GapCount(); ++index) {
     const CJXQDFLR_FloatRange gap = strips.ranges.GapAt(index);
     if (!DoesGapPartBands(context, strips.items[index], strips.items[index + 1], gap)) continue;
@@ -73,12 +73,12 @@ ColumnSplitProposal CutBetweenBands(ColumnContext& context, ColumnStrips& strips
 
 }  // namespace
 
-ColumnSplitProposal SplitAtPlainGaps(ColumnContext& context, ColumnStrips& strips, Axis axis) {
+ColumnSplitProposal SplitAtPlainGaps(const ColumnContext& context, ColumnStrips& strips, Axis axis) {
   if (strips.GapCount() == 0) return std::nullopt;
   return axis == Axis::X ? CutBetweenColumns(context, strips) : CutBetweenBands(context, strips);
 }
 
-bool IsRuledDrawingSection(ColumnContext& context) {
+bool IsRuledDrawingSection(const ColumnContext& context) {
   if (context.base_unit > kEpsilon) return false;
   const CJXQDFLR_Rect page = GetContextPageRect(context);
   if (page.IsEmpty()) return false;

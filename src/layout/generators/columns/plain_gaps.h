@@ -6,10 +6,10 @@ namespace layout {
 
 // The cut at the gap, among those that filters have left open, that divides columns (X) or bands (Y) most
 // clearly.
-ColumnSplitProposal SplitAtPlainGaps(ColumnSplit::ColumnContext& context, ColumnSplit::ColumnStrips& strips,
-                                     Axis axis);
+ColumnSplitProposal SplitAtPlainGaps(const ColumnSplit::ColumnContext& context,
+                                     ColumnSplit::ColumnStrips& strips, Axis axis);
 
 // Thin rules all over the region and no text: a drawing of which a cut would make pieces.
-bool IsRuledDrawingSection(ColumnSplit::ColumnContext& context);
+bool IsRuledDrawingSection(const ColumnSplit::ColumnContext& context);
 
 }  // namespace layout

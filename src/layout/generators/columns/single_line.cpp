@@ -14,7 +14,7 @@ namespace {
 using namespace ColumnSplit;
 
 // Between words of Chinese or Japanese. Nothing when one is a single character: then it is print set wide.
-std::vector<int> GapsBetweenWords(ColumnContext& context, const ColumnStrips& pieces) {
+std::vector<int> GapsBetweenWords(const ColumnContext& context, const ColumnStrips& pieces) {
   const float wide = 1.5f * GetContextMinUnit(context);
   std::vector<int> cuts;
   int characters = 0;
@@ -30,7 +30,7 @@ std::vector<int> GapsBetweenWords(ColumnContext& context, const ColumnStrips& pi
 }
 
 // In a Latin line, those that are no blanks between words.
-std::vector<int> GapsWiderThanBlanks(ColumnContext& context, const ColumnStrips& pieces) {
+std::vector<int> GapsWiderThanBlanks(const ColumnContext& context, const ColumnStrips& pieces) {
   std::vector<ColumnBlock>& bands = GapContextVectorForAxis(context, Axis::Y);
   if (!context.lines.front().is_latin || (!bands.empty() && CEFigure_TestBlock(context, bands.front())))
     return {};
@@ -50,7 +50,7 @@ std::vector<int> GapsWiderThanBlanks(ColumnContext& context, const ColumnStrips&
 
 }  // namespace
 
-ColumnSplitProposal SplitSingleLine(ColumnContext& context) {
+ColumnSplitProposal SplitSingleLine(const ColumnContext& context) {
   constexpr float kMostCharacters = 0.66f;
   if (!context.CutsSingleLines() || !context.box.HasArea() || context.lines.size() != 1 ||
       IsBelowOneAndQuarterOf(GetContextMinUnit(context), context.lines.front().extent.Length())) {

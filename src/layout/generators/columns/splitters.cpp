@@ -17,7 +17,7 @@ namespace layout {
 
 using namespace ColumnSplit;
 
-ColumnSplitProposal ProposeCut(ColumnContext& context, SplitKind kind, std::optional<ColumnCut> cut) {
+ColumnSplitProposal ProposeCut(const ColumnContext& context, SplitKind kind, std::optional<ColumnCut> cut) {
   std::optional<ElementGroups> groups = cut ? cut->Groups(context, context.elements) : std::nullopt;
   if (!groups) return std::nullopt;
   ColumnSplitResult result;
@@ -27,7 +27,7 @@ ColumnSplitProposal ProposeCut(ColumnContext& context, SplitKind kind, std::opti
   return result;
 }
 
-ColumnSplitProposal SplitAtGap(ColumnContext& context, Axis axis) {
+ColumnSplitProposal SplitAtGap(const ColumnContext& context, Axis axis) {
   if (!context.box.HasArea() || IsRuledDrawingSection(context)) return std::nullopt;
   if (axis == Axis::Y) return SplitAtPlainGaps(context, ColumnContextBuildGaps(context), axis);
   ColumnStrips columns = GapContextStrips(context, Axis::X);
@@ -35,17 +35,17 @@ ColumnSplitProposal SplitAtGap(ColumnContext& context, Axis axis) {
   return SplitAtPlainGaps(context, columns, axis);
 }
 
-ColumnSplitProposal SplitAtArtifact(ColumnContext& context, Axis axis) {
+ColumnSplitProposal SplitAtArtifact(const ColumnContext& context, Axis axis) {
   return ProposeCut(context, SplitKind::kArtifact,
                     IsContextInTableBlock(context) ? SplitArtifactRuns(context, axis)
                                                    : SplitArtifactByPatterns(context, axis));
 }
 
-ColumnSplitProposal SplitAtFigure(ColumnContext& context, Axis axis) {
+ColumnSplitProposal SplitAtFigure(const ColumnContext& context, Axis axis) {
   return ProposeCut(context, SplitKind::kFigure, EmitFigureBandSplits(context, axis));
 }
 
-ColumnSplitProposal SplitOffPageCorner(ColumnContext& context, Axis axis) {
+ColumnSplitProposal SplitOffPageCorner(const ColumnContext& context, Axis axis) {
   const CJXQDFLR_RangeList corner = StripsOfPageCorners(context, axis);
   const CJXQDFLR_RangeList& content = GapContextIntervalsForAxis(context, axis);
   const CJXQDFLR_FloatRange extent = content.Extent();
@@ -63,7 +63,7 @@ ColumnSplitProposal SplitOffPageCorner(ColumnContext& context, Axis axis) {
   return ProposeCut(context, SplitKind::kCorner, std::move(cut));
 }
 
-ColumnSplitProposal SplitAtBorderlessTable(ColumnContext& context) {
+ColumnSplitProposal SplitAtBorderlessTable(const ColumnContext& context) {
   constexpr int kTableBlock = 3;
   if (IsContextInTableBlock(context)) return std::nullopt;
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
@@ -89,7 +89,7 @@ ColumnSplitProposal SplitAtBorderlessTable(ColumnContext& context) {
   return std::nullopt;
 }
 
-ColumnSplitProposal SplitOffFloatingFigures(ColumnContext& context) {
+ColumnSplitProposal SplitOffFloatingFigures(const ColumnContext& context) {
   if (context.base_unit < kEpsilon) return std::nullopt;
   ColumnCut cut;
   for (const FigureRecord* figure :
@@ -100,7 +100,7 @@ ColumnSplitProposal SplitOffFloatingFigures(ColumnContext& context) {
   return ProposeCut(context, SplitKind::kFigureFloat, std::move(cut));
 }
 
-ColumnSplitProposal SplitOffCoveringFigures(ColumnContext& context) {
+ColumnSplitProposal SplitOffCoveringFigures(const ColumnContext& context) {
   CJXQDFLR_IntRangeSet covers;
   for (const FigureRecord* figure :
        CollectFigureCoversByFlags(context, FigureKind::kCoversColumns, /*only_confirmed=*/true)) {

@@ -10,29 +10,29 @@
 namespace layout {
 
 using ColumnSplitProposal = std::optional<ColumnSplit::ColumnSplitResult>;
-using Splitter = ColumnSplitProposal (*)(ColumnSplit::ColumnContext&, Axis);
+using Splitter = ColumnSplitProposal (*)(const ColumnSplit::ColumnContext&, Axis);
 
 // Nothing without a cut, and when it divides nothing.
-ColumnSplitProposal ProposeCut(ColumnSplit::ColumnContext& context, ColumnSplit::SplitKind kind,
+ColumnSplitProposal ProposeCut(const ColumnSplit::ColumnContext& context, ColumnSplit::SplitKind kind,
                                std::optional<ColumnSplit::ColumnCut> cut);
 
 // ---- On one axis: columns (X) or bands (Y)
 
-ColumnSplitProposal SplitAtGap(ColumnSplit::ColumnContext& context, Axis axis);
-ColumnSplitProposal SplitAtArtifact(ColumnSplit::ColumnContext& context, Axis axis);  // rules, mostly
-ColumnSplitProposal SplitAtFigure(ColumnSplit::ColumnContext& context, Axis axis);
-ColumnSplitProposal SplitOffPageCorner(ColumnSplit::ColumnContext& context,
+ColumnSplitProposal SplitAtGap(const ColumnSplit::ColumnContext& context, Axis axis);
+ColumnSplitProposal SplitAtArtifact(const ColumnSplit::ColumnContext& context, Axis axis);  // rules, mostly
+ColumnSplitProposal SplitAtFigure(const ColumnSplit::ColumnContext& context, Axis axis);
+ColumnSplitProposal SplitOffPageCorner(const ColumnSplit::ColumnContext& context,
                                        Axis axis);  // with a running head
 
 // ---- On the whole region
 
 // At the wide gaps of a line that is all of the region, if the options ask for that.
-ColumnSplitProposal SplitSingleLine(ColumnSplit::ColumnContext& context);
-ColumnSplitProposal SplitAtBorderlessTable(ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitSingleLine(const ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitAtBorderlessTable(const ColumnSplit::ColumnContext& context);
 // From the running text beside them.
-ColumnSplitProposal SplitOffMarginNotes(ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitOffMarginNotes(const ColumnSplit::ColumnContext& context);
 // These two lift figures off the text, wherever they lie.
-ColumnSplitProposal SplitOffFloatingFigures(ColumnSplit::ColumnContext& context);
-ColumnSplitProposal SplitOffCoveringFigures(ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitOffFloatingFigures(const ColumnSplit::ColumnContext& context);
+ColumnSplitProposal SplitOffCoveringFigures(const ColumnSplit::ColumnContext& context);
 
 }  // namespace layout

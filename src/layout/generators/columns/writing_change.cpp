@@ -16,7 +16,7 @@ using namespace ColumnSplit;
 namespace {
 
 // How far characters reach down the page that stand below each other, as in vertical text.
-CJXQDFLR_RangeList TextRunExtents(ColumnContext& context) {
+CJXQDFLR_RangeList TextRunExtents(const ColumnContext& context) {
   constexpr float kSizeStep = 1;
   ElementList text = CollectContextBlockElements(context, {.content = true});
   SortInPaintingOrder(text);
@@ -48,7 +48,7 @@ CJXQDFLR_RangeList TextRunExtents(ColumnContext& context) {
 
 }  // namespace
 
-CJXQDFLR_FloatRange FindKindChangeGap(ColumnContext& context, const ColumnStrips& all_bands) {
+CJXQDFLR_FloatRange FindKindChangeGap(const ColumnContext& context, const ColumnStrips& all_bands) {
   const CJXQDFLR_RangeList runs = TextRunExtents(context);
   if (runs.IsEmpty() || all_bands.GapCount() == 0) return {};
 

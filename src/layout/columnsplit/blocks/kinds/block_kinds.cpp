@@ -48,9 +48,9 @@ BlockTest* TestForKind(BlockKind kind) {
 
 }  // namespace
 
-bool TestBlockType(ColumnContext& context, ColumnBlock& block, BlockKind kind) {
+bool TestBlockType(const ColumnContext& context, ColumnBlock& block, BlockKind kind) {
   BlockTest* test = TestForKind(kind);
-  return test && AskOnce(block.kinds, kind, [&] { return test(context, block); });
+  return test && AskOnce(context, block.kinds, kind, [&] { return test(context, block); });
 }
 
 }  // namespace layout::ColumnSplit

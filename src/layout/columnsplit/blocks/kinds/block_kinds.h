@@ -6,59 +6,59 @@
 
 namespace layout::ColumnSplit {
 
-bool TestBlockType(ColumnContext& context, ColumnBlock& block, BlockKind kind);
+bool TestBlockType(const ColumnContext& context, ColumnBlock& block, BlockKind kind);
 
 // Whether the blocks that share one of the `figures`, ranges on the block's axis, are pieces of one figure.
-bool IsFragFigureBlock(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures);
+bool IsFragFigureBlock(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures);
 
-inline bool IsInspDiagramBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsInspDiagramBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kInspectionDiagram);
 }
-inline bool IsPhraseBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsPhraseBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kPhrase);
 }
-inline bool IsFooterBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsFooterBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kFooter);
 }
-inline bool IsBarCodeBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsBarCodeBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kBarCode);
 }
-inline bool IsMusicChordsOnlyBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsMusicChordsOnlyBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kMusicChords);
 }
-inline bool IsSeperateHeaderBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsSeperateHeaderBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kSeparateHeader);
 }
 // Lines of music, and the lines of text and headers that belong to them.
-inline bool IsMusicChordsBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsMusicChordsBlock(const ColumnContext& context, ColumnBlock& block) {
   return IsMusicChordsOnlyBlock(context, block) || IsSeperateHeaderBlock(context, block) ||
          TestBlockType(context, block, BlockKind::kSpacedTextLine);
 }
-inline bool IsListItemBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsListItemBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kListItem);
 }
-inline bool IsSectTBHeaderBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsSectTBHeaderBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kTableHeader);
 }
-inline bool IsFormulaBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsFormulaBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kFormula);
 }
-inline bool IsBorderTBBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsBorderTBBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kBorderedTable);
 }
-inline bool IsPureWhiteBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsPureWhiteBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kPureWhite);
 }
-inline bool IsParalColumnBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsParalColumnBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kParallelColumn);
 }
-inline bool IsDiffWMBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsDiffWMBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kOtherWritingMode);
 }
-inline bool IsDiscreteTBRowBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsDiscreteTBRowBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kLooseTableRow);
 }
-inline bool IsExclusiveInBlockDirBlock(ColumnContext& context, ColumnBlock& block) {
+inline bool IsExclusiveInBlockDirBlock(const ColumnContext& context, ColumnBlock& block) {
   return TestBlockType(context, block, BlockKind::kAloneInItsBand);
 }
 

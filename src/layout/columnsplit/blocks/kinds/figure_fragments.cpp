@@ -24,7 +24,7 @@ struct Fragments {
 };
 
 // Whether pieces of one painting run make up most of a loose drawing.
-bool IsConnectedPieceGroup(ColumnContext& context, const Fragments& figure) {
+bool IsConnectedPieceGroup(const ColumnContext& context, const Fragments& figure) {
   if (figure.drawn.size() < 2) return false;
   const ElementGroups runs =
       GroupElementsByIndexRuns(figure.drawn, [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
@@ -43,7 +43,7 @@ bool IsConnectedPieceGroup(ColumnContext& context, const Fragments& figure) {
   });
 }
 
-bool IsStrokeFigure(ColumnContext& context, const Fragments& figure) {
+bool IsStrokeFigure(const ColumnContext& context, const Fragments& figure) {
   const float unit = GetContextMinUnit(context);
   const float length = figure.Length(), breadth = figure.Breadth();
   const float half_area = 0.5f * length * breadth;
@@ -74,7 +74,7 @@ bool IsStrokeFigure(ColumnContext& context, const Fragments& figure) {
   return IntervalListCoversAll(pieces, figure.along, figure.touching);
 }
 
-bool IsColourPatchFigure(ColumnContext& context, const Fragments& figure) {
+bool IsColourPatchFigure(const ColumnContext& context, const Fragments& figure) {
   constexpr float kAlikeColours = 50;
   if (figure.drawn.size() < 3) return false;
   CJXQDFLR_RangeList along, across;
@@ -99,7 +99,7 @@ bool IsColourPatchFigure(ColumnContext& context, const Fragments& figure) {
          IntervalListCoversAll(across, figure.across, figure.touching);
 }
 
-bool AreFragmentsOfFigure(ColumnContext& context, std::span<const ColumnBlock> blocks) {
+bool AreFragmentsOfFigure(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
   const float unit = GetContextMinUnit(context);
   Fragments figure{blocks.front().axis, {}, {}, {}, 0.2f * unit};
   CJXQDFLR_RangeList texts, graphics;
@@ -121,7 +121,7 @@ bool AreFragmentsOfFigure(ColumnContext& context, std::span<const ColumnBlock> b
 
 }  // namespace
 
-bool IsFragFigureBlock(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures) {
+bool IsFragFigureBlock(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_RangeList& figures) {
   const int index = figures.FlipIndex(figures.FindContainingRange(block.extent));
   if (index < 0) return false;
   const CJXQDFLR_FloatRange range = figures.At(index);

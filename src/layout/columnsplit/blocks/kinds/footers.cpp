@@ -50,7 +50,7 @@ bool IsNearPageBottom(const ColumnContext& context, const ColumnBlock& block) {
 }
 
 // One part of the line is a number, and no other.
-bool HasSinglePageNumber(ColumnContext& context, ColumnTextLine& line) {
+bool HasSinglePageNumber(const ColumnContext& context, const ColumnTextLine& line) {
   CJXQDFLR_RangeList parts = GetLineInlineGaps(context, line);
   if (parts.Count() < 2) parts = GetLinePhraseSegments(context, line);
   return std::ranges::count_if(parts, [&](const CJXQDFLR_FloatRange& part) {
@@ -60,7 +60,7 @@ bool HasSinglePageNumber(ColumnContext& context, ColumnTextLine& line) {
 
 // ---- A last line
 
-bool DoesTextReadOnInto(ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
+bool DoesTextReadOnInto(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
   const float size = block.font_size;
   if (IsGroupRObjIdxRelation(context, FloatRangeGapBetween(above.extent, block.extent))) return true;
   const float join_width =
@@ -77,7 +77,7 @@ bool DoesTextReadOnInto(ColumnContext& context, const ColumnBlock& above, const 
                          .IsValid();
 }
 
-bool IsFooterApartFromFlow(ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
+bool IsFooterApartFromFlow(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
   const float size = block.font_size;
   if (block.extent.Length() > kOneFooterLine * size) return false;
   if (std::fabs(size - above.font_size) < 2 &&
@@ -91,11 +91,11 @@ bool IsFooterApartFromFlow(ColumnContext& context, const ColumnBlock& above, con
     return false;
   }
   if (block.covered_length <= 3 * size && block.cross_extent.Length() <= 5 * size) return true;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   return line && HasSinglePageNumber(context, *line);
 }
 
-bool IsBottomLineFooter(ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
+bool IsBottomLineFooter(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
   const float size = block.font_size;
   if (block.extent.Length() > kOneFooterLine * size ||
       block.extent.Center() - PageHeight(context).lo > 0.6f * size) {
@@ -113,24 +113,24 @@ bool IsBottomLineFooter(ColumnContext& context, const ColumnBlock& above, const 
       !TestSpanAgainstBlockProfile(context, block.axis, gap, GapSides::kBoth, 1.5f, /*fallback=*/true)) {
     return false;
   }
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   if (!line) return false;
-  ColumnTextLine* previous = NeighbourLine(context, *line, Neighbour::kBefore);
+  const ColumnTextLine* previous = NeighbourLine(context, *line, Neighbour::kBefore);
   return (!previous || !CanJoinLinesAcrossGap(context, *previous, *line)) &&
          !BandPairPhrasesAligned(context, gap);
 }
 
 // ---- Up to three lines with one page number
 
-bool IsFooterAfterLargeGap(ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
+bool IsFooterAfterLargeGap(const ColumnContext& context, const ColumnBlock& above, const ColumnBlock& block) {
   const CJXQDFLR_FloatRange gap = FloatRangeGapBetween(above.extent, block.extent);
   if (!IsLargeGapRelation(context, gap)) return false;
   const CJXQDFLR_FloatRange foot = {PageHeight(context).lo, block.extent.hi};
   if (!foot.IsValid() || foot.Length() > 3.5f * GetContextMinUnit(context)) return false;
 
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, foot);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, foot);
   if (lines.size() > 3) return false;
-  ColumnTextLine* numbered = nullptr;
+  const ColumnTextLine* numbered = nullptr;
   for (size_t i = 0; i < lines.size(); ++i) {
     if (i > 0 && IsLargeGapRelation(context, FloatRangeGapBetween(lines[i - 1].extent, lines[i].extent))) {
       return false;
@@ -145,7 +145,7 @@ bool IsFooterAfterLargeGap(ColumnContext& context, const ColumnBlock& above, con
 
 }  // namespace
 
-bool IsPageFooter(ColumnContext& context, ColumnBlock& block) {
+bool IsPageFooter(const ColumnContext& context, ColumnBlock& block) {
   if (block.font_size < kEpsilon || !IsNearPageBottom(context, block)) return false;
   ColumnStrips& bands = GapContextStrips(context, block.axis);
   const int index = IntervalListFindOverlapping(bands.ranges, block.extent);

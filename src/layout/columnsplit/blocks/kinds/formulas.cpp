@@ -14,7 +14,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // A bar with text above and below it.
-bool IsFractionBlock(ColumnContext& context, const ColumnBlock& block) {
+bool IsFractionBlock(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   const CJXQDFLR_FloatRange block_across = ExtentAcrossLines(block);
   if (block_across.Length() > 5 * size || block_across.Length() < size || block.line_elements.empty()) {
@@ -52,7 +52,7 @@ bool IsFractionBlock(ColumnContext& context, const ColumnBlock& block) {
 }
 
 // A determinant or a norm: symbols stand beside the bars, at half their height.
-bool IsBarEnclosedFormula(ColumnContext& context, const ColumnBlock& block) {
+bool IsBarEnclosedFormula(const ColumnContext& context, const ColumnBlock& block) {
   const float size = block.font_size;
   const CJXQDFLR_FloatRange block_across = ExtentAcrossLines(block);
   const float height = block_across.Length();
@@ -96,7 +96,7 @@ bool IsBarEnclosedFormula(ColumnContext& context, const ColumnBlock& block) {
 }
 
 // Whether what is drawn as a formula was also written in one go.
-bool IsFormulaFlowBlock(ColumnContext& context, const ColumnBlock& block) {
+bool IsFormulaFlowBlock(const ColumnContext& context, const ColumnBlock& block) {
   const bool has_formula = std::ranges::any_of(
       block.text_elements, [](const auto* element) { return element->GetKind() == ElementKind::kFormula; });
   if (!has_formula && !IsFractionBlock(context, block) && !IsBarEnclosedFormula(context, block)) return false;
@@ -139,8 +139,8 @@ struct EquationSigns {
 };
 
 // "a + b = c        (12)"
-bool IsEquationLine(ColumnContext& context, const ColumnBlock& block) {
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, ExtentAcrossLines(block));
+bool IsEquationLine(const ColumnContext& context, const ColumnBlock& block) {
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, ExtentAcrossLines(block));
   if (!line) return false;
   const CJXQDFLR_FloatRange along = ExtentAlongLines(block);
   const CJXQDFLR_RangeList items = IntervalListClipTo(line->item_ranges, along);
@@ -160,7 +160,7 @@ bool IsEquationLine(ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool HoldsFormula(ColumnContext& context, ColumnBlock& block) {
+bool HoldsFormula(const ColumnContext& context, ColumnBlock& block) {
   if (block.font_size < kEpsilon && block.text_elements.empty()) return false;
   return IsFormulaFlowBlock(context, block) || IsEquationLine(context, block);
 }

@@ -17,19 +17,19 @@ namespace {
 constexpr float kOneHeaderLine = 1.2f;    // in font sizes
 constexpr float kClearlyWiderGap = 1.5f;  // than the gaps around
 
-CJXQDFLR_RangeList ProfileInWords(ColumnContext& context, const ColumnBlock& block) {
+CJXQDFLR_RangeList ProfileInWords(const ColumnContext& context, const ColumnBlock& block) {
   return WithoutGapsBelow(block.profile, GetBlockProfileGapLimit(context, block));
 }
 
-bool IsWiderThanGapsAround(ColumnContext& context, const ColumnBlock& block, const CJXQDFLR_FloatRange& gap,
-                           GapSides sides, bool fallback) {
+bool IsWiderThanGapsAround(const ColumnContext& context, const ColumnBlock& block,
+                           const CJXQDFLR_FloatRange& gap, GapSides sides, bool fallback) {
   return TestSpanAgainstBlockProfile(context, block.axis, gap, sides, kClearlyWiderGap, fallback);
 }
 
 // ---- Above the rows of a table
 
 // Where the font size does not tell, the gaps must.
-bool StandsApartByGaps(ColumnContext& context, const ColumnBlock& block) {
+bool StandsApartByGaps(const ColumnContext& context, const ColumnBlock& block) {
   const auto gaps = IntervalListNeighbours(GapContextIntervalsForAxis(context, block.axis), block.extent);
   if (!gaps || !gaps->after.IsValid()) return false;
   const auto is_wide = [&](const CJXQDFLR_FloatRange& gap, GapSides side) {
@@ -40,7 +40,8 @@ bool StandsApartByGaps(ColumnContext& context, const ColumnBlock& block) {
          (is_wide(gaps->after, GapSides::kAfter) || !IsSameColorTextRelation(context, gaps->after));
 }
 
-bool IsHeaderBeforeRows(ColumnContext& context, const ColumnBlock& block, const CJXQDFLR_FloatRange& region) {
+bool IsHeaderBeforeRows(const ColumnContext& context, const ColumnBlock& block,
+                        const CJXQDFLR_FloatRange& region) {
   constexpr float kOtherSize = 1.5f;
   const ColumnBlock* after = FindBlockBesideBlock(context, block, Neighbour::kAfter);
   if (!after || after->text_profile.IsEmpty()) return false;
@@ -62,14 +63,14 @@ bool IsHeaderBeforeRows(ColumnContext& context, const ColumnBlock& block, const 
 }
 
 // The second of two bands begins with a larger line.
-bool IsLastBandHeader(ColumnContext& context, const ColumnBlock& block) {
+bool IsLastBandHeader(const ColumnContext& context, const ColumnBlock& block) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
   if (context.edition() == Edition::Lite || bands.Count() != 2 || !bands.At(1).Contains(block.extent) ||
       IsSameColorTextRelation(context, bands.GapAt(0))) {
     return false;
   }
-  ColumnTextLine* above = FindLineAtPosition(context, bands.GapAt(0), Neighbour::kBefore);
-  ColumnTextLine* below = FindLineAtPosition(context, bands.GapAt(0), Neighbour::kAfter);
+  const ColumnTextLine* above = FindLineAtPosition(context, bands.GapAt(0), Neighbour::kBefore);
+  const ColumnTextLine* below = FindLineAtPosition(context, bands.GapAt(0), Neighbour::kAfter);
   if (!above || !below) return false;
   const std::optional<float> size_above = GetLineFontSize(context, *above);
   const std::optional<float> size_below = GetLineFontSize(context, *below);
@@ -81,7 +82,7 @@ bool IsLastBandHeader(ColumnContext& context, const ColumnBlock& block) {
 // ---- Other headers
 
 // A title on a coloured strip, with one line below it.
-bool IsBackgroundTitle(ColumnContext& context, ColumnBlock& block) {
+bool IsBackgroundTitle(const ColumnContext& context, ColumnBlock& block) {
   const float size = block.font_size;
   const CJXQDFLR_FloatRange text = block.text_profile.Extent();
   const float hair = std::min(0.1f * size, 1.0f);
@@ -112,7 +113,7 @@ bool IsBackgroundTitle(ColumnContext& context, ColumnBlock& block) {
       return false;
     }
   }
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, next->extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, next->extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line)) return false;
   if (context.edition() == Edition::Lite) return true;
   const std::optional<LineSegment> run =
@@ -121,7 +122,7 @@ bool IsBackgroundTitle(ColumnContext& context, ColumnBlock& block) {
 }
 
 // The head of a table, on a strip as wide as the region. Its columns are not those of the text below.
-bool IsTableHeaderRow(ColumnContext& context, ColumnBlock& block) {
+bool IsTableHeaderRow(const ColumnContext& context, ColumnBlock& block) {
   const float size = block.font_size, unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
   if (height < 0.5f * size || height > std::min(6 * size, 55.0f) || block.graphic_profile.IsEmpty() ||
@@ -173,26 +174,26 @@ bool IsTableHeaderRow(ColumnContext& context, ColumnBlock& block) {
 }
 
 // "目      录", above entries in two columns.
-bool IsSpreadContentsHeading(ColumnContext& context, const ColumnBlock& block) {
+bool IsSpreadContentsHeading(const ColumnContext& context, const ColumnBlock& block) {
   const CJXQDFLR_FloatRange region = Across(context.box, block.axis);
   if (!region.HasLength()) return false;
   const float centre = region.Center();
   if (IntervalList_IndexAtPosition(block.profile, centre) < 0) return false;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   if (!line) return false;
   const int before = IntervalList_IndexAtPosition(line->item_ranges, centre);
   if (before < 0) return false;
   const char16_t title[] = {line->items[before].LastChar(), line->items[before + 1].FirstChar()};
   if (!IsTocHeadingText({title, 2})) return false;
 
-  ColumnTextLine* entries = NeighbourLine(context, *line, Neighbour::kAfter);
+  const ColumnTextLine* entries = NeighbourLine(context, *line, Neighbour::kAfter);
   if (entries && AreLineHalvesCatalogLines(context, *entries, CJXQDFLR_FloatRange::At(centre))) return true;
   entries = NeighbourLine(context, *line, Neighbour::kBefore);
   return entries && AreLineHalvesCatalogLines(context, *entries, CJXQDFLR_FloatRange::At(centre));
 }
 
 // Two texts at the ends of the page's first line, one of them short.
-bool IsTopPageHeader(ColumnContext& context, ColumnBlock& block) {
+bool IsTopPageHeader(const ColumnContext& context, ColumnBlock& block) {
   const float size = block.font_size;
   if (size < kEpsilon || !BlockIsOneLineThick(context, block) || !GetContextPageObject(context)) return false;
   const float centre = block.extent.Center();
@@ -228,7 +229,7 @@ bool IsTopPageHeader(ColumnContext& context, ColumnBlock& block) {
 
 }  // namespace
 
-bool IsHeaderOfTableSection(ColumnContext& context, ColumnBlock& block) {
+bool IsHeaderOfTableSection(const ColumnContext& context, ColumnBlock& block) {
   const float size = block.font_size;
   if (IsInColumnSection(context) || block.text_profile.IsEmpty() ||
       block.extent.Length() > kOneHeaderLine * size ||
@@ -244,7 +245,7 @@ bool IsHeaderOfTableSection(ColumnContext& context, ColumnBlock& block) {
   return IsHeaderBeforeRows(context, block, region) || IsLastBandHeader(context, block);
 }
 
-bool IsHeaderApart(ColumnContext& context, ColumnBlock& block) {
+bool IsHeaderApart(const ColumnContext& context, ColumnBlock& block) {
   return IsBandOfLines(block) && (IsBackgroundTitle(context, block) || IsTableHeaderRow(context, block) ||
                                   IsSpreadContentsHeading(context, block) || IsTopPageHeader(context, block));
 }

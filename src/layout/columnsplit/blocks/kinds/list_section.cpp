@@ -11,9 +11,10 @@ namespace layout::ColumnSplit {
 namespace {
 
 // One or two narrow columns of labels, then a wide one; nothing otherwise.
-std::optional<CJXQDFLR_RangeList> FindListColumns(ColumnContext& context, std::span<ColumnTextLine> lines) {
+std::optional<CJXQDFLR_RangeList> FindListColumns(const ColumnContext& context,
+                                                  std::span<const ColumnTextLine> lines) {
   CJXQDFLR_RangeList phrases, broken;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     phrases.AddAll(GetLinePhraseSegments(context, line));
     if (!LineHasRObjSucInlineGap(context, line)) broken.AddAll(GetLineInlineGaps(context, line));
   }
@@ -32,7 +33,8 @@ std::optional<CJXQDFLR_RangeList> FindListColumns(ColumnContext& context, std::s
 // The lines as rows of cells, and the items that they form.
 class ListTable {
  public:
-  ListTable(ColumnContext& context, std::span<const ColumnTextLine> lines, const CJXQDFLR_RangeList& columns)
+  ListTable(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+            const CJXQDFLR_RangeList& columns)
       : context_(context), column_count_(columns.Count()) {
     for (const ColumnTextLine& line : lines) {
       Row& row = rows_.emplace_back();
@@ -157,13 +159,13 @@ class ListTable {
     return items_.size() >= 2 && 2 * written_at_once >= items_.size() && has_joined_pair;
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const int column_count_;
   std::vector<Row> rows_;
   std::vector<std::span<const Row>> items_;
 };
 
-bool AreColumnsStraight(ColumnContext& context, const CJXQDFLR_RangeList& columns,
+bool AreColumnsStraight(const ColumnContext& context, const CJXQDFLR_RangeList& columns,
                         const CJXQDFLR_FloatRange& band) {
   const float straight = std::min(0.65f * GetContextMinUnit(context), 6.0f);
   for (int i = 0; i + 1 < columns.Count(); ++i) {
@@ -176,8 +178,9 @@ bool AreColumnsStraight(ColumnContext& context, const CJXQDFLR_RangeList& column
 
 }  // namespace
 
-std::vector<ListSectionColumn> ParseListSection(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+std::vector<ListSectionColumn> ParseListSection(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& band) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
   const std::optional<CJXQDFLR_RangeList> columns = FindListColumns(context, lines);
   if (!columns) return {};
   ListTable table(context, lines, *columns);

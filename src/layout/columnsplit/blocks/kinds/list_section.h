@@ -13,6 +13,7 @@ struct ListSectionColumn {
   bool has_punctuation = false;
 };
 // Empty unless the lines over `band` are such a list.
-std::vector<ListSectionColumn> ParseListSection(ColumnContext& context, const CJXQDFLR_FloatRange& band);
+std::vector<ListSectionColumn> ParseListSection(const ColumnContext& context,
+                                                const CJXQDFLR_FloatRange& band);
 
 }  // namespace layout::ColumnSplit

@@ -15,7 +15,7 @@ namespace {
 
 class ColumnConnection {
  public:
-  ColumnConnection(ColumnContext& context, const CJXQDFLR_FloatRange& band)
+  ColumnConnection(const ColumnContext& context, const CJXQDFLR_FloatRange& band)
       : context_(context),
         band_(band),
         lines_(CollectLinesOverlappingSpan(context, band)),
@@ -132,15 +132,15 @@ class ColumnConnection {
             !IsRowWiseReadingAcrossSpan(context_, *above, here.front(), covered.GapAt(found)));
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const CJXQDFLR_FloatRange band_;
-  const std::span<ColumnTextLine> lines_;
+  const std::span<const ColumnTextLine> lines_;
   const float unit_;
 };
 
 }  // namespace
 
-bool DoColumnsConnect(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool DoColumnsConnect(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                       const CJXQDFLR_FloatRange& span) {
   if (!band.IsValid()) return false;
   ColumnConnection connection(context, band);
@@ -151,7 +151,7 @@ bool DoColumnsConnect(ColumnContext& context, const CJXQDFLR_FloatRange& band,
          connection.ConnectsAll(phrases, span);
 }
 
-bool HasParallelColumns(ColumnContext& context, ColumnBlock& block) {
+bool HasParallelColumns(const ColumnContext& context, ColumnBlock& block) {
   const CJXQDFLR_RangeList& gaps = BlockMergedIntervals(context, block);
   if (gaps.IsEmpty()) return false;
   const CJXQDFLR_RangeList columns = IntervalListSplitByGaps({block.cross_extent}, gaps);

@@ -7,7 +7,7 @@ namespace layout::ColumnSplit {
 
 // Whether the text of the lines over `band` stands in columns of one width, and goes on from the foot of each
 // at the head of the next. With a valid `span` only the columns there are looked at.
-bool DoColumnsConnect(ColumnContext& context, const CJXQDFLR_FloatRange& band,
+bool DoColumnsConnect(const ColumnContext& context, const CJXQDFLR_FloatRange& band,
                       const CJXQDFLR_FloatRange& span);
 
 }  // namespace layout::ColumnSplit

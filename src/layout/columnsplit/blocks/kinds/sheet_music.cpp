@@ -14,7 +14,7 @@ ElementSpan StrokesOf(const ColumnContext& context, const ColumnBlock& block) {
   return context.edition() == Edition::Full ? block.elements : block.line_elements;
 }
 
-bool IsNotatedTextBand(ColumnContext& context, const ColumnBlock& block) {
+bool IsNotatedTextBand(const ColumnContext& context, const ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
   if (height > 3.5f * unit || height < 1.2f * unit || block.text_profile.IsEmpty() ||
@@ -53,7 +53,7 @@ bool IsNotatedTextBand(ColumnContext& context, const ColumnBlock& block) {
 }
 
 // Ten long lines, with a wider gap in the middle.
-bool HasTwoStaves(ColumnContext& context, const ColumnBlock& block, ElementSpan elements) {
+bool HasTwoStaves(const ColumnContext& context, const ColumnBlock& block, ElementSpan elements) {
   constexpr int kLinesOfStaff = 5;
   const float unit = GetContextMinUnit(context);
   std::vector<CJXQDFLR_FloatRange> lines;
@@ -70,7 +70,7 @@ bool HasTwoStaves(ColumnContext& context, const ColumnBlock& block, ElementSpan 
   return true;
 }
 
-bool IsStaffBand(ColumnContext& context, const ColumnBlock& block) {
+bool IsStaffBand(const ColumnContext& context, const ColumnBlock& block) {
   const float unit = GetContextMinUnit(context);
   const float height = block.extent.Length();
   if (height < 2 * unit || height > 6 * unit || block.covered_length < 5 * unit ||
@@ -93,7 +93,7 @@ bool IsStaffBand(ColumnContext& context, const ColumnBlock& block) {
 
 }  // namespace
 
-bool IsSheetMusic(ColumnContext& context, ColumnBlock& block) {
+bool IsSheetMusic(const ColumnContext& context, ColumnBlock& block) {
   return IsBandOfLines(block) && (IsNotatedTextBand(context, block) || IsStaffBand(context, block));
 }
 

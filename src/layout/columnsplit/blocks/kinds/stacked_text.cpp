@@ -30,7 +30,7 @@ struct GlyphRun {
 
 }  // namespace
 
-bool MayHoldStacks(ColumnContext& context, ElementSpan elements) {
+bool MayHoldStacks(const ColumnContext& context, ElementSpan elements) {
   constexpr int kEndsOfWord = 2;
   int chars = 0, at_ends = 0;
   for (const CJXQDFLR_ContentElement* element : elements) {
@@ -43,7 +43,7 @@ bool MayHoldStacks(ColumnContext& context, ElementSpan elements) {
   return at_ends >= kMostChars * chars;
 }
 
-std::optional<StackedText> CollectStackedGlyphRuns(ColumnContext& context, ElementSpan elements) {
+std::optional<StackedText> CollectStackedGlyphRuns(const ColumnContext& context, ElementSpan elements) {
   if (!MayHoldStacks(context, elements)) return std::nullopt;
   ElementList sorted(elements.begin(), elements.end());
   SortInPaintingOrder(sorted);

@@ -38,7 +38,7 @@ CellBorders FindCellBorders(const ColumnBlock& row, float narrow) {
 
 }  // namespace
 
-bool IsRowBetweenRules(ColumnContext& context, ColumnBlock& block) {
+bool IsRowBetweenRules(const ColumnContext& context, ColumnBlock& block) {
   const float size = block.font_size;
   const float narrow = std::max(0.45f * size, 2.0f);
   if (!IsBandOfLines(block) || block.text_profile.IsEmpty() || block.line_profile.Count() < 2 ||
@@ -61,7 +61,7 @@ bool IsRowBetweenRules(ColumnContext& context, ColumnBlock& block) {
   return is_ruled_towards(Neighbour::kBefore) || is_ruled_towards(Neighbour::kAfter);
 }
 
-bool IsInRuledTable(ColumnContext& context, ColumnBlock& block) {
+bool IsInRuledTable(const ColumnContext& context, ColumnBlock& block) {
   if (IsBandOfLines(block) && BlockIsOneLineThick(context, block)) return false;
   const float touching = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList drawn = GraphicsAndRulesOf(block);

@@ -10,14 +10,15 @@ constexpr float kOneLineHigh = 1.2f;  // in font sizes
 
 }  // namespace
 
-bool IsDispersedPhrases(ColumnContext& context, ColumnBlock& block) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, ExtentAcrossLines(block));
-  return !lines.empty() && std::ranges::all_of(lines, [&](ColumnTextLine& line) {
+bool IsDispersedPhrases(const ColumnContext& context, ColumnBlock& block) {
+  const std::span<const ColumnTextLine> lines =
+      CollectLinesOverlappingSpan(context, ExtentAcrossLines(block));
+  return !lines.empty() && std::ranges::all_of(lines, [&](const ColumnTextLine& line) {
     return IsDispersePhraseLine(context, line);
   });
 }
 
-bool IsNumberedLine(ColumnContext& context, ColumnBlock& block) {
+bool IsNumberedLine(const ColumnContext& context, ColumnBlock& block) {
   constexpr float kLeastCoverage = 0.7f;
   if (!IsBandOfLines(block) || block.extent.Length() > kOneLineHigh * block.font_size ||
       !(block.profile.CoverageRatio() >= kLeastCoverage) ||
@@ -28,7 +29,7 @@ bool IsNumberedLine(ColumnContext& context, ColumnBlock& block) {
   return line && !line->items.empty() && IsNumberingChar(line->items.front().FirstChar());
 }
 
-bool IsSpacedTitle(ColumnContext& context, ColumnBlock& block) {
+bool IsSpacedTitle(const ColumnContext& context, ColumnBlock& block) {
   const float one_character = kOneLineHigh * block.font_size;
   if (!IsBandOfLines(block) || block.extent.Length() > one_character || !block.graphic_profile.IsEmpty() ||
       !block.line_profile.IsEmpty() || block.profile.Count() < 3 ||

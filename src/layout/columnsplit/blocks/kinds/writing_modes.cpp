@@ -10,7 +10,7 @@
 
 namespace layout::ColumnSplit {
 
-bool IsWrittenTheOtherWay(ColumnContext& context, ColumnBlock& block) {
+bool IsWrittenTheOtherWay(const ColumnContext& context, ColumnBlock& block) {
   constexpr float kMostCharacters = 0.66f;
   if (block.text_elements.empty() || !MayHoldStacks(context, block.text_elements)) return false;
   const ElementGroups runs = GroupElementsByIndexRuns(
@@ -40,7 +40,7 @@ bool IsWrittenTheOtherWay(ColumnContext& context, ColumnBlock& block) {
          across.Extent().Length() >= filled * ExtentAlongLines(block).Length();
 }
 
-bool IsInWideTextFlow(ColumnContext& context, ColumnBlock& block) {
+bool IsInWideTextFlow(const ColumnContext& context, ColumnBlock& block) {
   constexpr BlockKind kKind = BlockKind::kAloneInItsBand;
   if (context.edition() == Edition::Lite) return false;
   const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, ExtentAcrossLines(block));

@@ -34,8 +34,9 @@ PlaceContent ContentAt(const ColumnBlock& block, const CJXQDFLR_FloatRange& prob
 }
 
 // "A. [drawing]   B. [drawing]"
-bool IsOptionStyleFigureLine(ColumnContext& context, const ColumnBlock& block, const PlaceContent& content,
-                             std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe) {
+bool IsOptionStyleFigureLine(const ColumnContext& context, const ColumnBlock& block,
+                             const PlaceContent& content, std::span<const ColumnTextLine> lines,
+                             const CJXQDFLR_FloatRange& probe) {
   const bool is_full = context.edition() == Edition::Full;
   if (lines.size() != 1 || (is_full ? content.texts : content.figures).Count() != 1 ||
       !IsOptionLine(context, lines.front()) ||
@@ -53,9 +54,9 @@ bool IsOptionStyleFigureLine(ColumnContext& context, const ColumnBlock& block, c
   return true;
 }
 
-bool IsInlineFigureInLines(ColumnContext& context, ColumnBlock& block, const PlaceContent& content,
+bool IsInlineFigureInLines(const ColumnContext& context, ColumnBlock& block, const PlaceContent& content,
                            const CJXQDFLR_FloatRange& probe) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, block.extent);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, block.extent);
   if (lines.empty()) return false;
   const float unit = GetContextMinUnit(context);
   const float height = content.figures.Extent().Length();
@@ -65,12 +66,12 @@ bool IsInlineFigureInLines(ColumnContext& context, ColumnBlock& block, const Pla
   }
   if (height < 1.8f * unit) return true;
   const bool all_read_on = std::ranges::all_of(
-      lines, [&](ColumnTextLine& line) { return LineHasRObjSucInlineGap(context, line); });
+      lines, [&](const ColumnTextLine& line) { return LineHasRObjSucInlineGap(context, line); });
   return all_read_on || Recognize(context, block, LocalQuestion::kIconBesideText, probe);
 }
 
 // Text in frames that stand side by side: cells, not figures.
-bool IsFramedCellLayout(ColumnContext& context, const ColumnBlock& block, const PlaceContent& content) {
+bool IsFramedCellLayout(const ColumnContext& context, const ColumnBlock& block, const PlaceContent& content) {
   const float unit = GetContextMinUnit(context);
   const float touching = 0.2f * unit;
   const CJXQDFLR_RangeList &texts = content.texts, &figures = content.figures;
@@ -112,8 +113,8 @@ ElementGroups DrawnRuns(const ColumnBlock& block) {
 }
 
 // The drawing that holds the blank is framed, or underlined, as a whole.
-bool IsFigureRunInRules(ColumnContext& context, const ColumnBlock& block, const CJXQDFLR_FloatRange& figures,
-                        const CJXQDFLR_RangeList& drawn) {
+bool IsFigureRunInRules(const ColumnContext& context, const ColumnBlock& block,
+                        const CJXQDFLR_FloatRange& figures, const CJXQDFLR_RangeList& drawn) {
   const float unit = GetContextMinUnit(context);
   const float touching = std::clamp(0.1f * unit, 1.1f, 2.0f);
   const CJXQDFLR_RangeList there = IntervalListClipTo(drawn, figures);
@@ -135,11 +136,11 @@ bool IsFigureRunInRules(ColumnContext& context, const ColumnBlock& block, const 
   });
 }
 
-bool IsFigureBesideSingleLine(ColumnContext& context, const ColumnBlock& block,
+bool IsFigureBesideSingleLine(const ColumnContext& context, const ColumnBlock& block,
                               const CJXQDFLR_FloatRange& figures, const CJXQDFLR_RangeList& drawn,
                               const CJXQDFLR_FloatRange& probe) {
   if (IntervalListSpanOverlapping(block.text_profile, figures).HasLength()) return false;
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, block.extent);
   if (!line) return false;
   const bool is_in_line = line->cross_extent.Contains(probe);
   if (is_in_line && !GetLineInlineGaps(context, *line).ContainsRange(probe)) return false;
@@ -153,7 +154,8 @@ bool IsFigureBesideSingleLine(ColumnContext& context, const ColumnBlock& block,
 
 }  // namespace
 
-LocalAnswer FindInlineFigureAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindInlineFigureAt(const ColumnContext& context, ColumnBlock& block,
+                               const CJXQDFLR_FloatRange& probe) {
   if ((block.graphic_profile.IsEmpty() && block.line_profile.IsEmpty()) || block.text_profile.IsEmpty()) {
     return {};
   }
@@ -165,7 +167,7 @@ LocalAnswer FindInlineFigureAt(ColumnContext& context, ColumnBlock& block, const
   return {content.span, found};
 }
 
-LocalAnswer FindRunningFiguresAt(ColumnContext& context, ColumnBlock& block,
+LocalAnswer FindRunningFiguresAt(const ColumnContext& context, ColumnBlock& block,
                                  const CJXQDFLR_FloatRange& probe) {
   const CJXQDFLR_RangeList drawn = UniteIntervalLists(block.graphic_profile, block.line_profile);
   if (drawn.ContainsRange(probe)) return {probe, true};

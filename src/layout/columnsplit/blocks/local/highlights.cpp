@@ -7,16 +7,16 @@ namespace layout::ColumnSplit {
 namespace {
 
 // Whether the block looks like lines of running text: only there a coloured strip is a highlight.
-bool HoldsRunningLines(ColumnContext& context, const ColumnBlock& block) {
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, block.extent);
+bool HoldsRunningLines(const ColumnContext& context, const ColumnBlock& block) {
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, block.extent);
   if (lines.empty()) return false;
   if (context.edition() == Edition::Full && lines.size() == 1 &&
       2.5f * lines.front().font_size > block.extent.Length() &&
       (GetLinePhraseSegments(context, lines.front()).Count() == 1 || block.profile.Count() == 1)) {
     return true;
   }
-  return std::ranges::all_of(lines,
-                             [&](ColumnTextLine& line) { return LineHasRObjSucInlineGap(context, line); });
+  return std::ranges::all_of(
+      lines, [&](const ColumnTextLine& line) { return LineHasRObjSucInlineGap(context, line); });
 }
 
 bool IsOneStripForEachLine(const ColumnContext& context, const ColumnBlock& block, CJXQDFLR_RangeList strips,
@@ -33,7 +33,8 @@ bool IsOneStripForEachLine(const ColumnContext& context, const ColumnBlock& bloc
 
 }  // namespace
 
-LocalAnswer FindHighlightAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindHighlightAt(const ColumnContext& context, ColumnBlock& block,
+                            const CJXQDFLR_FloatRange& probe) {
   constexpr float kSameColour = 15;
   const LocalAnswer no{probe, false};
   const bool is_full = context.edition() == Edition::Full;

@@ -21,7 +21,7 @@ bool DoProfilesMatch(const CJXQDFLR_RangeList& a, const CJXQDFLR_RangeList& b, f
 
 class IconSearch {
  public:
-  IconSearch(ColumnContext& context, ColumnBlock& block)
+  IconSearch(const ColumnContext& context, ColumnBlock& block)
       : context_(context),
         block_(block),
         is_full_(context.edition() == Edition::Full),
@@ -30,7 +30,7 @@ class IconSearch {
 
   // Whether there are icons at the place; `icons` and `judged` say where.
   bool Run(const CJXQDFLR_FloatRange& probe) {
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, block_.extent);
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, block_.extent);
     if (lines.size() != 1) return IsIconBesideEachLine(lines, probe);
     line_ = &lines.front();
     return FindInLine(probe) || FindBesideGap(probe);
@@ -56,7 +56,7 @@ class IconSearch {
 
   // ---- Several lines, with a bullet in front of each
 
-  bool IsIconBesideEachLine(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe) {
+  bool IsIconBesideEachLine(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe) {
     const int gap = GapHolding(probe);
     if (lines.empty() || gap < 0) return false;
     const Piece &before = block_.sub_blocks[gap], &after = block_.sub_blocks[gap + 1];
@@ -242,17 +242,17 @@ class IconSearch {
     return block_.profile.FlipGapIndex(block_.profile.FindContainingGap(place));
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   ColumnBlock& block_;
   const bool is_full_;
   const float unit_;
   const float speck_;  // what is smaller is no icon, and a gap that narrow lies inside one
-  ColumnTextLine* line_ = nullptr;
+  const ColumnTextLine* line_ = nullptr;
 };
 
 }  // namespace
 
-LocalAnswer FindIconsAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindIconsAt(const ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
   IconSearch search(context, block);
   const bool found = search.Run(probe);
   if (found) block.local_answers.icons.AddAll(search.icons);

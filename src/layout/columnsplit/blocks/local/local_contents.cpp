@@ -30,7 +30,7 @@ LocalTest* TestForQuestion(LocalQuestion question) {
 
 }  // namespace
 
-bool Recognize(ColumnContext& context, ColumnBlock& block, LocalQuestion question,
+bool Recognize(const ColumnContext& context, ColumnBlock& block, LocalQuestion question,
                const CJXQDFLR_FloatRange& range) {
   if (block.axis == Axis::X) return false;
   return AskAt(block, question, range, [&](const CJXQDFLR_FloatRange& probe) {

@@ -7,7 +7,8 @@
 
 namespace layout::ColumnSplit {
 
-using LocalTest = LocalAnswer(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe);
+using LocalTest = LocalAnswer(const ColumnContext& context, ColumnBlock& block,
+                              const CJXQDFLR_FloatRange& probe);
 
 LocalTest FindBarCodeAt;
 LocalTest FindIconsAt;           // a bullet or a symbol beside the text that it belongs to

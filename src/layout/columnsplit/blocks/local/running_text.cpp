@@ -7,10 +7,11 @@
 
 namespace layout::ColumnSplit {
 
-LocalAnswer FindRunningTextAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindRunningTextAt(const ColumnContext& context, ColumnBlock& block,
+                              const CJXQDFLR_FloatRange& probe) {
   constexpr float kMostLines = 0.66f;
   int lines = 0, reading_on = 0;
-  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, block.extent)) {
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, block.extent)) {
     const CJXQDFLR_FloatRange part = IntervalListSpanOverlapping(GetLineInlineGaps(context, line), probe);
     if (!part.HasLength() || !part.Contains(probe)) continue;
     ++lines;
@@ -24,7 +25,8 @@ LocalAnswer FindRunningTextAt(ColumnContext& context, ColumnBlock& block, const 
   return {probe, reading_on > 0 && reading_on >= kMostLines * lines};
 }
 
-LocalAnswer FindFormulaAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindFormulaAt(const ColumnContext& context, ColumnBlock& block,
+                          const CJXQDFLR_FloatRange& probe) {
   if (!block.cross_extent.Contains(probe)) return {};
   ColumnBlock there;
   for (const ColumnBlock& piece : block.sub_blocks) {
@@ -35,7 +37,8 @@ LocalAnswer FindFormulaAt(ColumnContext& context, ColumnBlock& block, const CJXQ
   return {judged, IsFormulaBlock(context, there)};
 }
 
-LocalAnswer FindBarCodeAt(ColumnContext& context, ColumnBlock& block, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindBarCodeAt(const ColumnContext& context, ColumnBlock& block,
+                          const CJXQDFLR_FloatRange& probe) {
   const float unit = GetContextMinUnit(context);
   if (!block.cross_extent.Contains(probe)) return {};
   int first = block.profile.FlipIndex(block.profile.FindContainingRange(probe)), last = first;

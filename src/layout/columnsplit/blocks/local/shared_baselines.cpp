@@ -30,7 +30,7 @@ struct BaselineRow {
 
 class PieceRows {
  public:
-  PieceRows(ColumnContext& context, const ColumnBlock& piece)
+  PieceRows(const ColumnContext& context, const ColumnBlock& piece)
       : context_(context), piece_(piece), unit_(GetContextMinUnit(context)) {
     line_rows_ = ItemRowsInRange(context, piece.cross_extent, piece.extent);
     if (!IsBelowOneAndQuarterOf(unit_, line_rows_.ExtremeLength(Extreme::kLargest))) line_rows_.Clear();
@@ -139,7 +139,7 @@ class PieceRows {
     }
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const ColumnBlock& piece_;
   const float unit_;
   CJXQDFLR_RangeList line_rows_;
@@ -180,7 +180,7 @@ bool DoTextRowsCorrespond(PieceRows& a, PieceRows& b) {
   return !a.Rows().empty() && !b.Rows().empty() && DoBaselineRowsPairUp(a, b);
 }
 
-bool AreSubBlocksBaselineAligned(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+bool AreSubBlocksBaselineAligned(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   if (!a.extent.IsValid() || !b.extent.IsValid()) return false;
   const bool a_has_text = !IsBlockProfileEmpty(a), b_has_text = !IsBlockProfileEmpty(b);
   if (!a_has_text && !b_has_text) return RowsCorrespond(GraphicsAndRulesOf(a), GraphicsAndRulesOf(b), 0.5f);
@@ -192,7 +192,8 @@ bool AreSubBlocksBaselineAligned(ColumnContext& context, const ColumnBlock& a, c
          (GraphicsAndRulesOf(b).IsEmpty() || rows_a.StandsOnGraphicsOf(b));
 }
 
-LocalAnswer CompareNeighbours(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer CompareNeighbours(const ColumnContext& context, ColumnBlock& band,
+                              const CJXQDFLR_FloatRange& probe) {
   const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
   const CJXQDFLR_IntRange pieces =
       gap >= 0 ? CJXQDFLR_IntRange{gap, gap + 2} : IntervalListIndexRangeOverlapping(band.profile, probe);
@@ -208,7 +209,8 @@ LocalAnswer CompareNeighbours(ColumnContext& context, ColumnBlock& band, const C
 // ---- Lite edition: all pieces are compared with what they cover together
 
 // Elements of the pieces may reach a little beyond the rows.
-bool DoElementsFollowPieces(ColumnContext& context, ElementSpan elements, const CJXQDFLR_RangeList& rows) {
+bool DoElementsFollowPieces(const ColumnContext& context, ElementSpan elements,
+                            const CJXQDFLR_RangeList& rows) {
   CJXQDFLR_RangeList whole, with_middles = rows;
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_FloatRange extent = BoxOf(context, *element).Vertical();
@@ -229,15 +231,15 @@ bool DoElementsFollowPieces(ColumnContext& context, ElementSpan elements, const 
 }
 
 // A row may be higher than a line if raised and lowered signs make it so.
-bool IsRowOfOneLine(ColumnContext& context, std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& row,
-                    const CJXQDFLR_FloatRange& span) {
+bool IsRowOfOneLine(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                    const CJXQDFLR_FloatRange& row, const CJXQDFLR_FloatRange& span) {
   const float unit = GetContextMinUnit(context);
   if (row.Length() > 2 * unit) return false;
   if (IsBelowOneAndQuarterOf(unit, row.Length())) return true;
 
   ElementList elements;
   float size = 0;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     if (!IntervalsOverlap(line.extent, row, Touching::DoesNotCount) ||
         !IntervalsOverlap(line.cross_extent, span, Touching::DoesNotCount)) {
       continue;
@@ -267,7 +269,8 @@ bool IsRowOfOneLine(ColumnContext& context, std::span<ColumnTextLine> lines, con
            std::min({tops.Length(), bottoms.Length(), centres.Length()}) >= 0.3f * unit);
 }
 
-LocalAnswer CompareTogether(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer CompareTogether(const ColumnContext& context, ColumnBlock& band,
+                            const CJXQDFLR_FloatRange& probe) {
   CJXQDFLR_FloatRange tested = IntervalListSpanOverlapping(band.profile, probe);
   if (!tested.IsValid()) {
     const int gap = band.profile.FlipGapIndex(band.profile.FindContainingGap(probe));
@@ -291,7 +294,7 @@ LocalAnswer CompareTogether(ColumnContext& context, ColumnBlock& band, const CJX
   if (are_aligned && IsBelowOneAndQuarterOf(unit, rows.ExtremeLength(Extreme::kLargest)))
     return {tested, true};
 
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, across);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, across);
   const CJXQDFLR_RangeList line_rows = ItemRowsInRange(context, across, span);
   return {tested, !line_rows.IsEmpty() &&
                       IsRowOfOneLine(context, lines,
@@ -301,7 +304,8 @@ LocalAnswer CompareTogether(ColumnContext& context, ColumnBlock& band, const CJX
 
 }  // namespace
 
-LocalAnswer FindSharedBaselines(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& probe) {
+LocalAnswer FindSharedBaselines(const ColumnContext& context, ColumnBlock& band,
+                                const CJXQDFLR_FloatRange& probe) {
   if (band.axis != Axis::Y || !AnalyzeBlockContentOnce(context, band)) return {};
   return context.edition() == Edition::Full ? CompareNeighbours(context, band, probe)
                                             : CompareTogether(context, band, probe);

@@ -7,6 +7,7 @@ namespace layout::ColumnSplit {
 
 // Whether the pieces of a band that a gap parts, or those at a place, stand on the same rows: then it lies
 // inside lines of text.
-LocalAnswer FindSharedBaselines(ColumnContext& context, ColumnBlock& band, const CJXQDFLR_FloatRange& probe);
+LocalAnswer FindSharedBaselines(const ColumnContext& context, ColumnBlock& band,
+                                const CJXQDFLR_FloatRange& probe);
 
 }  // namespace layout::ColumnSplit

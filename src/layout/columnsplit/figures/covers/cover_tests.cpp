@@ -43,7 +43,7 @@ bool HoldsFlankingPieces(const ColumnContext& context, const ColumnBlock& left, 
 }
 
 // Whether it stands in the gap between two columns of a row of text.
-bool FillsColumnGap(ColumnContext& context, const FigureRecord& figure) {
+bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
   for (ColumnBlock& row : ColumnContextBuildSecondaryGaps(context).items) {
     if (row.font_size < kEpsilon) continue;
     const float tolerance = std::clamp(0.2f * row.font_size, 0.5f, 5.0f);
@@ -63,7 +63,7 @@ bool FillsColumnGap(ColumnContext& context, const FigureRecord& figure) {
 }
 
 // Whether the columns of a row go on beyond the band that the figure holds together.
-bool GoesOnBeyond(ColumnContext& context, ColumnBlock& row, const CJXQDFLR_FloatRange& band,
+bool GoesOnBeyond(const ColumnContext& context, ColumnBlock& row, const CJXQDFLR_FloatRange& band,
                   const FigureRecord& figure) {
   constexpr float kBeyond = 0.001f;
   if (figure.extent.Contains(row.extent) ||
@@ -80,7 +80,7 @@ bool GoesOnBeyond(ColumnContext& context, ColumnBlock& row, const CJXQDFLR_Float
               .IsEmpty();
 }
 
-bool CutsNeighbourColumns(ColumnContext& context, const FigureRecord& figure) {
+bool CutsNeighbourColumns(const ColumnContext& context, const FigureRecord& figure) {
   const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int index = bands.Find(figure.extent);
   if (index < 0) return false;
@@ -99,7 +99,7 @@ bool CutsNeighbourColumns(ColumnContext& context, const FigureRecord& figure) {
 
 // Whether, without the figure, a picture with its text would stand apart from text that the figure joins to
 // it.
-bool SplitsStripContent(ColumnContext& context, const FigureRecord& figure) {
+bool SplitsStripContent(const ColumnContext& context, const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   if (figure.extent.Length() < unit) return false;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
@@ -132,7 +132,7 @@ bool SplitsStripContent(ColumnContext& context, const FigureRecord& figure) {
 // ---- Does it hide text?
 
 // Whether the row can be read: no part of the figure lies opaque over its texts.
-bool IsRowVisible(ColumnContext& context, const ElementList& row, const FigureRecord& figure) {
+bool IsRowVisible(const ColumnContext& context, const ElementList& row, const FigureRecord& figure) {
   constexpr int kOpaque = 210;
   return std::ranges::none_of(figure.elements, [&](const CJXQDFLR_ContentElement* part) {
     const CJXQDFLR_Rect box = BoxOf(*part, Measure::kFontClipped);
@@ -146,7 +146,7 @@ bool IsRowVisible(ColumnContext& context, const ElementList& row, const FigureRe
   });
 }
 
-bool HidesRow(ColumnContext& context, ElementSpan under, const FigureRecord& figure) {
+bool HidesRow(const ColumnContext& context, ElementSpan under, const FigureRecord& figure) {
   const int end = figure.indices.Extent().end;
   return std::ranges::any_of(GroupElementsByBridgedIndexRuns(under), [&](const ElementList& row) {
     const CJXQDFLR_IntRange painted = CollectElementIndexRanges(row).Extent();
@@ -156,13 +156,12 @@ bool HidesRow(ColumnContext& context, ElementSpan under, const FigureRecord& fig
 
 }  // namespace
 
-bool BreaksColumns(ColumnContext& context, FigureRecord& figure) {
+void NoteBrokenColumns(const ColumnContext& context, FigureRecord& figure) {
   figure.fills_column_gap = FillsColumnGap(context, figure);
   figure.cuts_columns = CutsNeighbourColumns(context, figure) || SplitsStripContent(context, figure);
-  return figure.fills_column_gap || figure.cuts_columns;
 }
 
-void DropBlankUnderlays(ColumnContext& context, std::vector<FigureRecord>& figures) {
+void DropBlankUnderlays(const ColumnContext& context, std::vector<FigureRecord>& figures) {
   if (figures.empty()) return;
   const ElementList content = CollectContextBlockElements(context, {.content = true, .rules = true});
   std::vector<CJXQDFLR_Rect> boxes;
@@ -177,15 +176,15 @@ void DropBlankUnderlays(ColumnContext& context, std::vector<FigureRecord>& figur
   });
 }
 
-bool EnclosesBlock(ColumnContext& context, const FigureRecord& figure) {
+bool EnclosesBlock(const ColumnContext& context, const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   ColumnBlock* block = FindSingleBlockOverlapping(context, figure.extent, Axis::Y);
   if (!block) return false;
   if (figure.extent.Contains(block->extent) &&
       IntervalListCoversAll(figure.cross_profile, block->text_profile, unit)) {
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, figure.extent);
-    const auto goes_on = [&](ColumnTextLine& line, Neighbour side) {
-      ColumnTextLine* next = NeighbourLine(context, line, side);
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, figure.extent);
+    const auto goes_on = [&](const ColumnTextLine& line, Neighbour side) {
+      const ColumnTextLine* next = NeighbourLine(context, line, side);
       return next && CanJoinLinesAcrossGap(context, line, *next);
     };
     if (!lines.empty() && !goes_on(lines.back(), Neighbour::kAfter) &&
@@ -199,14 +198,14 @@ bool EnclosesBlock(ColumnContext& context, const FigureRecord& figure) {
                                                        GetClampedTenth(unit)));
 }
 
-void DropTableRowFigures(ColumnContext& context, std::vector<FigureRecord>& figures) {
+void DropTableRowFigures(const ColumnContext& context, std::vector<FigureRecord>& figures) {
   constexpr float kLikeRows = 0.66f + kEpsilon;
   const float unit = GetContextMinUnit(context);
   CJXQDFLR_RangeList tables, others;  // what has been looked at
   const auto is_table = [&](const CJXQDFLR_FloatRange& rows) {
     if (tables.ContainsRange(rows)) return true;
     if (others.ContainsRange(rows)) return false;
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, rows);
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, rows);
     const bool is_one = !lines.empty() && EvaluateNBTBLineParse(context, lines).share >= kLikeRows;
     (is_one ? tables : others).InsertRange(rows);
     return is_one;
@@ -224,7 +223,7 @@ void DropTableRowFigures(ColumnContext& context, std::vector<FigureRecord>& figu
   });
 }
 
-bool IsPlainFigure(ColumnContext& context, const FigureRecord& figure) {
+bool IsPlainFigure(const ColumnContext& context, const FigureRecord& figure) {
   constexpr float kMostly = 0.7f;
   if (GraphicElementShare(figure.elements, GetContextMinUnit(context), /*recognised_only=*/false) < kMostly) {
     return false;
@@ -233,7 +232,7 @@ bool IsPlainFigure(ColumnContext& context, const FigureRecord& figure) {
   return block && CEFigure_TestBlock(context, *block);
 }
 
-bool IsCoverGapCandidate(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+bool IsCoverGapCandidate(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int index = lines.FlipGapIndex(lines.FindContainingGap(gap));
   if (!gap.IsValid() || index < 0) return false;

@@ -5,22 +5,22 @@
 namespace layout::ColumnSplit {
 
 // Notes what the figure interrupts, if anything.
-bool BreaksColumns(ColumnContext& context, FigureRecord& figure);
+void NoteBrokenColumns(const ColumnContext& context, FigureRecord& figure);
 
 // Drops the figures that are painted over text: they hide it, and nothing stands on them.
-void DropBlankUnderlays(ColumnContext& context, std::vector<FigureRecord>& figures);
+void DropBlankUnderlays(const ColumnContext& context, std::vector<FigureRecord>& figures);
 
 // Whether the figure is a frame around all that stands at its height, or one of the pieces that make up a
 // drawing there.
-bool EnclosesBlock(ColumnContext& context, const FigureRecord& figure);
+bool EnclosesBlock(const ColumnContext& context, const FigureRecord& figure);
 
 // Drops the figures that lie mostly over the rows of a table.
-void DropTableRowFigures(ColumnContext& context, std::vector<FigureRecord>& figures);
+void DropTableRowFigures(const ColumnContext& context, std::vector<FigureRecord>& figures);
 
 // Whether it is mostly made of drawings the size of characters, in a band that is a figure anyway.
-bool IsPlainFigure(ColumnContext& context, const FigureRecord& figure);
+bool IsPlainFigure(const ColumnContext& context, const FigureRecord& figure);
 
 // Whether a gap is an ordinary one between the lines of a section, across which the text was written on.
-bool IsCoverGapCandidate(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+bool IsCoverGapCandidate(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

@@ -15,7 +15,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-ElementList CollectGraphics(ColumnContext& context) {
+ElementList CollectGraphics(const ColumnContext& context) {
   const float unit = GetContextMinUnit(context);
   ElementList graphics;
   for (const ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
@@ -28,7 +28,7 @@ ElementList CollectGraphics(ColumnContext& context) {
 
 // Whether neighbouring graphics are one figure: paths alone, with no text at their height that was painted
 // before the last of them.
-bool IsOneDrawing(ColumnContext& context, const FigureRecord& figure) {
+bool IsOneDrawing(const ColumnContext& context, const FigureRecord& figure) {
   if (!std::ranges::all_of(figure.elements, &CJXQDFLR_ContentElement::IsPath)) return false;
   CJXQDFLR_IntRange painted;
   for (const ColumnBlock& band : CollectBlocksOverlapping(context, figure.extent, Axis::Y)) {
@@ -44,7 +44,7 @@ bool IsOneDrawing(ColumnContext& context, const FigureRecord& figure) {
   return !painted.HasLength() || painted.begin >= figure.indices.Extent().end;
 }
 
-std::vector<FigureRecord> MakeFigures(ColumnContext& context) {
+std::vector<FigureRecord> MakeFigures(const ColumnContext& context) {
   std::vector<FigureRecord> figures;
   const auto add = [&](ElementSpan elements) { figures.emplace_back().Add(context, elements); };
   for (const ElementList& group : GroupNeighbouringGraphics(context, CollectGraphics(context))) {
@@ -57,7 +57,7 @@ std::vector<FigureRecord> MakeFigures(ColumnContext& context) {
 }
 
 // Content without any gap, over which figures overlap, says nothing about columns.
-bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& figures) {
+bool IsRegionBlocked(const ColumnContext& context, const std::vector<FigureRecord>& figures) {
   const float narrow = GetClampedTenth(GetContextMinUnit(context));
   for (const Axis axis : base::kAxes) {
     CJXQDFLR_RangeList covered = GapContextIntervalsForAxis(context, axis);
@@ -85,16 +85,18 @@ bool IsRegionBlocked(ColumnContext& context, const std::vector<FigureRecord>& fi
 
 }  // namespace
 
-std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context) {
+std::vector<FigureRecord> FindCoveringFigures(const ColumnContext& context) {
   std::vector<FigureRecord> figures = MakeFigures(context);
   if (figures.empty() || IsRegionBlocked(context, figures)) return {};
   const auto drop_if = [&](auto test) {
-    std::erase_if(figures, [&](FigureRecord& figure) { return test(context, figure); });
+    std::erase_if(figures, [&](const FigureRecord& figure) { return test(context, figure); });
   };
   drop_if(EnclosesBlock);
   drop_if(IsPlainFigure);
   DropBlankUnderlays(context, figures);
-  drop_if([](ColumnContext& region, FigureRecord& figure) { return !BreaksColumns(region, figure); });
+  for (FigureRecord& figure : figures) NoteBrokenColumns(context, figure);
+  std::erase_if(figures,
+                [](const FigureRecord& figure) { return !figure.fills_column_gap && !figure.cuts_columns; });
   DropTableRowFigures(context, figures);
   return figures;
 }

@@ -12,6 +12,6 @@ namespace layout::ColumnSplit {
 //   left  ############ right
 //   left  ## a note ## right
 //   left text     right text
-std::vector<FigureRecord> FindCoveringFigures(ColumnContext& context);
+std::vector<FigureRecord> FindCoveringFigures(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

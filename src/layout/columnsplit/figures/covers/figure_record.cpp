@@ -17,8 +17,8 @@ struct FigureRecords {
 
 // The gaps that text and rules leave are looked for in a copy of the region's context. It has the same
 // figures.
-ColumnContext& ContextWithFigures(ColumnContext& context) {
-  ColumnContext* own = LookupColumnContext(&context.region);
+const ColumnContext& ContextWithFigures(const ColumnContext& context) {
+  const ColumnContext* own = LookupColumnContext(&context.region);
   return own ? *own : context;
 }
 
@@ -36,8 +36,8 @@ void FigureRecord::Add(const ColumnContext& context, ElementSpan more) {
   }
 }
 
-void FindFigureCovers(ColumnContext& context) {
-  ColumnContext& region = ContextWithFigures(context);
+void FindFigureCovers(const ColumnContext& context) {
+  const ColumnContext& region = ContextWithFigures(context);
   FigureRecords& records = region.Keep<FigureRecords>();
   if (std::exchange(records.is_searched, true) || region.base_unit < kEpsilon) return;
   records.covers = FindCoveringFigures(region);
@@ -46,12 +46,12 @@ void FindFigureCovers(ColumnContext& context) {
 
 void ForgetFigureRecords(ColumnContext& context) { context.Forget<FigureRecords>(); }
 
-std::vector<FigureRecord>& FiguresOf(ColumnContext& context, FigureKind kind) {
+std::vector<FigureRecord>& FiguresOf(const ColumnContext& context, FigureKind kind) {
   FigureRecords& records = ContextWithFigures(context).Keep<FigureRecords>();
   return kind == FigureKind::kCoversColumns ? records.covers : records.floats;
 }
 
-std::vector<const FigureRecord*> CollectFigureCoversByFlags(ColumnContext& context, FigureKind kind,
+std::vector<const FigureRecord*> CollectFigureCoversByFlags(const ColumnContext& context, FigureKind kind,
                                                             bool only_confirmed) {
   std::vector<const FigureRecord*> figures;
   for (const FigureRecord& figure : FiguresOf(context, kind)) {

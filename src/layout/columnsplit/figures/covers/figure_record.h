@@ -40,11 +40,11 @@ struct FigureRecord {
 };
 
 // Looks for both kinds, once for a region.
-void FindFigureCovers(ColumnContext& context);
+void FindFigureCovers(const ColumnContext& context);
 void ForgetFigureRecords(ColumnContext& context);
 // Those of a kind that have been found, from the top down.
-std::vector<FigureRecord>& FiguresOf(ColumnContext& context, FigureKind kind);
-std::vector<const FigureRecord*> CollectFigureCoversByFlags(ColumnContext& context, FigureKind kind,
+std::vector<FigureRecord>& FiguresOf(const ColumnContext& context, FigureKind kind);
+std::vector<const FigureRecord*> CollectFigureCoversByFlags(const ColumnContext& context, FigureKind kind,
                                                             bool only_confirmed);
 
 // Elements that stand close together across the lines, and also along them.

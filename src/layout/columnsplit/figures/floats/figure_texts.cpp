@@ -18,19 +18,19 @@ constexpr auto kApart = Touching::DoesNotCount;
 
 // What of a line belongs to the figure.
 struct LinePick {
-  ColumnTextLine* line;
+  const ColumnTextLine* line;
   CJXQDFLR_RangeList pieces;  // along it
 };
 
 class CJXQDFLR_FloatRltspRExtractor {
  public:
-  CJXQDFLR_FloatRltspRExtractor(ColumnContext& context, const FigureRecord& figure)
+  CJXQDFLR_FloatRltspRExtractor(const ColumnContext& context, const FigureRecord& figure)
       : context_(context), figure_(figure) {}
 
   ElementList Extract() {
     // A line that the figure only touches counts too.
-    ColumnTextLine *first = nullptr, *last = nullptr;
-    for (ColumnTextLine& line : context_.lines) {
+    const ColumnTextLine *first = nullptr, *last = nullptr;
+    for (const ColumnTextLine& line : context_.lines) {
       if (!IntervalsOverlap(line.extent, figure_.extent)) continue;
       if (!first) first = &line;
       last = &line;
@@ -47,7 +47,7 @@ class CJXQDFLR_FloatRltspRExtractor {
   using Range = CJXQDFLR_FloatRange;
   using Pick = std::optional<LinePick>;
 
-  const CJXQDFLR_RangeList& Pieces(ColumnTextLine& line) { return GetLineInlineGaps(context_, line); }
+  const CJXQDFLR_RangeList& Pieces(const ColumnTextLine& line) { return GetLineInlineGaps(context_, line); }
 
   ElementList ElementsOfPicks(const std::vector<LinePick>& picks) const {
     ElementList elements;
@@ -62,7 +62,7 @@ class CJXQDFLR_FloatRltspRExtractor {
 
   // Nothing when no piece within reach of the figure passes.
   template <class Test>
-  Pick TakePieces(ColumnTextLine& line, Test test) {
+  Pick TakePieces(const ColumnTextLine& line, Test test) {
     const Range reach = ReachAlong(line);
     LinePick pick{&line, {}};
     for (const Range& piece : Pieces(line)) {
@@ -71,7 +71,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     return pick.pieces.IsEmpty() ? Pick() : Pick(std::move(pick));
   }
 
-  Pick ExtractFromLine(ColumnTextLine& line, Neighbour direction) {
+  Pick ExtractFromLine(const ColumnTextLine& line, Neighbour direction) {
     if (!IntervalsOverlap(line.cross_extent, figure_.cross_extent, kApart)) return {};
     if (IsWithinFigure(line)) return TakePieces(line, [](const Range&) { return true; });
     Pick pick = RunsIntoFigure(line) ? TakeCaptionPhrase(line, direction) : TakeLabels(line, direction);
@@ -91,14 +91,14 @@ class CJXQDFLR_FloatRltspRExtractor {
   }
 
   // Whether text from beside the figure takes up the figure's place too.
-  bool RunsIntoFigure(ColumnTextLine& line) {
+  bool RunsIntoFigure(const ColumnTextLine& line) {
     return std::ranges::any_of(Pieces(line), [&](const Range& piece) {
       return StandsBeside(piece) && IntervalsOverlap(piece, figure_.cross_extent, kApart);
     });
   }
 
   // How far along the line the figure's own text may reach.
-  Range ReachAlong(ColumnTextLine& line) {
+  Range ReachAlong(const ColumnTextLine& line) {
     const float width = line.char_width;
     const Range own = IntervalListSpanOverlapping(
         IntervalListKeepUnmatched(Pieces(line), figure_.text_beside), figure_.cross_extent);
@@ -136,7 +136,7 @@ class CJXQDFLR_FloatRltspRExtractor {
   // ---- What to take
 
   // A caption in a line that otherwise reads on past the figure: "图3 …", well apart from the rest.
-  Pick TakeCaptionPhrase(ColumnTextLine& line, Neighbour direction) {
+  Pick TakeCaptionPhrase(const ColumnTextLine& line, Neighbour direction) {
     constexpr Editions kLooksForPhrases = kFullOnly;
     if (!kLooksForPhrases[context_.edition()] || Pieces(line).Count() != 1 ||
         FindExtractedNeighbour(line, direction)) {
@@ -155,7 +155,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     return LinePick{&line, IntervalListClipTo(phrases, caption)};
   }
 
-  Pick TakeLabels(ColumnTextLine& line, Neighbour direction) {
+  Pick TakeLabels(const ColumnTextLine& line, Neighbour direction) {
     const bool has_text_beside =
         std::ranges::any_of(Pieces(line), [&](const Range& piece) { return StandsBeside(piece); });
     if (!has_text_beside && !ReachAlong(line).Contains(line.cross_extent)) return {};
@@ -172,7 +172,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     return TakePieces(line, [&](const Range& piece) { return IsLabel(line, direction, piece); });
   }
 
-  Pick TakeContinuations(ColumnTextLine& line, Neighbour direction) {
+  Pick TakeContinuations(const ColumnTextLine& line, Neighbour direction) {
     if (picks_.empty() || !RunsIntoFigure(line)) return {};
     return TakePieces(line, [&](const Range& piece) {
       return !StandsBeside(piece) && ContinuesNeighbour(line, direction, piece);
@@ -181,7 +181,7 @@ class CJXQDFLR_FloatRltspRExtractor {
 
   // ---- Is a piece of text the figure's own?
 
-  bool IsLabel(ColumnTextLine& line, Neighbour direction, const Range& piece) {
+  bool IsLabel(const ColumnTextLine& line, Neighbour direction, const Range& piece) {
     const std::optional<LineSegment> run =
         FindLineSegmentSpan(context_, line, piece, direction, IndexJoin::kKnownGap);
     if (!run) return false;
@@ -192,7 +192,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     return !is_text || StartsWithCaptionWord(line, piece) || HasSizeOfItsOwn(line, piece);
   }
 
-  bool WasWrittenWithTextBeside(ColumnTextLine& line, const Range& piece) {
+  bool WasWrittenWithTextBeside(const ColumnTextLine& line, const Range& piece) {
     const CJXQDFLR_IntRange own = UniteLineItemIndexRangesInSpan(line, piece);
     return std::ranges::any_of(std::array{Neighbour::kBefore, Neighbour::kAfter}, [&](Neighbour side) {
       const std::optional<Range> text =
@@ -209,7 +209,7 @@ class CJXQDFLR_FloatRltspRExtractor {
   }
 
   // Whether it is larger or smaller than the text beside the figure, in the same line.
-  bool HasSizeOfItsOwn(ColumnTextLine& line, const Range& piece) {
+  bool HasSizeOfItsOwn(const ColumnTextLine& line, const Range& piece) {
     constexpr float kDifference = 1;
     const auto sizes_of = [&](const Range& place) {
       const std::optional<LineItem> item = MergeLineItemsInSpan(line, place);
@@ -233,7 +233,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     constexpr size_t kMostLines = 3;
     pending_.clear();
     int visited = 0;
-    for (ColumnTextLine* line = NeighbourLine(context_, from, direction); line;
+    for (const ColumnTextLine* line = NeighbourLine(context_, from, direction); line;
          line = NeighbourLine(context_, *line, direction)) {
       ++visited;
       if (Pick pick = ExtractFromLine(*line, direction)) {
@@ -258,7 +258,7 @@ class CJXQDFLR_FloatRltspRExtractor {
     pending_.clear();
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const FigureRecord& figure_;
   std::vector<LinePick> picks_;
   std::vector<LinePick> pending_;  // of the walk that goes on
@@ -266,7 +266,7 @@ class CJXQDFLR_FloatRltspRExtractor {
 
 }  // namespace
 
-ElementList FindTextsOfFigure(ColumnContext& context, const FigureRecord& figure) {
+ElementList FindTextsOfFigure(const ColumnContext& context, const FigureRecord& figure) {
   return CJXQDFLR_FloatRltspRExtractor(context, figure).Extract();
 }
 

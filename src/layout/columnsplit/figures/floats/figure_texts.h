@@ -6,6 +6,6 @@ namespace layout::ColumnSplit {
 
 // The text that belongs to a figure, and not to what flows past it: labels beside it and a caption, at its
 // height and up to three lines beyond.
-ElementList FindTextsOfFigure(ColumnContext& context, const FigureRecord& figure);
+ElementList FindTextsOfFigure(const ColumnContext& context, const FigureRecord& figure);
 
 }  // namespace layout::ColumnSplit

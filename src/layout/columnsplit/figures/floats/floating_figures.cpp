@@ -34,7 +34,7 @@ struct FiguresInNotch {
   }
 };
 
-std::vector<FiguresInNotch> NotchesOf(ColumnContext& context) {
+std::vector<FiguresInNotch> NotchesOf(const ColumnContext& context) {
   std::vector<FiguresInNotch> notches;
   for (const Notch& notch : FindNotches(context)) {
     const CJXQDFLR_Rect box = context.frame.Turn(GetPageSectionContext(context)->frame.Back(notch.box));
@@ -44,7 +44,7 @@ std::vector<FiguresInNotch> NotchesOf(ColumnContext& context) {
 }
 
 // The text beside the notch, seen from the figures in it. Null when there is none.
-CJXQDFLR_FloatRange TextBesideNotch(ColumnContext& context, const FiguresInNotch& notch) {
+CJXQDFLR_FloatRange TextBesideNotch(const ColumnContext& context, const FiguresInNotch& notch) {
   const CJXQDFLR_RangeList text = BuildLineIntervalsInSpan(context, notch.box.Vertical());
   const CJXQDFLR_FloatRange columns = notch.Columns();
   if (notch.sides & Notch::kEnd)
@@ -53,7 +53,7 @@ CJXQDFLR_FloatRange TextBesideNotch(ColumnContext& context, const FiguresInNotch
 }
 
 // Where more of the figure may stand, between the notch and the next text: a stretch across the lines.
-CJXQDFLR_FloatRange ReachOfNotch(ColumnContext& context, const FiguresInNotch& notch,
+CJXQDFLR_FloatRange ReachOfNotch(const ColumnContext& context, const FiguresInNotch& notch,
                                  const CJXQDFLR_FloatRange& text_beside) {
   const bool reaches_down = notch.sides & Notch::kBelow;
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(context, Axis::Y);
@@ -64,7 +64,8 @@ CJXQDFLR_FloatRange ReachOfNotch(ColumnContext& context, const FiguresInNotch& n
   return blank.IsValid() ? blank.United(notch.box.Vertical()) : CJXQDFLR_FloatRange{};
 }
 
-void TakeFiguresNearNotch(ColumnContext& context, FiguresInNotch& notch, std::vector<FigureRecord>& others) {
+void TakeFiguresNearNotch(const ColumnContext& context, FiguresInNotch& notch,
+                          std::vector<FigureRecord>& others) {
   const CJXQDFLR_FloatRange columns = notch.Columns(), text = TextBesideNotch(context, notch);
   const CJXQDFLR_FloatRange reach = text.IsNull() ? text : ReachOfNotch(context, notch, text);
   if (reach.IsNull()) return;
@@ -84,7 +85,7 @@ bool StandInOneColumn(const std::vector<FigureRecord>& figures) {
 }
 
 // What fills one notch is one figure, unless its parts stand side by side.
-void JoinFiguresInNotches(ColumnContext& context, std::vector<FigureRecord>& figures) {
+void JoinFiguresInNotches(const ColumnContext& context, std::vector<FigureRecord>& figures) {
   std::vector<FiguresInNotch> notches = NotchesOf(context);
   if (notches.empty()) return;
   std::vector<FigureRecord> others;
@@ -130,7 +131,7 @@ void DropTornPageObjects(const ColumnContext& context, std::vector<FigureRecord>
 
 }  // namespace
 
-std::vector<FigureRecord> FindFloatingFigures(ColumnContext& context) {
+std::vector<FigureRecord> FindFloatingFigures(const ColumnContext& context) {
   std::vector<FigureRecord> figures;
   const ElementList graphics = CollectContextBlockElements(context, {.graphics = true, .rules = true});
   for (const ElementList& group : GroupNeighbouringGraphics(context, graphics)) {
@@ -138,7 +139,9 @@ std::vector<FigureRecord> FindFloatingFigures(ColumnContext& context) {
   }
   if (figures.empty()) return figures;
   JoinFiguresInNotches(context, figures);
-  std::erase_if(figures, [&](FigureRecord& figure) { return !DoesTextFlowPast(context, figure); });
+  for (FigureRecord& figure : figures) NoteTextFlow(context, figure);
+  std::erase_if(figures,
+                [](const FigureRecord& figure) { return !figure.flows_above && !figure.flows_below; });
   DropTornPageObjects(context, figures);
   for (FigureRecord& figure : figures) figure.Add(context, FindTextsOfFigure(context, figure));
   return figures;

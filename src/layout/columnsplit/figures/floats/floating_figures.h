@@ -13,6 +13,6 @@ namespace layout::ColumnSplit {
 //   lazy dog       ##########
 //   and then       Figure 1
 //   it runs on and on and on.
-std::vector<FigureRecord> FindFloatingFigures(ColumnContext& context);
+std::vector<FigureRecord> FindFloatingFigures(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -23,11 +23,11 @@ struct TextAtFigure {
 };
 
 // Text that the figure only touches stands beside it.
-TextAtFigure SortTextAtFigure(ColumnContext& context, std::span<ColumnTextLine> lines,
+TextAtFigure SortTextAtFigure(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                               const FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   TextAtFigure text;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     text.lines.InsertRange(line.extent);
     for (const CJXQDFLR_FloatRange& piece : GetLineInlineGaps(context, line)) {
       const CJXQDFLR_FloatRange common = piece.Intersection(figure.cross_extent);
@@ -41,22 +41,22 @@ TextAtFigure SortTextAtFigure(ColumnContext& context, std::span<ColumnTextLine> 
 }
 
 // Text that reaches over the figure on both sides: the line has a blank for it, across which it reads on.
-bool HasBlankForFigure(ColumnContext& context, std::span<ColumnTextLine> lines, const FigureRecord& figure,
-                       const TextAtFigure& text) {
+bool HasBlankForFigure(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                       const FigureRecord& figure, const TextAtFigure& text) {
   if (text.over.Count() != 1 || text.beside.Count() != 1 ||
       !IntervalsOverlap(text.over.Front(), text.beside.Front())) {
     return false;
   }
   return !text.over.Front().Contains(figure.cross_extent) ||
-         std::ranges::any_of(lines, [&](ColumnTextLine& line) {
+         std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
            const int gap =
                line.item_ranges.FlipGapIndex(line.item_ranges.FindContainingGap(figure.cross_extent));
            return gap >= 0 && IsSemanticSucInlineGapPair(context, {&line, gap});
          });
 }
 
-bool HasTextBeside(ColumnContext& context, std::span<ColumnTextLine> lines, const FigureRecord& figure,
-                   CJXQDFLR_RangeList& beside) {
+bool HasTextBeside(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                   const FigureRecord& figure, CJXQDFLR_RangeList& beside) {
   const float unit = GetContextMinUnit(context);
   TextAtFigure text = SortTextAtFigure(context, lines, figure);
   if (IntervalListKeepOverlapping(text.lines, figure.profile).IsEmpty() ||
@@ -71,13 +71,13 @@ bool HasTextBeside(ColumnContext& context, std::span<ColumnTextLine> lines, cons
 }
 
 // The lite edition asks that half of the lines leave the figure free.
-bool HasTextBesideLite(ColumnContext& context, std::span<ColumnTextLine> lines, const FigureRecord& figure,
-                       CJXQDFLR_RangeList& beside) {
+bool HasTextBesideLite(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                       const FigureRecord& figure, CJXQDFLR_RangeList& beside) {
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_FloatRange core = figure.cross_extent.Deflate(0.3f * unit, 0.3f * unit);
   TextAtFigure text;
   int lines_over = 0;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     text.lines.InsertRange(line.extent);
     const CJXQDFLR_RangeList met = IntervalListClipTo(line.item_ranges, core);
     const CJXQDFLR_RangeList& pieces = GetLineInlineGaps(context, line);
@@ -105,12 +105,12 @@ bool HasTextBesideLite(ColumnContext& context, std::span<ColumnTextLine> lines, 
 
 class FlowPastFigure {
  public:
-  FlowPastFigure(ColumnContext& context, const FigureRecord& figure, const CJXQDFLR_RangeList& beside)
+  FlowPastFigure(const ColumnContext& context, const FigureRecord& figure, const CJXQDFLR_RangeList& beside)
       : context_(context), figure_(figure), beside_(beside) {}
 
   // From the outermost line at the figure. Gives where the flow lies across the lines; null when there is
   // none.
-  CJXQDFLR_FloatRange Find(ColumnTextLine& start, Neighbour side) {
+  CJXQDFLR_FloatRange Find(const ColumnTextLine& start, Neighbour side) {
     const ColumnTextLine* end = FindLineOverFigure(start, side);
     if (!end) return {};
     const CJXQDFLR_FloatRange band = end->extent.United(start.extent);
@@ -129,12 +129,12 @@ class FlowPastFigure {
   }
 
   // The line in which the text from beside the figure takes up the figure's place too.
-  const ColumnTextLine* FindLineOverFigure(ColumnTextLine& start, Neighbour side) {
+  const ColumnTextLine* FindLineOverFigure(const ColumnTextLine& start, Neighbour side) {
     const float least_text = std::max(0.25f * context_.box.Width(), 5 * GetContextMinUnit(context_));
     CJXQDFLR_RangeList text;
-    ColumnTextLine* line = &start;
+    const ColumnTextLine* line = &start;
     for (int i = 0; i < kMostLines; ++i) {
-      ColumnTextLine* next = NeighbourLine(context_, *line, side);
+      const ColumnTextLine* next = NeighbourLine(context_, *line, side);
       if (!next || IntervalsOverlap(next->extent, line->extent) ||
           IsLargeGapRelation(context_, FloatRangeGapBetween(next->extent, line->extent)) || IsSparse(*next)) {
         return nullptr;
@@ -149,7 +149,7 @@ class FlowPastFigure {
   }
 
   // Items far apart, such as the cells of a table. The options of a question are text all the same.
-  bool IsSparse(ColumnTextLine& line) {
+  bool IsSparse(const ColumnTextLine& line) {
     constexpr Editions kTakesOptions = kFullOnly;
     return line.item_ranges.CoverageRatio() < 0.4f && ReachesOverFigure(line.profile) &&
            !(kTakesOptions[context_.edition()] && IsOptionLine(context_, line));
@@ -175,24 +175,24 @@ class FlowPastFigure {
     return reads_on ? band : CJXQDFLR_FloatRange{};
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const FigureRecord& figure_;
   const CJXQDFLR_RangeList& beside_;
 };
 
 }  // namespace
 
-bool DoesTextFlowPast(ColumnContext& context, FigureRecord& figure) {
+void NoteTextFlow(const ColumnContext& context, FigureRecord& figure) {
   const float unit = GetContextMinUnit(context);
   if (std::min(figure.extent.Length(), figure.cross_extent.Length()) < 1.2f * unit ||
       figure.cross_profile.ExtremeGap(Extreme::kLargest) > 0.5f * unit) {
-    return false;
+    return;
   }
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, figure.extent);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, figure.extent);
   CJXQDFLR_RangeList beside;
   if (lines.empty() || !(context.edition() == Edition::Lite ? HasTextBesideLite : HasTextBeside)(
                            context, lines, figure, beside)) {
-    return false;
+    return;
   }
   FlowPastFigure flow(context, figure, beside);
   const CJXQDFLR_FloatRange above = flow.Find(lines.front(), Neighbour::kBefore);
@@ -201,7 +201,6 @@ bool DoesTextFlowPast(ColumnContext& context, FigureRecord& figure) {
   figure.flows_below = below.IsValid();
   figure.flow_extent = above.United(below);
   figure.text_beside = std::move(beside);
-  return figure.flows_above || figure.flows_below;
 }
 
 }  // namespace layout::ColumnSplit

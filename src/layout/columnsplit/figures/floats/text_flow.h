@@ -4,7 +4,7 @@
 
 namespace layout::ColumnSplit {
 
-// Whether lines of text flow past the figure, and on above or below it. Notes what does.
-bool DoesTextFlowPast(ColumnContext& context, FigureRecord& figure);
+// Notes which lines of text flow past the figure, and on above or below it, if any.
+void NoteTextFlow(const ColumnContext& context, FigureRecord& figure);
 
 }  // namespace layout::ColumnSplit

@@ -30,7 +30,7 @@ struct GapWidths {
 };
 
 // Some options of a question break here.
-bool IsOptionListGap(ColumnContext& region, const LineBreaks& breaks) {
+bool IsOptionListGap(const ColumnContext& region, const LineBreaks& breaks) {
   return breaks.Share() + kEpsilon <= 0.5f &&
          std::ranges::any_of(breaks.pairs,
                              [&](const LineGapPair& pair) {
@@ -46,10 +46,10 @@ bool IsOptionListGap(ColumnContext& region, const LineBreaks& breaks) {
          CountOptionLines(region, breaks.lines).matched > 0;
 }
 
-ColumnContext* FindEnclosingContext(const ColumnContext& region) {
+const ColumnContext* FindEnclosingContext(const ColumnContext& region) {
   for (const CJXQDFLR_StructureElement* section = region.region.GetOwner(); section;
        section = section->GetOwner()) {
-    if (ColumnContext* found = LookupColumnContext(section)) {
+    if (const ColumnContext* found = LookupColumnContext(section)) {
       return found->frame.orientation() == region.frame.orientation() ? found : nullptr;
     }
   }
@@ -59,12 +59,12 @@ ColumnContext* FindEnclosingContext(const ColumnContext& region) {
 // In the section around the region the gap is one of the narrow blanks of the lines, and these have their
 // blanks elsewhere than the text around them.
 bool IsNestedInlineGap(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   if (!gap.MainLinesAlign() || gap.FlowJoinShare() + kEpsilon < 1 ||
       !FollowsParentColumns(region, gap.Ranges(), gap.Blocks(), /*loose=*/false)) {
     return false;
   }
-  ColumnContext* whole = FindEnclosingContext(region);
+  const ColumnContext* whole = FindEnclosingContext(region);
   const CJXQDFLR_FloatRange rows = gap.RowsAcross();
   if (!whole || IsInHeaderKeyRange(region, rows, gap.Range())) return false;
 
@@ -100,7 +100,7 @@ bool IsNestedInlineGap(const Gap& gap) {
 }  // namespace
 
 void CJXQDFLR_InlineGapFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const CJXQDFLR_FloatRange rows = GetBlocksSpan(run.Blocks());
   const float narrow = 0.85f * GetContextMinUnit(region);
   run.CloseIf([&](const Gap& gap) {

@@ -30,7 +30,7 @@ class ContentsPage {
         (!IsCatalogRegion() && !IsCatalogAcrossLastGap(run_.Ranges().GapAt(columns - 2)))) {
       return false;
     }
-    for (ColumnTextLine& line : lines_) {
+    for (const ColumnTextLine& line : lines_) {
       if (!IsCatalogLine(region_, line)) continue;
       entries_.Union(line.cross_extent);
       only_entry_ = ++entry_count_ == 1 ? &line : nullptr;
@@ -58,7 +58,7 @@ class ContentsPage {
       return true;
     }
     // Entries side by side.
-    return std::ranges::none_of(lines_, [&](ColumnTextLine& line) {
+    return std::ranges::none_of(lines_, [&](const ColumnTextLine& line) {
       return line.cross_extent.Contains(range) && (is_full || IsCatalogLine(region_, line)) &&
              AreLineHalvesCatalogLines(region_, line, range);
     });
@@ -68,7 +68,7 @@ class ContentsPage {
   // Most lines that cross the gap have leaders, and the others are written through.
   bool IsCatalogAcrossLastGap(const CJXQDFLR_FloatRange& gap) {
     int across = 0, with_leaders = 0, written_on = 0;
-    for (ColumnTextLine& line : lines_) {
+    for (const ColumnTextLine& line : lines_) {
       if (line.cross_extent.Contains(gap)) {
         ++across;
         with_leaders += IsCatalogLine(region_, line) && line.contents.leaders;
@@ -82,7 +82,7 @@ class ContentsPage {
   bool IsCatalogRegion() {
     if (!PassesCatalogRegionChecks()) return false;
     int entries = 0, numbers_first = 0, numbers_last = 0;
-    for (ColumnTextLine& line : lines_) {
+    for (const ColumnTextLine& line : lines_) {
       if (!IsCatalogLine(region_, line)) continue;
       ++entries;
       numbers_first += line.contents.number_first;
@@ -119,27 +119,27 @@ class ContentsPage {
            !IsSiblingColumnAligned(layout::Neighbour::kNext);
   }
 
-  ColumnContext* Parent() const {
-    ColumnContext* parent = LookupColumnContext(region_.region.GetOwner());
+  const ColumnContext* Parent() const {
+    const ColumnContext* parent = LookupColumnContext(region_.region.GetOwner());
     return parent && parent->frame.orientation() == region_.frame.orientation() ? parent : nullptr;
   }
 
   // `cut` is where the parent was cut. There one of its lines holds entries that stand in several rows.
   bool HasCatalogLinesInParentLine(const CJXQDFLR_FloatRange& cut) {
-    ColumnContext* parent = Parent();
-    return parent && std::ranges::any_of(parent->lines, [&](ColumnTextLine& whole) {
+    const ColumnContext* parent = Parent();
+    return parent && std::ranges::any_of(parent->lines, [&](const ColumnTextLine& whole) {
              if (!whole.cross_extent.Contains(cut) || !HasMisalignedLineItems(whole)) return false;
-             const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region_, whole.extent);
+             const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region_, whole.extent);
              return !lines.empty() && CountNumberedEntries(lines) == std::ssize(lines) &&
                     (lines.size() > 1 || AreParentLineItemsSplitAt(whole, cut));
            });
   }
 
-  bool IsNumberedEntry(ColumnTextLine& line) {
+  bool IsNumberedEntry(const ColumnTextLine& line) {
     return IsCatalogLine(region_, line) && (line.contents.number_first || line.contents.number_last);
   }
-  int CountNumberedEntries(std::span<ColumnTextLine> lines) {
-    return std::ranges::count_if(lines, [&](ColumnTextLine& line) { return IsNumberedEntry(line); });
+  int CountNumberedEntries(std::span<const ColumnTextLine> lines) {
+    return std::ranges::count_if(lines, [&](const ColumnTextLine& line) { return IsNumberedEntry(line); });
   }
 
   // Whether the items of the line stand at one height on each side of the cut, and at two across it.
@@ -165,7 +165,7 @@ class ContentsPage {
 
   // Before the cut the parent has nothing but frames or shades, each with several entries beside it.
   bool HasCatalogLinesOverParentGraphicRows(const CJXQDFLR_FloatRange& cut) {
-    ColumnContext* parent = Parent();
+    const ColumnContext* parent = Parent();
     if (!parent) return false;
     ColumnStrips& columns = GapContextStrips(*parent, Axis::X);
     const int gap = columns.FindGap(cut);
@@ -192,13 +192,13 @@ class ContentsPage {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const CJXQDFLR_FloatRange rows_;  // that all blocks cover
-  const std::span<ColumnTextLine> lines_;
+  const std::span<const ColumnTextLine> lines_;
 
   CJXQDFLR_FloatRange entries_;  // how far they reach along the lines
   int entry_count_ = 0;
-  ColumnTextLine* only_entry_ = nullptr;
+  const ColumnTextLine* only_entry_ = nullptr;
 };
 
 }  // namespace

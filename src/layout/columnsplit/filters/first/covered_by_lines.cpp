@@ -18,7 +18,7 @@ namespace {
 constexpr float kSamePlace = 0.5f;  // see IntervalsMergeableWithGap
 
 // The break of a line that holds a place; nothing when it has none there.
-std::optional<LineGapPair> BreakAt(ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
+std::optional<LineGapPair> BreakAt(const ColumnTextLine& line, const CJXQDFLR_FloatRange& place) {
   const int index = line.item_ranges.FlipGapIndex(line.item_ranges.FindContainingGap(place));
   if (index < 0) return std::nullopt;
   return LineGapPair{&line, index};
@@ -46,7 +46,7 @@ bool AreLongRegularColumns(const Gap& gap, const LineBreaks& breaks) {
 // ---- Figures above or below, which run across
 
 bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange rows = gap.RowsAcross();
   if (gap.Width() > 0.5f * unit) return false;
@@ -92,7 +92,8 @@ bool DoFiguresCoverGap(const Gap& gap, const LineGapPairs& pairs) {
 // ---- Single lines
 
 // The text reads on there, although the line has a blank.
-bool DoesBreakBelongToText(ColumnContext& region, ColumnTextLine& line, const LineGapPair& space) {
+bool DoesBreakBelongToText(const ColumnContext& region, const ColumnTextLine& line,
+                           const LineGapPair& space) {
   const LineItem &left = space.Left(), &right = space.Right();
   const float width = space.Range().Length();
   if (!IntervalListsCorrespond(left.profile, right.profile, Counts::kMustBeEqual, 0.85f,
@@ -110,14 +111,15 @@ bool DoesBreakBelongToText(ColumnContext& region, ColumnTextLine& line, const Li
     return false;
   }
   const auto breaks_there_too = [&](Neighbour side) {
-    ColumnTextLine* neighbour = NeighbourLine(region, line, side);
+    const ColumnTextLine* neighbour = NeighbourLine(region, line, side);
     const auto other = neighbour ? BreakAt(*neighbour, space.Range()) : std::nullopt;
     return other && IntervalsMergeableWithGap(space.Range(), other->Range(), line.font_size, kSamePlace);
   };
   return !breaks_there_too(Neighbour::kBefore) && !breaks_there_too(Neighbour::kAfter);
 }
 
-bool DoesLineCoverGap(ColumnContext& region, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
+bool DoesLineCoverGap(const ColumnContext& region, const ColumnTextLine& line,
+                      const CJXQDFLR_FloatRange& gap) {
   if (!line.cross_extent.Contains(gap)) return false;
   if (const auto space = BreakAt(line, gap)) return DoesBreakBelongToText(region, line, *space);
   if (gap.Length() > GetScaledGapTolerance(line.font_size, GapTolerance::kWide)) return false;
@@ -127,7 +129,7 @@ bool DoesLineCoverGap(ColumnContext& region, ColumnTextLine& line, const CJXQDFL
 }
 
 // A line whose items stand at several heights counts only where one of them runs through.
-bool CountsForCover(ColumnContext& region, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
+bool CountsForCover(const ColumnContext& region, const ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
   if (!HasMisalignedLineItems(line)) return true;
   if (region.edition() == Edition::Lite || !line.item_ranges.ContainsRange(gap)) return false;
   const CJXQDFLR_RangeList rows = RowsInside(line, gap);
@@ -135,11 +137,11 @@ bool CountsForCover(ColumnContext& region, ColumnTextLine& line, const CJXQDFLR_
          AreRowsBaselineAlignedAcrossGap(region, rows.Extent(), gap);
 }
 
-bool DoLinesCoverGap(const Gap& gap, std::span<ColumnTextLine> lines) {
-  ColumnContext& region = gap.Region();
+bool DoLinesCoverGap(const Gap& gap, std::span<const ColumnTextLine> lines) {
+  const ColumnContext& region = gap.Region();
   bool is_covered = false;
   CJXQDFLR_FloatRange common;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     if (!CountsForCover(region, line, gap.Range())) continue;
     if (DoesLineCoverGap(region, line, gap.Range())) {
       is_covered = true;
@@ -156,8 +158,8 @@ bool DoLinesCoverGap(const Gap& gap, std::span<ColumnTextLine> lines) {
 
 // ---- A large line beside a smaller one
 
-bool DoesLargeLineCoverGap(ColumnContext& region, ColumnTextLine& line, ColumnTextLine* neighbour,
-                           const CJXQDFLR_FloatRange& gap) {
+bool DoesLargeLineCoverGap(const ColumnContext& region, const ColumnTextLine& line,
+                           const ColumnTextLine* neighbour, const CJXQDFLR_FloatRange& gap) {
   if (!neighbour) return false;
   const float size = line.font_size, other_size = neighbour->font_size;
   if (size < std::min(1.5f * other_size, other_size + 2) || !line.cross_extent.Contains(gap)) return false;
@@ -185,7 +187,7 @@ bool DoesLargeLineCoverGap(ColumnContext& region, ColumnTextLine& line, ColumnTe
 // ---- Breaks that stand alone among those of the other lines
 
 // A rule between the lines, under all of the text, or with the name of a table.
-bool IsRuledBetween(ColumnContext& region, const ColumnTextLine& line, const ColumnTextLine& other) {
+bool IsRuledBetween(const ColumnContext& region, const ColumnTextLine& line, const ColumnTextLine& other) {
   const float tolerance = 0.2f * line.font_size;
   const CJXQDFLR_FloatRange between =
       FloatRangeGapBetween(line.extent, other.extent).Inflated(tolerance, tolerance);
@@ -196,7 +198,7 @@ bool IsRuledBetween(ColumnContext& region, const ColumnTextLine& line, const Col
 }
 
 // Two breaks at one place are a gutter, unless the lines tell otherwise.
-bool AreBreaksOfGutter(ColumnContext& region, const LineGapPair& a, const LineGapPair& b) {
+bool AreBreaksOfGutter(const ColumnContext& region, const LineGapPair& a, const LineGapPair& b) {
   const ColumnTextLine &line = *a.line, &other = *b.line;
   const float size = line.font_size;
   if (!IntervalsMergeableWithGap(a.Range(), b.Range(), size, kSamePlace)) return false;
@@ -213,8 +215,8 @@ bool AreBreaksOfGutter(ColumnContext& region, const LineGapPair& a, const LineGa
 }
 
 // Whether the text of a line was written on across its break, while that of the line beside it was not.
-bool IsLoneBreak(ColumnContext& region, const LineGapPair& pair, const LineGapPair& beside) {
-  ColumnTextLine &line = *pair.line, &other = *beside.line;
+bool IsLoneBreak(const ColumnContext& region, const LineGapPair& pair, const LineGapPair& beside) {
+  const ColumnTextLine &line = *pair.line, &other = *beside.line;
   const float size = line.font_size, tolerance = 0.2f * size;
   if (IsPairJoinedByKnownGap(region, beside)) return false;
   if (pair.Range().Length() > 1.2f * size) {
@@ -234,20 +236,20 @@ bool IsLoneBreak(ColumnContext& region, const LineGapPair& pair, const LineGapPa
     return ApplyToLinesInSpan(region, both, item.extent, ClipToInlineGapRanges).IsValid();
   };
   if (!runs_down(pair.Left()) && !runs_down(pair.Right())) return true;
-  ColumnTextLine* neighbour = NeighbourLine(region, line, Neighbour::kBefore);
+  const ColumnTextLine* neighbour = NeighbourLine(region, line, Neighbour::kBefore);
   if (!neighbour || !both.Contains(neighbour->extent)) {
     neighbour = NeighbourLine(region, line, Neighbour::kAfter);
   }
   return !neighbour || !CanJoinLinesAcrossGap(region, line, *neighbour);
 }
 
-bool DoBreaksFollowRows(ColumnContext& region, const LineGapPairs& pairs) {
+bool DoBreaksFollowRows(const ColumnContext& region, const LineGapPairs& pairs) {
   if (pairs.size() < 2) return false;
   const int joined = GetMatchingSegmentRatio(region, pairs, IsPairJoinedByKnownGap).matched;
   if (joined != 1 && joined > 0.34f * pairs.size()) return false;
   for (size_t i = 0; i < pairs.size(); ++i) {
     const LineGapPair& pair = pairs[i];
-    ColumnTextLine& line = *pair.line;
+    const ColumnTextLine& line = *pair.line;
     if (!IsPairJoinedByKnownGap(region, pair) || LineIsOneLineThick(region, line)) continue;
     const CJXQDFLR_RangeList rows = UniteIntervalLists(pair.Left().profile, pair.Right().profile);
     if (rows.Count() != 1 || !IsBelowOneAndQuarterOf(line.font_size, rows.Front().Length())) continue;
@@ -355,7 +357,7 @@ class GraphicRows {
   }
 
   const Gap& gap_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float unit_;
   LineGapPairs reading_on_;
   CJXQDFLR_RangeList lines_;  // up and down
@@ -365,13 +367,13 @@ class GraphicRows {
 }  // namespace
 
 bool CJXQDFLR_TLineCover_FOFilter(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const LineBreaks breaks = CollectFirstLineGapsAtProbe(region, gap.Range(), gap.RowsAcross());
   if (AreLongRegularColumns(gap, breaks)) return false;
   if (DoFiguresCoverGap(gap, breaks.pairs) || DoLinesCoverGap(gap, breaks.lines)) return true;
   if (AreGapSidesApartInOrder(region, breaks.pairs)) return false;
   if (breaks.pairs.size() >= 2 && breaks.lines.size() >= breaks.pairs.size()) {
-    for (ColumnTextLine& line : breaks.lines) {
+    for (const ColumnTextLine& line : breaks.lines) {
       if (DoesLargeLineCoverGap(region, line, NeighbourLine(region, line, Neighbour::kBefore), gap.Range()) ||
           DoesLargeLineCoverGap(region, line, NeighbourLine(region, line, Neighbour::kAfter), gap.Range())) {
         return true;

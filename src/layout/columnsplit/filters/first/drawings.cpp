@@ -42,7 +42,7 @@ bool HasPictureBesideText(const Gap& gap, const ColumnBlock& block, const Column
 
 // ---- Formulas
 
-bool IsOrdinaryColumn(ColumnContext& region, const ColumnBlock& block, float unit) {
+bool IsOrdinaryColumn(const ColumnContext& region, const ColumnBlock& block, float unit) {
   const MatchCount aligned =
       LineEdgeAlignRatio(region, block.extent, block.cross_extent, Align::StartsOrEnds, 0.2f * unit);
   return aligned.Share() > 0.75f && aligned.matched > 2;
@@ -66,7 +66,7 @@ bool IsRegionInsideParentLine(const ColumnContext& region) {
 
 // "a + b = c        (12)", in nearly all lines.
 bool AreFormulaLineBreaks(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   size_t tails = 0, formula_breaks = 0;
   for (const LineGapPair& pair : gap.Spaces()) {
     if (!IsBracketedLineTail(region, pair)) continue;
@@ -80,7 +80,7 @@ bool AreFormulaLineBreaks(const Gap& gap) {
 }  // namespace
 
 void CJXQDFLR_AltText_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange span = GetBlocksSpan(run.Blocks());
   const std::span<ColumnBlock> bands = CollectBlocksOverlapping(region, span, Axis::Y);
@@ -110,7 +110,7 @@ void CJXQDFLR_AltText_FOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_DotLine_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const std::span<const RuleBand> rules = GetContextBlockList(region, Axis::Y);
   if (rules.empty()) return;
   const CJXQDFLR_FloatRange span = GetBlocksSpan(run.Blocks());
@@ -153,7 +153,7 @@ void CJXQDFLR_FormulaGapFilter(GapRun& run) {
 }
 
 void CJXQDFLR_UnsperateBlockGapFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   CJXQDFLR_FloatRange music;
   for (ColumnBlock& band : GapContextVectorForAxis(region, Axis::Y)) {
     if (IsMusicChordsBlock(region, band)) music.Union(band.cross_extent);

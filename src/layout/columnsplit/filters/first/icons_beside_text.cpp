@@ -24,7 +24,7 @@ struct IconColumn {
   const ColumnBlock &icons, &text;
   CJXQDFLR_RangeList rows;  // of the icons
 
-  ColumnContext& Region() const { return gap.Region(); }
+  const ColumnContext& Region() const { return gap.Region(); }
   float Unit() const { return GetContextMinUnit(gap.Region()); }
 };
 
@@ -115,7 +115,7 @@ struct IconPair {
 };
 
 std::optional<IconPair> FindIconPair(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const float unit = GetContextMinUnit(region);
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const auto is_drawn_in = [](const ColumnBlock& block) {

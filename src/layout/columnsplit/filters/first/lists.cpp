@@ -108,7 +108,7 @@ class LabelColumns {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float unit_;
   const bool is_column_;       // of several
   std::vector<int> numbered_;  // gaps behind columns of plain numbers
@@ -117,7 +117,7 @@ class LabelColumns {
 // ---- Items with indented lines
 
 bool IsListOfItemBlocks(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const float unit = GetContextMinUnit(region);
   if (run.Blocks().empty() || IsInColumnSection(region) ||
       run.Ranges().ExtremeGap(Extreme::kLargest) > unit) {
@@ -144,16 +144,17 @@ bool IsListOfItemBlocks(GapRun& run) {
 // Most lines are list lines, and the gaps lie within them.
 bool IsListOfListLines(GapRun& run) {
   constexpr int kLongestBreak = 3;  // lines that belong to the item above
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   if (run.Blocks().empty() || FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) {
     return false;
   }
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
+  const std::span<const ColumnTextLine> lines =
+      CollectLinesOverlappingSpan(region, GetBlocksSpan(run.Blocks()));
   if (lines.empty()) return false;
 
   int list_lines = 0, run_of_others = 0, longest_run = 0, with_several_labels = 0;
   CJXQDFLR_FloatRange list, counted;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     if (!LineHasRObjSucInlineGap(region, line) || !IsListLine(region, line)) {
       ++run_of_others;
       continue;
@@ -162,8 +163,8 @@ bool IsListOfListLines(GapRun& run) {
     // Otherwise the count goes on: shorter breaks add up.
     if (run_of_others > longest_run) longest_run = std::exchange(run_of_others, 0);
     list.Union(line.cross_extent);
-    with_several_labels += line.has_several_labels;
-    if (line.has_several_labels && line.labels_count_on) counted.Union(line.cross_extent);
+    with_several_labels += line.labels.are_several;
+    if (line.labels.are_several && line.labels.count_on) counted.Union(line.cross_extent);
   }
   const float count = static_cast<float>(lines.size());
   if (list_lines < std::ceil(0.5f * count)) return false;
@@ -238,7 +239,7 @@ void CJXQDFLR_ListItem_FOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_MixListGap_LG_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   if (FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) return;
   run.CloseIf([&](const Gap& gap) {
     return AreBlocksLineAligned(gap.Before(), gap.After(), 0.7f,
@@ -248,7 +249,7 @@ void CJXQDFLR_MixListGap_LG_FOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_Poem_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const CJXQDFLR_RangeList& halves = run.Ranges();
   if (halves.Count() != 2 || FollowsParentColumns(region, halves, run.Blocks(), /*loose=*/true) ||
       !AreBlocksLineAligned(run.Blocks().front(), run.Blocks().back(), 0.75f,

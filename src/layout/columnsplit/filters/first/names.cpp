@@ -14,13 +14,13 @@ bool CJXQDFLR_TBSurnameFilter(const Gap& gap) {
     return false;
   }
   const float of_names = gap.Share(
-      [](ColumnContext& region, const LineGapPair& pair) { return IsSurnameLine(region, *pair.line); });
+      [](const ColumnContext& region, const LineGapPair& pair) { return IsSurnameLine(region, *pair.line); });
   if (of_names < 0.5f || of_names < kEpsilon) return false;
   constexpr float kMostLines = 0.66f;
-  return gap.Share([](ColumnContext&, const LineGapPair& pair) {
+  return gap.Share([](const ColumnContext&, const LineGapPair& pair) {
     return IsCommonSurnameChar(pair.Left().FirstChar());
   }) >= kMostLines ||
-         gap.Share([](ColumnContext&, const LineGapPair& pair) {
+         gap.Share([](const ColumnContext&, const LineGapPair& pair) {
            return IsCommonSurnameChar(pair.Right().FirstChar());
          }) >= kMostLines ||
          gap.Share(IsPairJoinedByKnownGap) >= kMostLines;

@@ -14,15 +14,15 @@ namespace layout::ColumnSplit {
 void CJXQDFLR_OneLineNorm_FOFilter(GapRun& run) {
   // In a table the texts of a row may stand a little uneven.
   constexpr PerEdition<float> kUnevenRow{.full = 1.45f, .lite = 1.2f};
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const bool is_in_table = FindAncestor(region.region, StructureType::kTable);
   if (!is_in_table && FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/true)) return;
   const float highest = (is_in_table ? kUnevenRow[run.edition()] : 1.2f) * run.Unit();
   run.CloseIf([&](const Gap& gap) {
     const CJXQDFLR_FloatRange rows = gap.RowsAcross();
     if (rows.Length() > highest) return false;
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(region, rows);
-    return !line || !IsOutlineHeaderLine(region, *line) ||
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(region, rows);
+    return !line || !IsOutlineHeaderLine(*line) ||
            GetLinePhraseSegments(region, *line).ContainsRange(gap.Range());
   });
 }
@@ -53,7 +53,7 @@ void CJXQDFLR_OneLineMidPriority_FOFilter(GapRun& run) {
 
 // In the head of a table only the gaps between its keys count.
 void CJXQDFLR_OneLineOfTBRow_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const CJXQDFLR_FloatRange row = GetBlocksSpan(run.Blocks());
   if (!IsBelowOneAndQuarterOf(run.Unit(), row.Length()) || !IsHeaderKeyBand(region, row) ||
       !IsSeparableOneLineBand(region, run.Ranges(), run.Blocks(), run.Unit())) {

@@ -18,9 +18,9 @@ struct OptionLines {
   CJXQDFLR_RangeList phrases;  // of all
 };
 
-OptionLines CollectOptionLines(ColumnContext& region, std::span<ColumnTextLine> lines) {
+OptionLines CollectOptionLines(const ColumnContext& region, std::span<const ColumnTextLine> lines) {
   OptionLines options;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     if (!IsOptionLine(region, line)) continue;
     ++options.count;
     options.with_labels_down_columns += line.options_go_on_below;
@@ -65,11 +65,11 @@ bool BelongsToOptions(const Gap& gap, const CJXQDFLR_FloatRange& options, const 
 }
 
 bool IsOptionRegion(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   if (run.Ranges().GapCount() == 0 || IsContinuousColumnRegion(region)) return false;
 
   const CJXQDFLR_FloatRange rows = GetBlocksSpan(run.Blocks());
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region, rows);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region, rows);
   const OptionLines options = CollectOptionLines(region, lines);
   if (options.count == 0 || LeastOptionLines(run) > options.count + kEpsilon) return false;
 

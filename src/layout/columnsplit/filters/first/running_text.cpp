@@ -23,7 +23,7 @@ bool IsSingleChar(const LineItem& item) { return item.text.GetLength() == 1; }
 
 // The band of lines above or below runs on where the gap is.
 bool IsGapClosedByAdjacentRow(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   if (!AreBlocksLineAligned(gap.Before(), gap.After(), 0.75f, {.allow_unmatched = true})) return false;
   const float unit = GetContextMinUnit(region);
   const float least = std::max(GetScaledGapTolerance(unit, GapTolerance::kWide), 0.25f * gap.Width());
@@ -58,7 +58,7 @@ bool AreLinePairsJoinableAcrossGap(const Gap& gap) {
 }
 
 bool IsDropCapGap(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &capital = gap.Before(), &text = gap.After();
   if (gap.Width() > GetContextMinUnit(region) || capital.font_size < 1.6f * text.font_size ||
       std::max(capital.cross_extent.Length(), capital.extent.Length()) > 1.5f * capital.font_size ||
@@ -78,7 +78,7 @@ bool IsDropCapGap(const Gap& gap) {
 
 // Whether text left of the blank was written as one, and that right of it too, the latter first.
 bool IsInterleavedReadingSplit(const Gap& gap, const LineGapPair& pair) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const LineItem &left = pair.Left(), &right = pair.Right();
   if (right.index_range.begin >= left.index_range.end) return false;
   const CJXQDFLR_FloatRange rows = GetBlocksSpan(gap.Blocks());
@@ -119,7 +119,7 @@ bool HasDetectedObjectInGap(const Gap& gap, const LineGapPair& pair) {
 
 // Two texts side by side, each with straight edges of its own.
 bool AreSeparateTexts(const Gap& gap, const LineGapPair& pair) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   if (gap.Width() < 1.5f * GetContextMinUnit(region) || IsPairJoinedInFlow(region, pair) ||
       std::min(a.text_profile.Count(), b.text_profile.Count()) < 2 ||
@@ -133,10 +133,10 @@ bool AreSeparateTexts(const Gap& gap, const LineGapPair& pair) {
 
 // Whether the line can be one text, in spite of the blank.
 bool DoesLineReadOn(const Gap& gap, const LineGapPair& pair) {
-  ColumnContext& region = gap.Region();
-  ColumnTextLine& line = *pair.line;
+  const ColumnContext& region = gap.Region();
+  const ColumnTextLine& line = *pair.line;
   if (!IsPairJoinedByKnownGap(region, pair) && !AreAllJoinedByKnownGaps(region, line.index_set)) return false;
-  if (IsOutlineHeaderLine(region, line) && !GetLinePhraseSegments(region, line).ContainsRange(pair.Range())) {
+  if (IsOutlineHeaderLine(line) && !GetLinePhraseSegments(region, line).ContainsRange(pair.Range())) {
     return false;
   }
   if (gap.Spaces().size() > 1) return true;
@@ -156,7 +156,7 @@ bool DoesLineReadOn(const Gap& gap, const LineGapPair& pair) {
 
 // Whether the gap is as straight as one between columns.
 bool IsStraightGutter(const Gap& gap, int facing_rows) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const LineGapPairs& spaces = gap.Spaces();
   if (b.profile.Count() == facing_rows) {
@@ -176,7 +176,7 @@ bool IsStraightGutter(const Gap& gap, int facing_rows) {
 }  // namespace
 
 bool CJXQDFLR_ShallowMultLine_FOFilter(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(region), few_lines = 2.5f * unit;
   if (UniteIntervalLists(a.profile, b.profile).TotalLength() > few_lines &&
@@ -213,7 +213,7 @@ bool CJXQDFLR_ShallowLoose_FOFilter(const Gap& gap) {
 
 // The blank is one of many like it in the line.
 bool CJXQDFLR_EnglishWord_FOFilter(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(region);
   return gap.Width() <= 1.2f * unit && std::min(a.covered_length, b.covered_length) <= 3.5f * unit &&
@@ -222,9 +222,9 @@ bool CJXQDFLR_EnglishWord_FOFilter(const Gap& gap) {
          std::ranges::all_of(gap.Spaces(),
                              [&](const LineGapPair& pair) {
                                return IsRObjSucInlineGapOver(region, *pair.line, pair.Range()) &&
-                                      !IsOutlineHeaderLine(region, *pair.line);
+                                      !IsOutlineHeaderLine(*pair.line);
                              }) &&
-         gap.Share([](ColumnContext& region, const LineGapPair& pair) {
+         gap.Share([](const ColumnContext& region, const LineGapPair& pair) {
            return IsWordSpacingGap(region, *pair.line, pair.Range());
          }) >= 0.5f;
 }

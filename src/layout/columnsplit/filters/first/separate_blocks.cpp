@@ -18,7 +18,7 @@ bool IsSpeck(const ColumnBlock& block, float size) {
 }  // namespace
 
 void CJXQDFLR_UnIntersectedGapFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const float unit = GetContextMinUnit(region);
   run.CloseOneByOneIf([&](const Gap& gap) {
     const ColumnBlock &a = gap.Before(), &b = gap.After();
@@ -47,7 +47,7 @@ bool CJXQDFLR_InterlacedLine_UIGFilter(const Gap& gap) {
 }
 
 bool CJXQDFLR_UnIntersectedTLineGapFilter(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   if (a.text_profile.IsEmpty() || b.text_profile.IsEmpty() ||
       !IntervalListKeepOverlapping(b.text_profile, a.text_profile).IsEmpty()) {

@@ -20,7 +20,7 @@ bool IsPageWord(std::u16string_view text) {
 
 // The gap before a page number at the end of the row; -1 when there is none.
 int GapBeforePageWord(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const CJXQDFLR_RangeList& ranges = run.Ranges();
   const float unit = GetContextMinUnit(region), widest = ranges.ExtremeGap(Extreme::kLargest);
   float wide = 0.6f * unit;
@@ -49,14 +49,14 @@ int GapBeforePageWord(GapRun& run) {
 }  // namespace
 
 void CJXQDFLR_MultHeader_Outline_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const CJXQDFLR_FloatRange row = GetBlocksSpan(run.Blocks());
   if (!IsBelowOneAndQuarterOf(GetContextMinUnit(region), row.Length()) ||
       FindAncestor(region.region, StructureType::kTable)) {
     return;
   }
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(region, row);
-  if (!line || !IsOutlineHeaderLine(region, *line)) return;
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(region, row);
+  if (!line || !IsOutlineHeaderLine(*line)) return;
   const CJXQDFLR_RangeList& headings = GetLinePhraseSegments(region, *line);
   run.CloseIf([&](const Gap& gap) { return headings.ContainsRange(gap.Range()); });
   run.Settle();
@@ -71,7 +71,7 @@ void CJXQDFLR_NBTBKey_FOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_FlowChartKey_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   if (!region.CutsSingleLines() || !IsInFlowChart(region)) return;
   const float unit = GetContextMinUnit(region);
   const std::vector<int> open = run.Find([&](const Gap& gap) {

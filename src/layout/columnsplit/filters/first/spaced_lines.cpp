@@ -25,14 +25,14 @@
 namespace layout::ColumnSplit {
 namespace {
 
-bool IsDelimitedPair(ColumnContext& region, const LineGapPair& pair) {
+bool IsDelimitedPair(const ColumnContext& region, const LineGapPair& pair) {
   return TestInlineGap(region, pair, SpaceKind::kDelimiter);
 }
 
 // What the lines have at the gap under test.
 struct BreaksAtGap {
   BreaksAtGap(const Gap& gap, float unit) : gap(gap), unit(unit), width(gap.Width()) {
-    ColumnContext& region = gap.Region();
+    const ColumnContext& region = gap.Region();
     LineBreaks breaks = CollectFirstLineGapsAtProbe(region, gap.Range(), gap.RowsAcross());
     line_share = breaks.Share();
     lines = breaks.lines;
@@ -60,7 +60,7 @@ struct BreaksAtGap {
   const Gap& gap;
   const float unit;
   const float width;
-  std::span<ColumnTextLine> lines;
+  std::span<const ColumnTextLine> lines;
   LineGapPairs pairs;
   float line_share;  // of the lines that break there
   float near_share;  // of the texts that come near the gap
@@ -71,7 +71,7 @@ struct BreaksAtGap {
 
 // The digits in running text: their blanks differ from those of the other lines.
 bool IsInlineDigitBreakGap(const BreaksAtGap& breaks) {
-  ColumnContext& region = breaks.gap.Region();
+  const ColumnContext& region = breaks.gap.Region();
   CJXQDFLR_FloatRange widest_digit, narrowest_other, left, right, rows;
   for (const LineGapPair& pair : breaks.pairs) {
     const CJXQDFLR_FloatRange space = pair.Range();
@@ -257,7 +257,7 @@ class SpacedLines {
   bool HasUnmatchedSpacedLines(const BreaksAtGap& breaks) {
     if (!region_.single_line_bands || IsColumnOfSeveral()) return false;
     for (size_t i = 1; i < breaks.lines.size(); ++i) {
-      ColumnTextLine &a = breaks.lines[i - 1], &b = breaks.lines[i];
+      const ColumnTextLine &a = breaks.lines[i - 1], &b = breaks.lines[i];
       if (IsDispersePhraseLine(region_, a) && IsDispersePhraseLine(region_, b) &&
           (!AreWideLineGapsMatched(region_, a, b) || !AreWideLineGapsMatched(region_, b, a))) {
         return true;
@@ -284,7 +284,7 @@ class SpacedLines {
   }
 
   bool HasStrayLine(const BreaksAtGap& breaks, float size, float longest) {
-    for (ColumnTextLine& line : breaks.lines) {
+    for (const ColumnTextLine& line : breaks.lines) {
       if (line.item_ranges.GapCount() < 2 || !line.cross_extent.Contains(breaks.gap.Range())) continue;
       if (GetLinePhraseSegments(region_, line).ExtremeLength(Extreme::kLargest) > longest) {
         if (run_.edition() == Edition::Lite) return false;
@@ -295,8 +295,8 @@ class SpacedLines {
     return false;
   }
 
-  bool HasStrayGap(ColumnTextLine& line, float size) {
-    const CJXQDFLR_RangeList& phrases = line.phrase_segments;
+  bool HasStrayGap(const ColumnTextLine& line, float size) {
+    const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(region_, line);
     const float longest_here = phrases.ExtremeLength(Extreme::kLargest), word = 1.5f * line.font_size;
     const float clearance = GetScaledGapTolerance(region_.base_unit, GapTolerance::kWide);
     return std::ranges::any_of(Gaps(phrases), [&](const RangeGap& space) {
@@ -364,7 +364,7 @@ class SpacedLines {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float unit_;
   std::optional<bool> is_column_;  // of several
   std::set<int> name_gaps_;        // behind the first sign of a name, where another gap may follow

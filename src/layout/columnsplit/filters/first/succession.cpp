@@ -41,7 +41,7 @@ bool MayShareLines(const ColumnBlock& a, const ColumnBlock& b) {
 }
 
 // Whether one line that was written across the gap is enough to close it.
-bool IsLoneLineConvincing(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+bool IsLoneLineConvincing(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const LineGapPair& pair, const CJXQDFLR_FloatRange& gap) {
   if (TestInlineGap(context, pair, SpaceKind::kDelimiter)) return false;
   const LineItem &left = pair.Left(), &right = pair.Right();
@@ -61,10 +61,10 @@ bool IsLoneLineConvincing(ColumnContext& context, const ColumnBlock& a, const Co
 
 // Whether the lines beside this one have a gap inside one of its items. Then the line is a row of words, and
 // no row of a table.
-bool CoversGapOfNeighbours(ColumnContext& context, ColumnTextLine& line, Neighbour side) {
+bool CoversGapOfNeighbours(const ColumnContext& context, const ColumnTextLine& line, Neighbour side) {
   constexpr int kMostLines = 3;
   if (!LineHasRObjSucInlineGap(context, line)) return false;
-  ColumnTextLine* next = NeighbourLine(context, line, side);
+  const ColumnTextLine* next = NeighbourLine(context, line, side);
   if (!next || CanJoinLinesAcrossGap(context, line, *next)) return false;
 
   CJXQDFLR_FloatRange band;
@@ -81,16 +81,16 @@ bool CoversGapOfNeighbours(ColumnContext& context, ColumnTextLine& line, Neighbo
   });
 }
 
-bool IsRowOfWords(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kCoversGapBelow,
+bool IsRowOfWords(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kCoversGapBelow,
                  [&] { return CoversGapOfNeighbours(context, line, Neighbour::kAfter); }) ||
-         AskOnce(line.kinds, LineKind::kCoversGapAbove,
+         AskOnce(context, line.kinds, LineKind::kCoversGapAbove,
                  [&] { return CoversGapOfNeighbours(context, line, Neighbour::kBefore); });
 }
 
 }  // namespace
 
-bool RObjIdxSuccessAcross(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
+bool RObjIdxSuccessAcross(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b,
                           const CJXQDFLR_FloatRange& gap, bool strict) {
   constexpr PerEdition<float> kLineOverlap{.full = 0.55f, .lite = 0.75f};
   if (IsBlockProfileEmpty(a) || IsBlockProfileEmpty(b) ||
@@ -114,7 +114,7 @@ bool RObjIdxSuccessAcross(ColumnContext& context, const ColumnBlock& a, const Co
 }
 
 void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   const auto find_written_across = [&](bool strict) {
     return run.Find([&](const Gap& gap) {
       return RObjIdxSuccessAcross(region, gap.Before(), gap.After(), gap.Range(), strict);
@@ -131,7 +131,7 @@ void CJXQDFLR_RltspRObjIdxSuccess_FOFilter(GapRun& run) {
       if (ArePiecesOfDenseLines(blocks[i - 1], blocks[i])) return false;
     }
     return std::ranges::none_of(CollectLinesOverlappingSpan(region, GetBlocksSpan(blocks)),
-                                [&](ColumnTextLine& line) { return IsRowOfWords(region, line); });
+                                [&](const ColumnTextLine& line) { return IsRowOfWords(region, line); });
   };
   if (run.Ranges().GapCount() == 1 && may_be_table()) return;
 

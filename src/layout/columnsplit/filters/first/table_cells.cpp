@@ -14,7 +14,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-bool IsDelimiter(ColumnContext& region, const LineGapPair& space) {
+bool IsDelimiter(const ColumnContext& region, const LineGapPair& space) {
   return TestInlineGap(region, space, SpaceKind::kDelimiter);
 }
 
@@ -42,14 +42,14 @@ class TableCells {
 
  private:
   // The line's phrases with those of a line beside it, if they are cells of the same table; else empty.
-  const CJXQDFLR_RangeList& CellsOf(ColumnTextLine& line) {
+  const CJXQDFLR_RangeList& CellsOf(const ColumnTextLine& line) {
     constexpr int kFewestCells = 3;
     const auto [entry, is_new] = cells_.try_emplace(line.index);
     if (is_new && LineHasRObjSucInlineGap(region_, line)) {
       const CJXQDFLR_RangeList phrases = GetLinePhraseSegments(region_, line);
       for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
         if (phrases.Count() < kFewestCells || !entry->second.IsEmpty()) break;
-        if (ColumnTextLine* other = NeighbourLine(region_, line, side)) {
+        if (const ColumnTextLine* other = NeighbourLine(region_, line, side)) {
           entry->second = UniteIfAligned(phrases, GetLinePhraseSegments(region_, *other));
         }
       }
@@ -73,7 +73,7 @@ class TableCells {
     if (run_.Blocks().empty()) return *spanning_;
     const CJXQDFLR_FloatRange rows = GetBlocksSpan(run_.Blocks());
     CJXQDFLR_RangeList lines_in_pieces;
-    for (ColumnTextLine& line : CollectLinesOverlappingSpan(region_, rows)) {
+    for (const ColumnTextLine& line : CollectLinesOverlappingSpan(region_, rows)) {
       if (GetLinePhraseSegments(region_, line).Count() == 1) {
         spanning_->AddAll(line.profile);
       } else {
@@ -89,7 +89,7 @@ class TableCells {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float tolerance_;
   std::unordered_map<int, CJXQDFLR_RangeList> cells_;  // by line; only looked up
   std::optional<CJXQDFLR_RangeList> spanning_;
@@ -98,7 +98,7 @@ class TableCells {
 }  // namespace
 
 void CJXQDFLR_TBReadingOrderFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   // A cell of a ruled table is read by other rules, unless it was cut into columns of its own.
   if (FindAncestor(region.region, StructureType::kTable) &&
       (!IsInColumnSection(region) || IsContinuousColumnRegion(region))) {

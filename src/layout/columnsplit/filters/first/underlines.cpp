@@ -59,7 +59,7 @@ class UnderlinedGap {
     const CJXQDFLR_FloatRange blank = texts.GapAt(gap);
     if (!blank_.IsValid() || blank.Length() < blank_.Length()) blank_ = blank;
     if (const int space = line->item_ranges.FindContainingGap(gap_.Range()); space >= 0) {
-      is_joined = IsPairJoinedByKnownGap(region_, {const_cast<ColumnTextLine*>(line), space});
+      is_joined = IsPairJoinedByKnownGap(region_, {const_cast<const ColumnTextLine*>(line), space});
     }
     all_are_low_ &= rules.extent.hi <= line->extent.lo + 0.35f * line->extent.Length();
     if (!is_joined && !(blank.Length() < 0.75f * unit_) && line->cross_extent.Contains(gap_.Range())) return;
@@ -130,7 +130,7 @@ class UnderlinedGap {
   }
 
   const Gap& gap_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const ColumnBlock& block_;
   const bool is_before_;
   const float unit_;
@@ -148,7 +148,7 @@ class UnderlinedGap {
 }  // namespace
 
 void CJXQDFLR_UnderlineGapFilter(GapRun& run) {
-  ColumnContext& region = run.Region();
+  const ColumnContext& region = run.Region();
   if (run.Blocks().empty() || run.Blocks().front().axis != Axis::X ||
       GetContextBlockList(region, Axis::Y).empty() ||
       FollowsParentColumns(region, run.Ranges(), run.Blocks(), /*loose=*/false)) {

@@ -42,7 +42,7 @@ bool IsMostlyRotatedTextBlock(const ColumnBlock& block) {
 }
 
 bool IsBesideOtherWritingMode(const Gap& gap) {
-  ColumnContext& region = gap.Region();
+  const ColumnContext& region = gap.Region();
   ColumnStrips& columns = GapContextStrips(region, Axis::X);
   int total = 0, before = 0, after = 0;
   for (ColumnBlock& column : columns.Over(gap.WithBlocks(), Touching::DoesNotCount)) {
@@ -145,7 +145,7 @@ class GridBesideText {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
 };
 
 // ---- A short block beside a long one that has columns
@@ -219,7 +219,7 @@ class HeadOverColumns {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float unit_;
   std::vector<int> gaps_;
 };

@@ -272,9 +272,9 @@ class WrittenInOrder {
     return HoldsSentences(breaks.lines, gap);
   }
 
-  bool HoldsSentences(std::span<ColumnTextLine> lines, const Gap& gap) {
+  bool HoldsSentences(std::span<const ColumnTextLine> lines, const Gap& gap) {
     int sentences = 0, lines_before = 0, lines_after = 0;
-    for (ColumnTextLine& line : lines) {
+    for (const ColumnTextLine& line : lines) {
       sentences += LineHasRObjSucInlineGap(region_, line) && IsSentenceEndChar(line.items.back().LastChar());
       lines_before += IntervalListAnyOverlaps(line.item_ranges, gap.Before().extent, Touching::DoesNotCount);
       lines_after += IntervalListAnyOverlaps(line.item_ranges, gap.After().extent, Touching::DoesNotCount);
@@ -299,11 +299,11 @@ class WrittenInOrder {
   // The gap runs through a paragraph that begins with an indent, or ends in a short line.
   bool IsIndentedParagraphAcross(const Gap& gap) {
     if (gap.FlowJoinShare() + kEpsilon < 1 || IsStrictlyColumnOfSeveral() || !gap.LinesAlign()) return false;
-    const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(region_, gap.RowsAcross());
+    const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(region_, gap.RowsAcross());
     CJXQDFLR_RangeList covered;
-    for (ColumnTextLine& line : lines) covered.AddAll(GetLineInlineGaps(region_, line));
+    for (const ColumnTextLine& line : lines) covered.AddAll(GetLineInlineGaps(region_, line));
     const CJXQDFLR_FloatRange span = IntervalListSpanOverlapping(covered, gap.Range());
-    return std::ranges::any_of(lines, [&](ColumnTextLine& line) {
+    return std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
       // The search may go through all lines.
       return region_.job().budget.Spend(std::ssize(lines)) &&
              FindParagraphAcrossGap(region_, line, span).IsValid();
@@ -311,7 +311,7 @@ class WrittenInOrder {
   }
 
   GapRun& run_;
-  ColumnContext& region_;
+  const ColumnContext& region_;
   const float unit_;
   const CJXQDFLR_FloatRange rows_;  // that all blocks cover
 

@@ -64,7 +64,7 @@ bool DoPhrasesDisagree(const ColumnBlock& a, const ColumnBlock& b) {
 }
 
 bool IsCandidatePair(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   return !IsBarCodeBlock(context, a) && !IsBarCodeBlock(context, b) && !IsFooterBlock(context, b) &&
          !IsMusicChordsBlock(context, a) && !IsMusicChordsBlock(context, b) && !DoPhrasesDisagree(a, b) &&
@@ -78,7 +78,7 @@ CJXQDFLR_FloatRange GapBetween(const ColumnBlock& a, const ColumnBlock& b) {
 }
 
 // Whether the text beside a gutter reads on from one band to the next, on each side where both have text.
-bool IsTextAlignedAcrossFOGap(ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
+bool IsTextAlignedAcrossFOGap(const ColumnContext& context, ColumnBlock& a, ColumnBlock& b,
                               const CJXQDFLR_FloatRange& gutter) {
   AnalyzeBlockContentOnce(context, a);
   AnalyzeBlockContentOnce(context, b);
@@ -100,7 +100,7 @@ bool IsTextAlignedAcrossFOGap(ColumnContext& context, ColumnBlock& a, ColumnBloc
 }
 
 // Whether the lines beside the gap read on downwards within a column, and not across the gutter.
-bool IsFOGapReadAcrossColumns(ColumnContext& context, const CJXQDFLR_RangeList& columns,
+bool IsFOGapReadAcrossColumns(const ColumnContext& context, const CJXQDFLR_RangeList& columns,
                               const CJXQDFLR_FloatRange& gutter, const CJXQDFLR_FloatRange& gap) {
   const std::optional<LinesBeside> lines = LinesBesideGap(context, gap);
   const int left = columns.FlipGapIndex(columns.FindContainingGap(gutter));
@@ -116,7 +116,7 @@ bool IsFOGapReadAcrossColumns(ColumnContext& context, const CJXQDFLR_RangeList& 
 // In a region of few columns, whether the text reads on beside every gutter that cuts through one of them.
 bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
   constexpr PerEdition<int> kMostColumns{.full = 4, .lite = 3};
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   CJXQDFLR_RangeList columns = GapContextIntervalsForAxis(context, Axis::X);
   float limit = GetProfileGapLimit(context, columns, a.axis);
@@ -149,7 +149,7 @@ bool AreFOGapsExplained(const Gap& gap, const CJXQDFLR_RangeList& gutters) {
 // ---- Does a band that lacks the gutter belong to the other one?
 
 // Whether their lines are in line at a gap, or at the ends.
-bool AreBlocksEdgeAligned(ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
+bool AreBlocksEdgeAligned(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {
   const CJXQDFLR_RangeList in_a = GetLineProfilesInSpan(context, a.extent);
   const CJXQDFLR_RangeList in_b = GetLineProfilesInSpan(context, b.extent);
   const CJXQDFLR_RangeList both = UniteIntervalLists(in_a, in_b);
@@ -164,7 +164,7 @@ bool AreBlocksEdgeAligned(ColumnContext& context, const ColumnBlock& a, const Co
 }
 
 // Whether a band has a gutter that the other one fills, or that they don't have together.
-bool HasUnsharedInnerGap(ColumnContext& context, ColumnBlock& a, const ColumnBlock& b,
+bool HasUnsharedInnerGap(const ColumnContext& context, ColumnBlock& a, const ColumnBlock& b,
                          const CJXQDFLR_RangeList& gutters) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
   return std::ranges::any_of(
@@ -173,7 +173,7 @@ bool HasUnsharedInnerGap(ColumnContext& context, ColumnBlock& a, const ColumnBlo
       });
 }
 
-bool WasWrittenApart(ColumnContext& context, const Gap& gap) {
+bool WasWrittenApart(const ColumnContext& context, const Gap& gap) {
   return gap.Width() > GetWideGapThreshold(context) &&
          !gap.Before().index_range.Intersects(gap.After().index_range) &&
          !IsGroupRObjIdxRelation(context, gap.Range());
@@ -182,7 +182,7 @@ bool WasWrittenApart(ColumnContext& context, const Gap& gap) {
 // A gutter that lies in neither band: they stand side by side, as two ends of a staircase. The bands beyond
 // must not fit either of them better.
 bool UncoveredGapTest(const Gap& gap, const CJXQDFLR_FloatRange& gutter) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (gap.Before().index_range.end <= gap.After().index_range.begin) return false;
   const auto fits_better = [&](const Gap& beyond, const ColumnBlock& near, const ColumnBlock& far) {
     if (1.5f * beyond.Width() < gap.Width() &&
@@ -205,7 +205,7 @@ bool UncoveredGapTest(const Gap& gap, const CJXQDFLR_FloatRange& gutter) {
 }
 
 // Whether the lines beside the gap were written in turns, or read on across the gutter.
-bool DoLinesReadOnAround(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
+bool DoLinesReadOnAround(const ColumnContext& context, const CJXQDFLR_FloatRange& gap,
                          const CJXQDFLR_FloatRange& gutter) {
   const std::optional<LinesBeside> lines = LinesBesideGap(context, gap);
   if (!lines || lines->above.index_range.Intersects(lines->below.index_range)) return true;
@@ -218,7 +218,7 @@ bool DoLinesReadOnAround(ColumnContext& context, const CJXQDFLR_FloatRange& gap,
 bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJXQDFLR_RangeList& gutters,
                       const CJXQDFLR_FloatRange& gutter, Neighbour side) {
   constexpr float kMarkedlyWider = 1.6f;
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const bool is_before = side == Neighbour::kBefore;
   const Gap beyond = gap.Other(is_before ? gap.Index() - 1 : gap.Index() + 1);
@@ -270,7 +270,7 @@ bool NeighbourGapTest(const Gap& gap, const CJXQDFLR_RangeList& common, const CJ
 
 // The same for the first and the last gap, where no band lies beyond.
 bool EdgeGapTest(const Gap& gap, const CJXQDFLR_RangeList& gutters, Neighbour side) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const CJXQDFLR_FloatRange range = gap.Range();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const bool is_full = context.edition() == Edition::Full;
@@ -310,7 +310,7 @@ bool CheckNeighbourSide(JoinedBands& joined, const Gap& gap, Neighbour side) {
 }
 
 bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const CJXQDFLR_RangeList& gutters = joined.Gaps(a, b);
   if (gutters.IsEmpty() || !CheckNeighbourSide(joined, gap, Neighbour::kBefore) ||
@@ -340,7 +340,7 @@ bool DoColumnsOfGroupGoOn(JoinedBands& joined, const Gap& gap) {
 
 // Both have the same wide gutter, or were written column by column.
 bool DoColumnsGoOn(JoinedBands& joined, const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
   constexpr PerEdition<Extreme> kDeciding{.full = Extreme::kSmallest, .lite = Extreme::kLargest};
@@ -381,7 +381,7 @@ struct TrialBudget {
   base::WorkBudget left{base::limits::kTrialJoinsPerPage};
 };
 
-bool MayTry(ColumnContext& context, std::initializer_list<ColumnBlock*> bands) {
+bool MayTry(const ColumnContext& context, std::initializer_list<ColumnBlock*> bands) {
   int64_t pieces = 0;
   for (ColumnBlock* band : bands) {
     AnalyzeBlockContentOnce(context, *band);

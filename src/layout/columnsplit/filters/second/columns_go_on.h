@@ -13,7 +13,7 @@ namespace layout::ColumnSplit {
 // while others are joined around them.
 class JoinedBands {
  public:
-  explicit JoinedBands(ColumnContext& context) : context_(context) {}
+  explicit JoinedBands(const ColumnContext& context) : context_(context) {}
 
   const CJXQDFLR_RangeList& Gaps(ColumnBlock& a, ColumnBlock& b);
   const CJXQDFLR_RangeList& Gaps(ColumnBlock& a, ColumnBlock& b, ColumnBlock& c);
@@ -21,7 +21,7 @@ class JoinedBands {
  private:
   using Key = std::array<float, 6>;  // the extents, which no other band has
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   std::map<Key, CJXQDFLR_RangeList> known_;
 };
 
@@ -35,8 +35,8 @@ bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatR
 
 // The lines beside a place between lines; nothing at the ends, and within a line.
 struct LinesBeside {
-  ColumnTextLine &above, &below;
+  const ColumnTextLine &above, &below;
 };
-std::optional<LinesBeside> LinesBesideGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+std::optional<LinesBeside> LinesBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

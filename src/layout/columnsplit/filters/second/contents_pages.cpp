@@ -15,7 +15,7 @@ namespace layout::ColumnSplit {
 namespace {
 
 // "目   录" above the entries.
-bool IsCatalogHeadingLine(ColumnContext& context, const ColumnTextLine& line) {
+bool IsCatalogHeadingLine(const ColumnContext& context, const ColumnTextLine& line) {
   ColumnBlock* block = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!block || !IsSeperateHeaderBlock(context, *block)) return false;
   const CJXQDFLR_RangeList words = WithoutGapsBelow(
@@ -40,10 +40,10 @@ bool IsContentsStretch(std::span<const ColumnTextLine> lines, const std::vector<
 }  // namespace
 
 void CJXQDFLR_EntireCatalog_SOFilter(GapRun& run) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   std::vector<bool> is_entry(context.lines.size());
   CJXQDFLR_RangeList entries;
-  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, run.Ranges().Extent())) {
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, run.Ranges().Extent())) {
     is_entry[line.index] = IsCatalogLine(context, line) || IsCatalogHeadingLine(context, line);
     if (is_entry[line.index]) entries.InsertRange(line.extent);
   }

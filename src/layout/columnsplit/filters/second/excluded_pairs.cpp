@@ -29,7 +29,7 @@ CJXQDFLR_FloatRange GapAround(const CJXQDFLR_RangeList& profile, const CJXQDFLR_
 
 // A gutter is wide in one band and a blank between words in the other, where text runs across it.
 bool HasMisalignedProfileGap(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const float unit = GetContextMinUnit(context);
   const CJXQDFLR_RangeList& columns = GapContextIntervalsForAxis(context, Axis::X);
   if (columns.ExtremeGap(Extreme::kLargest) > 0.3f * unit) return false;
@@ -45,7 +45,7 @@ bool HasMisalignedProfileGap(const Gap& gap) {
 
 // A single line with pieces of several rows, beside a band of one row: its gaps don't fit those of the band.
 bool IsTallLineBlockPair(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (gap.Width() < 1.5f * context.line_gap) return false;
   const bool above_is_taller = gap.Before().extent.Length() > gap.After().extent.Length();
   const ColumnBlock& tall = above_is_taller ? gap.Before() : gap.After();
@@ -73,7 +73,7 @@ bool IsTallLineBlockPair(const Gap& gap) {
 
 // Whether columns are in line across the gap, or nothing else speaks for two sections.
 bool AreProfilesWeaklySeparated(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float tolerance = 0.2f * GetContextMinUnit(context);
   const CJXQDFLR_RangeList above = WithoutGapsBelow(a.profile, GetBlockProfileGapLimit(context, a));
@@ -97,10 +97,10 @@ bool AreProfilesWeaklySeparated(const Gap& gap) {
 }
 
 // From a line on, itself included, the first whose text stands on both sides of a gutter as it does here.
-ColumnTextLine* FindLineBesideGutter(ColumnContext& context, ColumnTextLine& from, const RangeGap& gutter,
-                                     Neighbour direction) {
+const ColumnTextLine* FindLineBesideGutter(const ColumnContext& context, const ColumnTextLine& from,
+                                           const RangeGap& gutter, Neighbour direction) {
   const float tolerance = 0.2f * GetContextMinUnit(context);
-  for (ColumnTextLine* line = &from; line; line = NeighbourLine(context, *line, direction)) {
+  for (const ColumnTextLine* line = &from; line; line = NeighbourLine(context, *line, direction)) {
     if (FlanksMatchProfile(gutter.before, gutter.after, line->profile, tolerance)) return line;
   }
   return nullptr;
@@ -108,7 +108,7 @@ ColumnTextLine* FindLineBesideGutter(ColumnContext& context, ColumnTextLine& fro
 
 // The first column has the same text in both bands, such as "Total" or a unit: they are rows of one list.
 bool HasParallelItemPairAcrossGap(const Gap& gap, const CJXQDFLR_RangeList& both) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const ColumnBlock &a = gap.Before(), &b = gap.After();
   const float unit = GetContextMinUnit(context);
   const std::optional<LinesBeside> lines = LinesBesideGap(context, gap.Range());
@@ -135,7 +135,7 @@ bool HasParallelItemPairAcrossGap(const Gap& gap, const CJXQDFLR_RangeList& both
 }
 
 bool IsStrongSeparatorPair(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const CJXQDFLR_FloatRange range = gap.Range();
   if (gap.Width() < 0.5f * GetContextMinUnit(context) ||
       (!IsLargeGapRelation(context, range) && !IsFontSizeDiffRelation(context, range)) ||
@@ -155,7 +155,7 @@ bool IsStrongSeparatorPair(const Gap& gap) {
 // ---- By the bands of the region, before any were joined. `above` is the one above the gap.
 
 struct OriginalGap {
-  ColumnContext& context;
+  const ColumnContext& context;
   ColumnStrips& bands;
   int above;
 
@@ -174,7 +174,7 @@ bool IsBesideTableHead(const OriginalGap& gap) {
 
 // A line of its own, above or below text that fills the region and has columns beyond the line.
 bool IsOneRowBlockApart(const OriginalGap& gap) {
-  ColumnContext& context = gap.context;
+  const ColumnContext& context = gap.context;
   const float unit = GetContextMinUnit(context);
   if (gap.Range().Length() < GetLargeGapThreshold(context) ||
       !TestSpanAgainstBlockProfile(context, Axis::Y, gap.Range(), GapSides::kBoth, 1.5f, /*fallback=*/true)) {
@@ -201,7 +201,7 @@ bool IsOneRowBlockApart(const OriginalGap& gap) {
 //   text text text   text text text
 //   text text text   text text text
 bool IsBesideCentredLine(const OriginalGap& gap) {
-  ColumnContext& context = gap.context;
+  const ColumnContext& context = gap.context;
   const float unit = GetContextMinUnit(context);
   const ColumnBlock* above = &gap.Above();
   if (above->text_profile.IsEmpty() && above->extent.Length() < std::max(0.35f * unit, 3.0f)) {  // a rule
@@ -223,9 +223,9 @@ bool IsBesideCentredLine(const OriginalGap& gap) {
       title.profile.ExtremeGap(Extreme::kLargest) > GetScaledGapTolerance(size, GapTolerance::kWide)) {
     return false;
   }
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, title.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, title.extent);
   const auto goes_on = [&](Neighbour side) {
-    ColumnTextLine* next = NeighbourLine(context, *line, side);
+    const ColumnTextLine* next = NeighbourLine(context, *line, side);
     return next && CanJoinLinesAcrossGap(context, *line, *next);
   };
   if (!line || goes_on(Neighbour::kBefore) || goes_on(Neighbour::kAfter)) return false;
@@ -257,7 +257,7 @@ bool IsBesideCentredLine(const OriginalGap& gap) {
 
 // A line that runs over a ruled table and the columns beside it.
 bool IsBesideRuledCell(const OriginalGap& gap) {
-  ColumnContext& context = gap.context;
+  const ColumnContext& context = gap.context;
   const bool above_is_thinner = gap.Above().extent.Length() < gap.Below().extent.Length();
   ColumnBlock& row = above_is_thinner ? gap.Above() : gap.Below();
   ColumnBlock& other = above_is_thinner ? gap.Below() : gap.Above();
@@ -268,7 +268,7 @@ bool IsBesideRuledCell(const OriginalGap& gap) {
   if (!(rules.Length() >= std::max(0.33f * other.cross_extent.Length(), 2.5f * GetContextMinUnit(context)))) {
     return false;
   }
-  ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
+  const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, row.extent);
   if (!line || !LineHasRObjSucInlineGap(context, *line) ||
       !IntervalsOverlap(rules, line->cross_extent, Touching::DoesNotCount) ||
       !AnalyzeBlockContentOnce(context, other)) {
@@ -315,7 +315,7 @@ bool FlanksMatchProfile(const CJXQDFLR_FloatRange& before, const CJXQDFLR_FloatR
          !IntervalsOverlap(left, right);
 }
 
-std::optional<LinesBeside> LinesBesideGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+std::optional<LinesBeside> LinesBesideGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   const int above = lines.FlipGapIndex(lines.FindContainingGap(gap));
   if (above < 0 || above + 1 >= static_cast<int>(context.lines.size())) return {};
@@ -323,7 +323,7 @@ std::optional<LinesBeside> LinesBesideGap(ColumnContext& context, const CJXQDFLR
 }
 
 bool IsExcludedPair(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (AnyOf(context.job(), kPairsApart, gap)) return true;
   ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const int above = bands.FindGap(gap.Range());

@@ -22,7 +22,7 @@ void ConfirmFloatsWithinBands(const GapRun& run, std::vector<FigureRecord>& figu
 // ---- Lite edition: does the text flow past a figure across the gap?
 
 bool DoesTextFlowAcross(const Gap& gap, const std::vector<FigureRecord>& figures) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const bool reads_on =
       IsGroupRObjIdxRelation(context, gap.Range()) && !IsDelmGapRelation(context, gap.Range());
   const auto flows = [&](const FigureRecord& figure, const ColumnBlock& beside, const ColumnBlock& beyond) {
@@ -51,7 +51,7 @@ bool ConfirmCovers(std::vector<FigureRecord>& covers, Test test) {
 
 // Whether covers stand in the gaps between the columns of the section around the gap.
 bool MatchCoverRecordsAcross(const Gap& gap, std::vector<FigureRecord>& covers) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (!IsCoverGapCandidate(context, gap.Range())) return false;
   ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
   const int index = sections.Find(gap.Range());
@@ -69,7 +69,7 @@ bool MatchCoverRecordsAcross(const Gap& gap, std::vector<FigureRecord>& covers) 
 
 // Whether a cover that cuts columns lies in one of the two bands.
 bool MatchCoverRecordsInPair(const Gap& gap, std::vector<FigureRecord>& covers) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (!IsCoverGapCandidate(context, gap.Range())) {
     ColumnStrips& sections = ColumnContextBuildSecondaryGaps(context);
     const int index = sections.FindGap(gap.Range());
@@ -96,7 +96,7 @@ void CJXQDFLR_Float_SOFilter(GapRun& run) {
     return;
   }
   run.CloseIf([&](const Gap& gap) {
-    ColumnContext& context = gap.Region();
+    const ColumnContext& context = gap.Region();
     const CJXQDFLR_FloatRange range = gap.Range();
     const bool parts_sections = IsDelmGapRelation(context, range) && (IsLargeGapRelation(context, range) ||
                                                                       IsFontSizeDiffRelation(context, range));

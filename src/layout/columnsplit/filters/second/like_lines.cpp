@@ -29,7 +29,7 @@ Range Between(const ColumnTextLine& a, const ColumnTextLine& b) {
 }
 
 // Whether a gap stands out among those of the region's bands.
-bool IsWideBetweenBands(ColumnContext& context, const Range& gap) {
+bool IsWideBetweenBands(const ColumnContext& context, const Range& gap) {
   return gap.Length() >= GetLargeGapThreshold(context) &&
          TestSpanAgainstBlockProfile(context, Axis::Y, gap, GapSides::kBoth, 1.5f, /*fallback=*/true);
 }
@@ -38,20 +38,20 @@ bool IsWideBetweenBands(ColumnContext& context, const Range& gap) {
 // whether the lines do, and which gap ends the run.
 
 struct LinePattern {
-  std::optional<CJXQ_WideString> (*key)(ColumnContext&, ColumnTextLine&);
+  std::optional<CJXQ_WideString> (*key)(const ColumnContext&, const ColumnTextLine&);
   bool (*may_begin)(std::u16string_view key);
   bool (*keys_match)(std::u16string_view a, std::u16string_view b);
-  bool (*lines_match)(ColumnContext&, ColumnTextLine& a, ColumnTextLine& b);
-  bool (*ends_run)(ColumnContext&, const Range& gap);
+  bool (*lines_match)(const ColumnContext&, const ColumnTextLine& a, const ColumnTextLine& b);
+  bool (*ends_run)(const ColumnContext&, const Range& gap);
 };
 
 // "3. …", "4. …"
 
-std::optional<CJXQ_WideString> ListNumber(ColumnContext&, ColumnTextLine& line) {
+std::optional<CJXQ_WideString> ListNumber(const ColumnContext&, const ColumnTextLine& line) {
   return ExtractListMarkerBeforeGap(line, line.cross_extent);
 }
 
-bool HaveLittleTextBetween(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b) {
+bool HaveLittleTextBetween(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
   const float far = 3 * GetContextMinUnit(context);
   const Range gap = Between(a, b);
   if (gap.Length() < far + kEpsilon) return true;
@@ -61,7 +61,7 @@ bool HaveLittleTextBetween(ColumnContext& context, ColumnTextLine& a, ColumnText
 
 // "Name: …", "Address: …"
 
-std::optional<CJXQ_WideString> FirstSign(ColumnContext& context, ColumnTextLine& line) {
+std::optional<CJXQ_WideString> FirstSign(const ColumnContext& context, const ColumnTextLine& line) {
   constexpr int kFarthest = 12;
   int count = 0;
   for (size_t i = 0; i < line.items.size(); ++i) {
@@ -84,7 +84,7 @@ std::optional<CJXQ_WideString> FirstSign(ColumnContext& context, ColumnTextLine&
   return {};
 }
 
-bool HasDelimiter(ColumnContext& context, ColumnTextLine& line) {
+bool HasDelimiter(const ColumnContext& context, const ColumnTextLine& line) {
   if (!LineHasRObjSucInlineGap(context, line)) return false;
   const CJXQDFLR_RangeList both = UniteIntervalLists(GetLinePhraseSegments(context, line), line.item_ranges);
   return std::ranges::any_of(Gaps(both), [&](const RangeGap& gap) {
@@ -94,17 +94,17 @@ bool HasDelimiter(ColumnContext& context, ColumnTextLine& line) {
 }
 
 // Whether the text of the one line that reads on across its blanks leaves those of the other free.
-bool LeavesBlanksFree(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b) {
+bool LeavesBlanksFree(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
   const bool a_reads_on = LineHasRObjSucInlineGap(context, a);
   if (a_reads_on == LineHasRObjSucInlineGap(context, b)) return true;
-  ColumnTextLine &from = a_reads_on ? a : b, &other = a_reads_on ? b : a;
+  const ColumnTextLine &from = a_reads_on ? a : b, &other = a_reads_on ? b : a;
   const std::optional<LineSegment> text =
       FindLineSegmentSpan(context, from, from.cross_extent,
                           a_reads_on ? Neighbour::kAfter : Neighbour::kBefore, IndexJoin::kFlow);
   return !text || !text->cross_extent.Contains(IntervalListGapEnvelope(GetLineInlineGaps(context, other)));
 }
 
-bool AreLabelledLines(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b) {
+bool AreLabelledLines(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
   const Range gap = Between(a, b);
   if (!CollectLinesOverlappingSpan(context, gap).empty()) return false;
   if (!IsValueCoverFOGapRelation(context, gap)) return true;
@@ -112,7 +112,7 @@ bool AreLabelledLines(ColumnContext& context, ColumnTextLine& a, ColumnTextLine&
   return context.edition() == Edition::Lite || LeavesBlanksFree(context, a, b);
 }
 
-bool EndsLabelledLines(ColumnContext& context, const Range& gap) {
+bool EndsLabelledLines(const ColumnContext& context, const Range& gap) {
   constexpr Editions kAsksForDelimiter = kFullOnly;
   return IsWideBetweenBands(context, gap) ||
          (kAsksForDelimiter[context.edition()] && IsDelmGapRelation(context, gap));
@@ -120,7 +120,7 @@ bool EndsLabelledLines(ColumnContext& context, const Range& gap) {
 
 // "Figure 1 …", "Figure 2 …"
 
-std::optional<CJXQ_WideString> FirstPhrase(ColumnContext& context, ColumnTextLine& line) {
+std::optional<CJXQ_WideString> FirstPhrase(const ColumnContext& context, const ColumnTextLine& line) {
   const Range phrase = GetLinePhraseSegments(context, line).Front();
   if (!phrase.HasLength() || phrase.Length() > 8 * line.font_size) return {};
   return CollectLineItemsInSpan(line, phrase);
@@ -135,7 +135,7 @@ bool AreAlike(std::u16string_view a, std::u16string_view b) {
   return same > std::min<size_t>(length - 1, 1) || ContainsCausalPair(a, b);
 }
 
-bool DoFirstPhrasesReadOn(ColumnContext& context, ColumnTextLine& a, ColumnTextLine& b) {
+bool DoFirstPhrasesReadOn(const ColumnContext& context, const ColumnTextLine& a, const ColumnTextLine& b) {
   const float unit = GetContextMinUnit(context);
   const Range first = GetLinePhraseSegments(context, a).Front(),
               second = GetLinePhraseSegments(context, b).Front();
@@ -145,7 +145,8 @@ bool DoFirstPhrasesReadOn(ColumnContext& context, ColumnTextLine& a, ColumnTextL
       !IntervalsWithinDistance(first, second, 0.2f * unit, Align::StartsOrEnds)) {
     return false;
   }
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, a.extent.United(b.extent));
+  const std::span<const ColumnTextLine> lines =
+      CollectLinesOverlappingSpan(context, a.extent.United(b.extent));
   return lines.size() <= 3 &&
          !AreLinesJoinedInSpan(context, lines, first.United(second), ClipToInlineGapRanges).IsNull();
 }
@@ -155,22 +156,22 @@ bool IsColon(std::u16string_view key) { return BothSingleColons(key, key); }
 
 constexpr LinePattern kPatterns[] = {
     {ListNumber, IsSomeText, MarkersFollow, HaveLittleTextBetween,
-     [](ColumnContext&, const Range&) { return false; }},
+     [](const ColumnContext&, const Range&) { return false; }},
     {FirstSign, IsColon, BothSingleColons, AreLabelledLines, EndsLabelledLines},
     {FirstPhrase, IsSomeText, AreAlike, DoFirstPhrasesReadOn, IsWideBetweenBands},
 };
 
 // From a line down to the last that goes on its pattern; null when none does. Lines that begin elsewhere are
 // passed over.
-Range FollowPattern(ColumnContext& context, ColumnTextLine& first, const LinePattern& pattern) {
+Range FollowPattern(const ColumnContext& context, const ColumnTextLine& first, const LinePattern& pattern) {
   std::optional<CJXQ_WideString> key = first.items.empty() ? std::nullopt : pattern.key(context, first);
   if (!key || !pattern.may_begin(*key)) return {};
   const Range start =
       Range::At(first.cross_extent.lo).Inflated(0.5f * first.char_width, 0.5f * first.char_width);
   Range run;
-  ColumnTextLine *last = &first, *previous = &first;
+  const ColumnTextLine *last = &first, *previous = &first;
   for (int passed = 0; passed < kFarthestLine; ++passed) {
-    ColumnTextLine* line = NeighbourLine(context, *previous, Neighbour::kAfter);
+    const ColumnTextLine* line = NeighbourLine(context, *previous, Neighbour::kAfter);
     if (!line || pattern.ends_run(context, Between(*previous, *line))) break;
     previous = line;
     if (!start.ContainsValue(line->cross_extent.lo) || line->items.empty()) continue;
@@ -188,12 +189,12 @@ Range FollowPattern(ColumnContext& context, ColumnTextLine& first, const LinePat
 // ---- Rows of values
 
 // Where a line has its values. Few of them must be short, and stand in line with the next row.
-std::optional<CJXQDFLR_RangeList> ValuesOf(ColumnContext& context, ColumnTextLine& line) {
+std::optional<CJXQDFLR_RangeList> ValuesOf(const ColumnContext& context, const ColumnTextLine& line) {
   const CJXQDFLR_RangeList values = GetLinePhraseSegments(context, line);
   if (values.Count() > 3) return values;
   if (values.ExtremeLength(Extreme::kLargest) > 0.3f * context.box.Width()) return {};
   const Neighbour side = context.edition() == Edition::Lite ? Neighbour::kBefore : Neighbour::kAfter;
-  ColumnTextLine* next = NeighbourLine(context, line, side);
+  const ColumnTextLine* next = NeighbourLine(context, line, side);
   if (next && !IntervalListsMatchAll(values, GetLinePhraseSegments(context, *next), 0.2f * line.font_size,
                                      Align::Any)) {
     return {};
@@ -201,7 +202,7 @@ std::optional<CJXQDFLR_RangeList> ValuesOf(ColumnContext& context, ColumnTextLin
   return values;
 }
 
-bool ContinuesRows(ColumnContext& context, ColumnTextLine& first, ColumnTextLine& line,
+bool ContinuesRows(const ColumnContext& context, const ColumnTextLine& first, const ColumnTextLine& line,
                    const CJXQDFLR_RangeList& known, const CJXQDFLR_RangeList& values) {
   constexpr int kLeastValues = 4;
   if (std::max(known.Count(), values.Count()) < kLeastValues) return false;
@@ -212,7 +213,7 @@ bool ContinuesRows(ColumnContext& context, ColumnTextLine& first, ColumnTextLine
   if (fewer.Count() >= 3) return true;
 
   // A row with one or two values counts only close to the others.
-  ColumnTextLine& short_row = line_has_fewer ? line : first;
+  const ColumnTextLine& short_row = line_has_fewer ? line : first;
   const CJXQDFLR_RangeList& lines = context.text_extents.y;
   if (const std::optional<RangeNeighbours> gaps = IntervalListNeighbours(lines, short_row.extent)) {
     const Range between = Between(first, line);
@@ -225,20 +226,20 @@ bool ContinuesRows(ColumnContext& context, ColumnTextLine& first, ColumnTextLine
   return !LineHasRObjSucInlineGap(context, short_row) || !IntervalListAnyGapNear(more, fewer, tolerance);
 }
 
-Range FollowRowsOfValues(const GapRun& run, ColumnTextLine& first) {
+Range FollowRowsOfValues(const GapRun& run, const ColumnTextLine& first) {
   constexpr size_t kLeastRows = 3;
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   std::optional<CJXQDFLR_RangeList> known = first.items.empty() ? std::nullopt : ValuesOf(context, first);
   if (!known || known->IsEmpty()) return {};
   size_t count = 1;
-  for (ColumnTextLine* line = NeighbourLine(context, first, Neighbour::kAfter); line;
+  for (const ColumnTextLine* line = NeighbourLine(context, first, Neighbour::kAfter); line;
        line = NeighbourLine(context, *line, Neighbour::kAfter)) {
     const std::optional<CJXQDFLR_RangeList> values = ValuesOf(context, *line);
     if (!values || !ContinuesRows(context, first, *line, *known, *values)) break;
     known->AddAll(*values);
     ++count;
   }
-  const std::span<ColumnTextLine> rows = std::span(context.lines).subspan(first.index, count);
+  const std::span<const ColumnTextLine> rows = std::span(context.lines).subspan(first.index, count);
   if (count < kLeastRows || EvaluateNBTBLineParse(context, rows).share < 0.66f) return {};
   const Range extent = rows.front().extent.United(rows.back().extent);
   const Range bands = extent.United(IntervalListSpanOverlapping(run.Ranges(), extent));
@@ -250,14 +251,14 @@ Range FollowRowsOfValues(const GapRun& run, ColumnTextLine& first) {
 }  // namespace
 
 void CJXQDFLR_ParallelStruct_SOFilter(GapRun& run) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   CJXQDFLR_RangeList structures;
   for (ColumnBlock& band : GapContextVectorForAxis(context, Axis::Y)) {
     if (structures.ContainsRange(band.extent) ||
         (!BlockIsOneLineThick(context, band) && !IsFormulaBlock(context, band))) {
       continue;
     }
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(context, band.extent);
     if (!line) continue;
     Range found;
     for (const LinePattern& pattern : kPatterns) {

@@ -44,7 +44,7 @@ std::vector<float> UsualGapWidths(const GapRun& run) {
   return usual;
 }
 
-bool IsTextBand(ColumnContext& context, ColumnBlock& band) {
+bool IsTextBand(const ColumnContext& context, ColumnBlock& band) {
   return !band.has_wide_gaps && !IsMusicChordsBlock(context, band) && !IsBorderTBBlock(context, band);
 }
 
@@ -82,7 +82,7 @@ void CJXQDFLR_LineStat_SOFilter(GapRun& run) {
   const std::vector<float> usual = UsualGapWidths(run);
   if (usual.empty()) return;
   run.CloseIf([&](const Gap& gap) {
-    ColumnContext& context = gap.Region();
+    const ColumnContext& context = gap.Region();
     if (!IsTextBand(context, gap.Before()) || !IsTextBand(context, gap.After()) ||
         IsFooterBlock(context, gap.After())) {
       return false;

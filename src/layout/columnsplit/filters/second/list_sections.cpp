@@ -31,7 +31,7 @@ bool BeginsAt(const Range& text, const Range& column, float tolerance) {
 
 class ListSections {
  public:
-  explicit ListSections(ColumnContext& context)
+  explicit ListSections(const ColumnContext& context)
       : context_(context), bands_(GapContextStrips(context, Axis::Y)), unit_(GetContextMinUnit(context)) {}
 
   struct Section {
@@ -140,14 +140,14 @@ class ListSections {
             SubBlocksLineAligned(context_, band, 0.75f) != SubBlocksLineAligned(context_, first, 0.75f));
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   ColumnStrips& bands_;
   const float unit_;
 };
 
 // Whether the texts stand behind the last gutter of these bands, and the labels before it. In a table the
 // columns of values follow.
-bool HasListColumns(ColumnContext& context, const Range& rows,
+bool HasListColumns(const ColumnContext& context, const Range& rows,
                     const std::vector<ListSections::Section>& sections) {
   Range labels, texts;
   for (const ListSections::Section& section : sections) {
@@ -166,7 +166,7 @@ bool HasListColumns(ColumnContext& context, const Range& rows,
 }  // namespace
 
 void CJXQDFLR_ListSection_SOFilter(GapRun& run) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   const std::vector<ListSections::Section> sections = ListSections(context).Find();
   if (sections.empty()) return;
   CJXQDFLR_RangeList rows = run.Ranges(), lists;

@@ -26,14 +26,14 @@ bool IsMarkedlyWide(const GapRun& run, const CJXQDFLR_FloatRange& gap) {
 }
 
 bool IsRowOfPhrases(const GapRun& run, ColumnBlock& band) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   return band.extent.Length() <= 1.2f * run.Unit() && !IsMusicChordsBlock(context, band) &&
          IsPhraseBlock(context, band);
 }
 
 // Whether a line there ends a sentence, and does not read on across its blanks.
-bool HoldsSentence(ColumnContext& context, const CJXQDFLR_FloatRange& rows) {
-  return std::ranges::any_of(CollectLinesOverlappingSpan(context, rows), [&](ColumnTextLine& line) {
+bool HoldsSentence(const ColumnContext& context, const CJXQDFLR_FloatRange& rows) {
+  return std::ranges::any_of(CollectLinesOverlappingSpan(context, rows), [&](const ColumnTextLine& line) {
     return !LineHasRObjSucInlineGap(context, line) &&
            std::ranges::any_of(line.items,
                                [](const LineItem& item) { return IsCjkClosingOrSeparatorText(item.text); });
@@ -64,7 +64,7 @@ bool DoSignsStandInColumns(const ColumnTextLine& above, const ColumnTextLine& be
 }  // namespace
 
 void CJXQDFLR_Phrase_SOFilter(GapRun& run) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   if (!context.single_line_bands) return;
   CJXQDFLR_RangeList phrases, rows;
   for (const RangeGap& gap : Gaps(run.Ranges())) {
@@ -95,7 +95,7 @@ void CJXQDFLR_MixWM_SOFilter(GapRun& run) {
 
 bool CJXQDFLR_RotationOfDiffWM_SOFilter(const Gap& gap) {
   constexpr int kLeastAngle = 30, kMostAngle = 330;
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   const auto joins = [&](const CJXQDFLR_IntRange& a, const CJXQDFLR_IntRange& b) {
     return AreRangesJoinedInFlow(context, a, b);
   };

@@ -27,7 +27,7 @@ void CJXQDFLR_Underline_SOFilter(GapRun& run) {
 }
 
 void CJXQDFLR_HalfTable_SOFilter(GapRun& run) {
-  ColumnContext& context = run.Region();
+  const ColumnContext& context = run.Region();
   CJXQDFLR_RangeList tables;
   for (const CJXQDFLR_FloatRange& span : CJXQDFLR_RangeList(GetEnclosingSpans(context))) {
     if (!MergeBlocksIntervalsInto(context, CollectBlocksOverlapping(context, span, Axis::Y)).IsEmpty()) {
@@ -38,7 +38,7 @@ void CJXQDFLR_HalfTable_SOFilter(GapRun& run) {
 }
 
 bool CJXQDFLR_DotArtifact_SOFilter(const Gap& gap) {
-  ColumnContext& context = gap.Region();
+  const ColumnContext& context = gap.Region();
   if (gap.Width() > 0.5f * GetContextMinUnit(context)) return false;
   const bool is_crossed =
       std::ranges::any_of(GetContextBlockList(context, Axis::X),

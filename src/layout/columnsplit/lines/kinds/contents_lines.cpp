@@ -68,7 +68,7 @@ class Pieces {
 
 class ContentsLineTest {
  public:
-  ContentsLineTest(ColumnContext& context, ColumnTextLine& line, int cuts)
+  ContentsLineTest(const ColumnContext& context, const ColumnTextLine& line, int cuts)
       : context_(context), line_(line), cuts_(cuts), size_(line.font_size), char_width_(line.char_width) {}
 
   bool operator()() {
@@ -356,8 +356,8 @@ class ContentsLineTest {
     return !ReadsAsPageNumber(kNumberOf[context_.edition()](title));
   }
 
-  ColumnContext& context_;
-  ColumnTextLine& line_;
+  const ColumnContext& context_;
+  const ColumnTextLine& line_;
   const int cuts_;
   const float size_, char_width_;
   std::optional<LeaderMarks> leaders_;
@@ -366,8 +366,8 @@ class ContentsLineTest {
 
 }  // namespace
 
-bool HasMisalignedLineItems(ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kUnevenItems, [&] {
+bool HasMisalignedLineItems(const ColumnTextLine& line) {
+  return line.kinds.Ask(LineKind::kUnevenItems, [&] {
     if (line.items.empty()) return false;
     CJXQDFLR_RangeList rows = line.items.front().profile;
     for (size_t i = 1; i < line.items.size(); ++i) {
@@ -380,12 +380,13 @@ bool HasMisalignedLineItems(ColumnTextLine& line) {
   });
 }
 
-bool IsCatalogLine(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kContentsEntry, [&] { return ContentsLineTest(context, line, 0)(); });
+bool IsCatalogLine(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kContentsEntry,
+                 [&] { return ContentsLineTest(context, line, 0)(); });
 }
 
-float CatalogLineShare(ColumnContext& context, std::span<ColumnTextLine> lines) {
-  return ShareWhere(lines, [&](ColumnTextLine& line) { return IsCatalogLine(context, line); });
+float CatalogLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines) {
+  return ShareWhere(lines, [&](const ColumnTextLine& line) { return IsCatalogLine(context, line); });
 }
 
 }  // namespace layout::ColumnSplit

@@ -5,12 +5,12 @@
 namespace layout::ColumnSplit {
 
 // Whether an item stands at another height than those before it: the line has several rows, side by side.
-bool HasMisalignedLineItems(ColumnTextLine& line);
+bool HasMisalignedLineItems(const ColumnTextLine& line);
 
 // An entry of a table of contents: a title with leaders and a page number, or only one of these; also the
 // heading "目录". Two entries side by side are none. `line.contents` says what was found.
-bool IsCatalogLine(ColumnContext& context, ColumnTextLine& line);
+bool IsCatalogLine(const ColumnContext& context, const ColumnTextLine& line);
 
-float CatalogLineShare(ColumnContext& context, std::span<ColumnTextLine> lines);
+float CatalogLineShare(const ColumnContext& context, std::span<const ColumnTextLine> lines);
 
 }  // namespace layout::ColumnSplit

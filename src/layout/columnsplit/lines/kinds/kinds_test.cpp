@@ -19,7 +19,8 @@ using test::TestRegion;
 using Drawing = std::vector<std::string_view>;
 
 // One sign for each line: 'x' where the question is answered yes.
-std::string Ask(const Drawing& drawing, Edition edition, bool question(ColumnContext&, ColumnTextLine&)) {
+std::string Ask(const Drawing& drawing, Edition edition,
+                bool question(const ColumnContext&, const ColumnTextLine&)) {
   TestRegion page(drawing, {.edition = edition});
   ColumnContext& region = Prepared(page.section());
   std::string answers;
@@ -91,7 +92,7 @@ TEST(ListMarkers, FollowEachOther) {
 TEST(LineKinds, AreToldFromTheLinesAround) {
   struct Case {
     const char* what;
-    bool (*question)(ColumnContext&, ColumnTextLine&);
+    bool (*question)(const ColumnContext&, const ColumnTextLine&);
     Drawing drawing;
     std::string full, lite;
   };

@@ -36,7 +36,7 @@ bool IsLeaderDrawing(const CJXQDFLR_Rect& box, float size) {
 
 class LeaderFinder {
  public:
-  LeaderFinder(ColumnContext& context, const ColumnTextLine& line)
+  LeaderFinder(const ColumnContext& context, const ColumnTextLine& line)
       : context_(context), size_(line.font_size) {
     glyphs_.reserve(line.char_count);
   }
@@ -131,7 +131,7 @@ class LeaderFinder {
   }
   void EndRun() { marks_.longest_run = std::max(marks_.longest_run, std::exchange(run_, 0)); }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const float size_;
   std::vector<LeaderCodes> codes_;
   std::vector<Glyph> glyphs_;  // of all texts
@@ -165,7 +165,7 @@ float SteadyPitch(const CJXQDFLR_RangeList& marks, float size) {
 
 }  // namespace
 
-std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextLine& line) {
+std::optional<LeaderMarks> FindLeaders(const ColumnContext& context, const ColumnTextLine& line) {
   const ColumnBlock* band = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!band) return std::nullopt;
   // A rule may lie under the whole stretch.

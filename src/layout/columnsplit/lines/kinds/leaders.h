@@ -16,7 +16,7 @@ struct LeaderMarks {
 };
 
 // Nothing when the line does not lie in one band, or has no content.
-std::optional<LeaderMarks> FindLeaders(ColumnContext& context, const ColumnTextLine& line);
+std::optional<LeaderMarks> FindLeaders(const ColumnContext& context, const ColumnTextLine& line);
 // What they cover when marks that follow each other closely, or at a steady pitch, are one.
 CJXQDFLR_RangeList SpansOfLeaders(const LeaderMarks& leaders, const ColumnTextLine& line);
 

@@ -37,7 +37,7 @@ std::vector<LineItem> SplitAtWideGaps(const ColumnTextLine& line) {
   return pieces;
 }
 
-std::vector<TextSegment> SplitIntoTitles(ColumnContext& context, const ColumnTextLine& line) {
+std::vector<TextSegment> SplitIntoTitles(const ColumnContext& context, const ColumnTextLine& line) {
   const float near = std::clamp(5 * GetContextMinUnit(context), 40.0f, 75.0f);
   const ColumnTextLine* above = NeighbourLine(context, line, Neighbour::kBefore);
   const ColumnTextLine* below = NeighbourLine(context, line, Neighbour::kAfter);

@@ -16,6 +16,6 @@ void RegroupLineItems(CJXQDFLR_RangeList& ranges, std::vector<LineItem>& items, 
 std::vector<LineItem> SplitAtWideGaps(const ColumnTextLine& line);
 // The same, with what tells a title: where the piece stands, and how much larger the line is than those
 // around.
-std::vector<TextSegment> SplitIntoTitles(ColumnContext& context, const ColumnTextLine& line);
+std::vector<TextSegment> SplitIntoTitles(const ColumnContext& context, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

@@ -48,7 +48,7 @@ bool LabelsContinueByColumn(const Segments& upper, const Segments& lower, Editio
 
 class ListLineTest {
  public:
-  ListLineTest(ColumnContext& context, ColumnTextLine& line) : context_(context), line_(line) {}
+  ListLineTest(const ColumnContext& context, const ColumnTextLine& line) : context_(context), line_(line) {}
 
   bool operator()() {
     return AnyPatternFits(kNumberLabels, SplitAtLabels, &ListLineTest::AcceptLabels) ||
@@ -105,8 +105,8 @@ class ListLineTest {
       if (!pieces_above) pieces_above = pieces_of(Neighbour::kBefore);
       if (!pieces_below) pieces_below = pieces_of(Neighbour::kAfter);
       if ((this->*accept)(own, ReadLabels(*pieces_above, pattern), ReadLabels(*pieces_below, pattern))) {
-        line_.has_several_labels |= own.size() >= 2;
-        line_.labels_have_marks =
+        line_.labels.are_several |= own.size() >= 2;
+        line_.labels.have_marks =
             accept == &ListLineTest::AcceptLabels &&
             std::ranges::count_if(own, &TextSegment::has_delimiter) >= std::ceil(0.66f * own.size());
         return true;
@@ -118,7 +118,7 @@ class ListLineTest {
   bool AcceptLabels(const Segments& own, const Segments& above, const Segments& below) const {
     const Edition edition = context_.edition();
     if (AreLabelsConsecutive(own, edition)) {
-      line_.labels_count_on = true;
+      line_.labels.count_on = true;
       return true;
     }
     const auto go_on = [&](const Segments& upper, const Segments& lower) {
@@ -134,8 +134,8 @@ class ListLineTest {
            (!below.empty() && HaveSameSymbolLabel(Joined(own, below)));
   }
 
-  ColumnContext& context_;
-  ColumnTextLine& line_;
+  const ColumnContext& context_;
+  const ColumnTextLine& line_;
   std::optional<const ColumnTextLine*> above_, below_;
 };
 
@@ -176,12 +176,12 @@ bool IsTableTitle(const TextSegment& title) {
 
 }  // namespace
 
-bool IsListLine(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kListItem, ListLineTest(context, line));
+bool IsListLine(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kListItem, ListLineTest(context, line));
 }
 
-bool IsBLTBTitleLine(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kTableTitle, [&] {
+bool IsBLTBTitleLine(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kTableTitle, [&] {
     const std::vector<TextSegment> titles = SplitIntoTitles(context, line);
     return titles.size() <= 2 && std::ranges::any_of(titles, IsTableTitle);
   });

@@ -5,9 +5,9 @@
 namespace layout::ColumnSplit {
 
 // It begins with a label or a bullet, and so do lines around it; or it holds several labelled pieces.
-bool IsListLine(ColumnContext& context, ColumnTextLine& line);
+bool IsListLine(const ColumnContext& context, const ColumnTextLine& line);
 
 // It names the table below: "表3", "续表", "单位：元", or text larger than that around it.
-bool IsBLTBTitleLine(ColumnContext& context, ColumnTextLine& line);
+bool IsBLTBTitleLine(const ColumnContext& context, const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

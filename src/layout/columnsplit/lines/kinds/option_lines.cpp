@@ -18,10 +18,10 @@ using Options = std::vector<TextSegment>;
 // neighbours.
 class OptionReader {
  public:
-  OptionReader(ColumnContext& context, LabelPattern* pattern)
+  OptionReader(const ColumnContext& context, LabelPattern* pattern)
       : context_(context), pattern_(pattern), options_(context.lines.size()) {}
 
-  bool IsOptionLine(ColumnTextLine& line) {
+  bool IsOptionLine(const ColumnTextLine& line) {
     const Options& options = OptionsOf(line);
     return !options.empty() && (IsOptionRow(line, options) || IsOptionInStack(line, options));
   }
@@ -60,7 +60,7 @@ class OptionReader {
     return AreLabelsConsecutive(both, context_.edition());
   }
 
-  bool IsOptionRow(ColumnTextLine& line, const Options& options) {
+  bool IsOptionRow(const ColumnTextLine& line, const Options& options) {
     const Options& above = OptionsOf(NeighbourLine(context_, line, Neighbour::kBefore));
     const Options& below = OptionsOf(NeighbourLine(context_, line, Neighbour::kAfter));
     if (!AreLabelsConsecutive(options, context_.edition())) {
@@ -103,13 +103,13 @@ class OptionReader {
     });
   }
 
-  bool IsOptionInStack(ColumnTextLine& line, const Options& options) {
+  bool IsOptionInStack(const ColumnTextLine& line, const Options& options) {
     if (options.size() != 1 || options[0].text.size() != 1 || !IsListMarkerLeadChar(options[0].text[0]) ||
         !LineHasRObjSucInlineGap(context_, line)) {
       return false;
     }
     Options stack;
-    const auto add = [&](ColumnTextLine* other) {
+    const auto add = [&](const ColumnTextLine* other) {
       const Options& more = OptionsOf(other);
       if (!more.empty() && LineHasRObjSucInlineGap(context_, *other)) {
         stack.insert(stack.end(), more.begin(), more.end());
@@ -121,13 +121,13 @@ class OptionReader {
     return AreLabelsConsecutive(stack, context_.edition());
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   LabelPattern* const pattern_;
   std::vector<std::optional<Options>> options_;  // by line
 };
 
 struct OptionReaders {
-  explicit OptionReaders(ColumnContext& context)
+  explicit OptionReaders(const ColumnContext& context)
       : readers{{context, ReadBracketedLetter}, {context, ReadMarkedLabel}, {context, ReadClosedLabel}} {}
 
   OptionReader readers[3];
@@ -135,17 +135,17 @@ struct OptionReaders {
 
 }  // namespace
 
-bool IsOptionLine(ColumnContext& context, ColumnTextLine& line) {
+bool IsOptionLine(const ColumnContext& context, const ColumnTextLine& line) {
   if (line.index < 0) return false;  // part of a line, which has no neighbours
-  return AskOnce(line.kinds, LineKind::kOptions, [&] {
+  return AskOnce(context, line.kinds, LineKind::kOptions, [&] {
     return std::ranges::any_of(context.Keep<OptionReaders>().readers,
                                [&](OptionReader& reader) { return reader.IsOptionLine(line); });
   });
 }
 
-MatchCount CountOptionLines(ColumnContext& context, std::span<ColumnTextLine> lines) {
+MatchCount CountOptionLines(const ColumnContext& context, std::span<const ColumnTextLine> lines) {
   MatchCount count{.total = static_cast<int>(lines.size())};
-  for (ColumnTextLine& line : lines) count.matched += IsOptionLine(context, line);
+  for (const ColumnTextLine& line : lines) count.matched += IsOptionLine(context, line);
   return count;
 }
 

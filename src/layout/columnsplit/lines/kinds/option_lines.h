@@ -5,8 +5,8 @@
 namespace layout::ColumnSplit {
 
 // Options of a question side by side, "A. 12   B. 15   C. 18", or one of them in a stack.
-bool IsOptionLine(ColumnContext& context, ColumnTextLine& line);
+bool IsOptionLine(const ColumnContext& context, const ColumnTextLine& line);
 
-MatchCount CountOptionLines(ColumnContext& context, std::span<ColumnTextLine> lines);
+MatchCount CountOptionLines(const ColumnContext& context, std::span<const ColumnTextLine> lines);
 
 }  // namespace layout::ColumnSplit

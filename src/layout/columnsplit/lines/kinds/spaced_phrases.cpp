@@ -21,17 +21,18 @@ struct IsFindingSpacedPhrases {
 // whole.
 class SpacedPhraseFinder {
  public:
-  explicit SpacedPhraseFinder(ColumnContext& context) : context_(context), fits_(context.lines.size()) {}
+  explicit SpacedPhraseFinder(const ColumnContext& context)
+      : context_(context), fits_(context.lines.size()) {}
 
   void ClassifyContextLines() {
-    for (ColumnTextLine& line : context_.lines) {
+    for (const ColumnTextLine& line : context_.lines) {
       if (line.kinds.IsKnown(LineKind::kSpacedPhrases)) continue;
-      const std::span<ColumnTextLine> group =
-          FitsSpacedPhrases(line) ? GroupAround(line) : std::span<ColumnTextLine>(&line, 1);
+      const std::span<const ColumnTextLine> group =
+          FitsSpacedPhrases(line) ? GroupAround(line) : std::span<const ColumnTextLine>(&line, 1);
       const bool is_accepted = FitsSpacedPhrases(line) && IsGroupAccepted(group);
-      for (ColumnTextLine& member : group) {
+      for (const ColumnTextLine& member : group) {
         if (Answer(member, is_accepted && FitsSpacedPhrases(member))) continue;
-        for (ColumnTextLine& any : context_.lines) any.kinds.Set(LineKind::kSpacedPhrases, false);
+        for (const ColumnTextLine& any : context_.lines) any.kinds.Set(LineKind::kSpacedPhrases, false);
         return;
       }
     }
@@ -39,7 +40,7 @@ class SpacedPhraseFinder {
 
  private:
   // False when another group has found the contrary.
-  static bool Answer(ColumnTextLine& line, bool is_spaced) {
+  static bool Answer(const ColumnTextLine& line, bool is_spaced) {
     if (line.kinds.IsKnown(LineKind::kSpacedPhrases) &&
         line.kinds.IsYes(LineKind::kSpacedPhrases) != is_spaced) {
       return false;
@@ -50,16 +51,16 @@ class SpacedPhraseFinder {
 
   // ---- Groups
 
-  std::span<ColumnTextLine> GroupAround(const ColumnTextLine& line) {
+  std::span<const ColumnTextLine> GroupAround(const ColumnTextLine& line) {
     CJXQDFLR_FloatRange band = line.extent;
     for (;;) {
       pieces_ = BuildLineIntervalsInSpan(context_, band);
       CJXQDFLR_FloatRange grown = band;
       for (const CJXQDFLR_FloatRange& piece : pieces_) {
         for (const Neighbour direction : {Neighbour::kBefore, Neighbour::kAfter}) {
-          const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, grown);
+          const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context_, grown);
           if (lines.empty() || !context_.job().budget.Spend(std::ssize(lines))) continue;
-          ColumnTextLine& start = direction == Neighbour::kBefore ? lines.back() : lines.front();
+          const ColumnTextLine& start = direction == Neighbour::kBefore ? lines.back() : lines.front();
           grown.Union(LinesOfPiece(start, piece, direction));
         }
       }
@@ -68,23 +69,23 @@ class SpacedPhraseFinder {
     }
   }
 
-  CJXQDFLR_FloatRange LinesOfPiece(ColumnTextLine& line, const CJXQDFLR_FloatRange& piece,
+  CJXQDFLR_FloatRange LinesOfPiece(const ColumnTextLine& line, const CJXQDFLR_FloatRange& piece,
                                    Neighbour direction) {
     const std::optional<LineSegment> segment =
         FindLineSegmentSpan(context_, line, piece, direction, IndexJoin::kKnownGap);
     return segment ? segment->extent : CJXQDFLR_FloatRange();
   }
 
-  bool IsGroupAccepted(std::span<ColumnTextLine> group) {
+  bool IsGroupAccepted(std::span<const ColumnTextLine> group) {
     const CJXQDFLR_RangeList pieces = pieces_;
-    return std::ranges::all_of(group, [&](ColumnTextLine& line) {
+    return std::ranges::all_of(group, [&](const ColumnTextLine& line) {
       return !FitsSpacedPhrases(line) ||
              (!AreItsGapsCovered(line, pieces) && !HasPunctuatedColumnBreak(line));
     });
   }
 
   // Whether other lines of the group have text where this one has gaps.
-  bool AreItsGapsCovered(ColumnTextLine& line, const CJXQDFLR_RangeList& pieces) {
+  bool AreItsGapsCovered(const ColumnTextLine& line, const CJXQDFLR_RangeList& pieces) {
     if (pieces.GapCount() == 0) return false;
     const float tolerance = std::min(0.2f * line.font_size, 0.35f * line.char_width);
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
@@ -94,7 +95,7 @@ class SpacedPhraseFinder {
   }
 
   // Columns of text have sentences in them.
-  bool HasPunctuatedColumnBreak(ColumnTextLine& line) {
+  bool HasPunctuatedColumnBreak(const ColumnTextLine& line) {
     const CJXQDFLR_RangeList own = GetLineInlineGaps(context_, line);
     if (own.Count() == 1) return false;
     if (context_.edition() == Edition::Lite && context_.job().options.lite_mode == 4) return true;
@@ -127,19 +128,19 @@ class SpacedPhraseFinder {
 
   // ---- Lines
 
-  bool FitsSpacedPhrases(ColumnTextLine& line) {
+  bool FitsSpacedPhrases(const ColumnTextLine& line) {
     std::optional<bool>& fits = fits_[line.index];
     if (!fits) fits = HasSpacedPhrases(line) || IsSinglePhraseBesideSpacedOnes(line);
     return *fits;
   }
 
-  bool HasSpacedPhrases(ColumnTextLine& line) {
+  bool HasSpacedPhrases(const ColumnTextLine& line) {
     if (IsCatalogLine(context_, line)) return true;
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
     return phrases.Count() >= 2 && (HasEvenPhraseLayout(line, phrases) || HasShortEvenPhrases(line, phrases));
   }
 
-  bool HasEvenPhraseLayout(ColumnTextLine& line, const CJXQDFLR_RangeList& phrases) {
+  bool HasEvenPhraseLayout(const ColumnTextLine& line, const CJXQDFLR_RangeList& phrases) {
     const float short_text = GetGapLimitByType(line.font_size, ShortText::kUsual);
     const float wide = GetSizeScaledGapLimit(line.font_size);
     if (phrases.Count() == 2 && phrases.ExtremeLength(Extreme::kSmallest) > short_text) return false;
@@ -156,7 +157,7 @@ class SpacedPhraseFinder {
   // False when the two lines show the columns of a text.
   bool NeighbourAllowsSpacing(const ColumnTextLine& line, const CJXQDFLR_RangeList& phrases, Neighbour side,
                               float short_text) {
-    ColumnTextLine* other = NeighbourLine(context_, line, side);
+    const ColumnTextLine* other = NeighbourLine(context_, line, side);
     if (!other || other->kinds.IsYes(LineKind::kSpacedPhrases)) return true;
     const CJXQDFLR_RangeList& others = GetLinePhraseSegments(context_, *other);
     if (others.ExtremeLength(Extreme::kSmallest) < short_text) return true;
@@ -179,14 +180,14 @@ class SpacedPhraseFinder {
     return std::ranges::count_if(phrases.Stored(), is_short) + kEpsilon > 0.8f * phrases.Count();
   }
 
-  bool IsSinglePhraseBesideSpacedOnes(ColumnTextLine& line) {
+  bool IsSinglePhraseBesideSpacedOnes(const ColumnTextLine& line) {
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context_, line);
     if (phrases.Count() != 1 ||
         phrases.At(0).Length() > GetGapLimitByType(line.font_size, ShortText::kLoose)) {
       return false;
     }
     for (const Neighbour side : {Neighbour::kBefore, Neighbour::kAfter}) {
-      ColumnTextLine* other = NeighbourLine(context_, line, side);
+      const ColumnTextLine* other = NeighbourLine(context_, line, side);
       if (!other) continue;
       const float size = other->font_size;
       const float tolerance =
@@ -201,7 +202,7 @@ class SpacedPhraseFinder {
     return false;
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   std::vector<std::optional<bool>> fits_;  // by line
   CJXQDFLR_RangeList pieces_;              // of the last group, along its lines
   CJXQDFLR_FloatRange punctuation_band_;   // the last that was looked at
@@ -210,7 +211,7 @@ class SpacedPhraseFinder {
 
 }  // namespace
 
-bool IsDispersePhraseLine(ColumnContext& context, ColumnTextLine& line) {
+bool IsDispersePhraseLine(const ColumnContext& context, const ColumnTextLine& line) {
   if (line.index < 0) return false;  // part of a line
   if (!line.kinds.IsKnown(LineKind::kSpacedPhrases)) {
     bool& is_running = context.Keep<IsFindingSpacedPhrases>().now;
@@ -222,8 +223,8 @@ bool IsDispersePhraseLine(ColumnContext& context, ColumnTextLine& line) {
   return line.kinds.IsYes(LineKind::kSpacedPhrases);
 }
 
-void ForgetDispersePhraseLines(ColumnContext& context) {
-  for (ColumnTextLine& line : context.lines) line.kinds.Forget(LineKind::kSpacedPhrases);
+void ForgetDispersePhraseLines(const ColumnContext& context) {
+  for (const ColumnTextLine& line : context.lines) line.kinds.Forget(LineKind::kSpacedPhrases);
 }
 
 }  // namespace layout::ColumnSplit

@@ -6,8 +6,8 @@ namespace layout::ColumnSplit {
 
 // A line of short phrases far apart, which is one text all the same: names, options, entries of a contents
 // page.
-bool IsDispersePhraseLine(ColumnContext& context, ColumnTextLine& line);
+bool IsDispersePhraseLine(const ColumnContext& context, const ColumnTextLine& line);
 // Asks anew for all lines.
-void ForgetDispersePhraseLines(ColumnContext& context);
+void ForgetDispersePhraseLines(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

@@ -19,7 +19,7 @@ float EdgeOf(const CJXQDFLR_FloatRange& text, Align edge) {
   return edge == Align::Starts ? text.lo : edge == Align::Ends ? text.hi : text.Center();
 }
 
-CJXQDFLR_RangeList TextsOf(ColumnContext& context, ColumnTextLine& line,
+CJXQDFLR_RangeList TextsOf(const ColumnContext& context, const ColumnTextLine& line,
                            const CJXQDFLR_NBTBLineParse::Span& span) {
   const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(context, line);
   return span ? IntervalListClipTo(phrases, *span) : phrases;
@@ -31,7 +31,7 @@ struct KnownTableRows {
 
 }  // namespace
 
-bool CJXQDFLR_NBTBLineParse::Evaluate(std::span<ColumnTextLine> lines, const Span& span) {
+bool CJXQDFLR_NBTBLineParse::Evaluate(std::span<const ColumnTextLine> lines, const Span& span) {
   lines_.clear();
   best_.Clear();
   rows_ = {};
@@ -40,19 +40,19 @@ bool CJXQDFLR_NBTBLineParse::Evaluate(std::span<ColumnTextLine> lines, const Spa
     rows_ = {};
     return false;
   }
-  const auto matches = [&](ColumnTextLine& line) { return LineMatchesBestRow(line, span); };
+  const auto matches = [&](const ColumnTextLine& line) { return LineMatchesBestRow(line, span); };
   rows_.share = static_cast<float>(std::ranges::count_if(lines, matches)) / static_cast<float>(lines.size());
   return true;
 }
 
 // ---- Columns
 
-bool CJXQDFLR_NBTBLineParse::BuildColumnModel(std::span<ColumnTextLine> lines, const Span& span) {
+bool CJXQDFLR_NBTBLineParse::BuildColumnModel(std::span<const ColumnTextLine> lines, const Span& span) {
   constexpr int kManyEdges = 256;
   if (lines.size() < 2 || !context_.job().budget.Spend(std::ssize(lines))) return false;
   CJXQDFLR_RangeList edges[std::size(kEdges)];
   CJXQDFLR_RangeList columns;
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     const Row& row = lines_.emplace_back(&line, TextsOf(context_, line, span));
     columns.AddAll(row.texts);
     for (size_t i = 0; i < std::size(kEdges); ++i) {
@@ -209,7 +209,7 @@ bool CJXQDFLR_NBTBLineParse::HoldsSentences(const Row& row, int text, CJXQDFLR_R
 
 // ---- Comparing lines
 
-bool CJXQDFLR_NBTBLineParse::LineMatchesBestRow(ColumnTextLine& line, const Span& span) const {
+bool CJXQDFLR_NBTBLineParse::LineMatchesBestRow(const ColumnTextLine& line, const Span& span) const {
   const CJXQDFLR_RangeList texts = TextsOf(context_, line, span);
   if (texts.IsEmpty() || best_.Count() < std::max(texts.Count(), 2)) return false;
 
@@ -236,7 +236,7 @@ bool CJXQDFLR_NBTBLineParse::LineMatchesBestRow(ColumnTextLine& line, const Span
   return true;
 }
 
-TableRows EvaluateNBTBLineParse(ColumnContext& context, std::span<ColumnTextLine> lines,
+TableRows EvaluateNBTBLineParse(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                                 const CJXQDFLR_NBTBLineParse::Span& span) {
   if (lines.size() < 2 || (span && !span->IsValid())) return {};
   const std::tuple key(lines.front().index, lines.size(), span ? span->lo : 0, span ? span->hi : 0);

@@ -16,22 +16,22 @@ class CJXQDFLR_NBTBLineParse {
  public:
   using Span = std::optional<CJXQDFLR_FloatRange>;
 
-  explicit CJXQDFLR_NBTBLineParse(ColumnContext& context) : context_(context) {}
+  explicit CJXQDFLR_NBTBLineParse(const ColumnContext& context) : context_(context) {}
 
   // False when the lines are no rows; then there is no best one either.
-  bool Evaluate(std::span<ColumnTextLine> lines, const Span& span = {});
-  bool LineMatchesBestRow(ColumnTextLine& line, const Span& span = {}) const;
+  bool Evaluate(std::span<const ColumnTextLine> lines, const Span& span = {});
+  bool LineMatchesBestRow(const ColumnTextLine& line, const Span& span = {}) const;
 
   const TableRows& Rows() const { return rows_; }
 
  private:
   struct Row {
-    ColumnTextLine* line;
+    const ColumnTextLine* line;
     CJXQDFLR_RangeList texts;
     int aligned = 0;
   };
 
-  bool BuildColumnModel(std::span<ColumnTextLine> lines, const Span& span);
+  bool BuildColumnModel(std::span<const ColumnTextLine> lines, const Span& span);
   CJXQDFLR_RangeList RefineEdgeClusters(CJXQDFLR_RangeList edges, Align edge,
                                         const CJXQDFLR_RangeList& columns,
                                         std::span<const int> rows_by_column) const;
@@ -41,14 +41,14 @@ class CJXQDFLR_NBTBLineParse {
   bool HoldsSentences(const Row& row, int text, CJXQDFLR_RangeList& visited) const;
   float GetColumnWidthLimit(float most) const;
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   std::vector<Row> lines_;
   CJXQDFLR_RangeList best_;  // the texts of the best row
   TableRows rows_;
 };
 
 // Many rules ask about the same lines: the answer is kept.
-TableRows EvaluateNBTBLineParse(ColumnContext& context, std::span<ColumnTextLine> lines,
+TableRows EvaluateNBTBLineParse(const ColumnContext& context, std::span<const ColumnTextLine> lines,
                                 const CJXQDFLR_NBTBLineParse::Span& span = {});
 // For when the phrases of a line have changed.
 void ForgetTableRows(ColumnContext& context);

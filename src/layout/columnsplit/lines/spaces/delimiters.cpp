@@ -22,7 +22,7 @@ namespace {
 // ---- By what lies behind and around the text
 
 // Both texts stand on graphics that leave the space free, and these are as high as the line: shaded cells.
-bool IsGraphicSeparatedGap(ColumnContext& context, const LineGapPair& space) {
+bool IsGraphicSeparatedGap(const ColumnContext& context, const LineGapPair& space) {
   const ColumnTextLine& line = *space.line;
   const ColumnBlock* block = FindSingleBlockOverlapping(context, line.extent, Axis::Y);
   if (!block) return false;
@@ -44,7 +44,7 @@ bool IsGraphicSeparatedGap(ColumnContext& context, const LineGapPair& space) {
 }
 
 // A broken rule leaves the space free, and the texts stand above or below its pieces.
-bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) {
+bool IsRuleRecordSeparatedGap(const ColumnContext& context, const LineGapPair& space) {
   using Kind = RuleBand::Kind;
   const ColumnTextLine& line = *space.line;
   const float unit = GetContextMinUnit(context);
@@ -77,10 +77,11 @@ bool IsRuleRecordSeparatedGap(ColumnContext& context, const LineGapPair& space) 
 
 // Whether framed or shaded columns of a block above or below take in the line, with its wide spaces between
 // them.
-bool FallsIntoColumnsOf(ColumnContext& context, const LineGapPair& space, const ColumnBlock& neighbour) {
+bool FallsIntoColumnsOf(const ColumnContext& context, const LineGapPair& space,
+                        const ColumnBlock& neighbour) {
   const float unit = GetContextMinUnit(context);
   const float tolerance = 0.35f * unit;
-  ColumnTextLine& line = *space.line;
+  const ColumnTextLine& line = *space.line;
   if (neighbour.graphic_profile.IsEmpty() || IsBelowOneAndQuarterOf(unit, neighbour.extent.Length()))
     return false;
 
@@ -102,7 +103,7 @@ bool FallsIntoColumnsOf(ColumnContext& context, const LineGapPair& space, const 
   });
 }
 
-bool IsGapUnderNeighbourColumns(ColumnContext& context, const LineGapPair& space) {
+bool IsGapUnderNeighbourColumns(const ColumnContext& context, const LineGapPair& space) {
   const CJXQDFLR_FloatRange& extent = space.line->extent;
   const ColumnBlock* block = FindSingleBlockOverlapping(context, extent, Axis::Y);
   if (!block || FindSingleLineOverlappingSpan(context, block->extent) != space.line) return false;
@@ -117,7 +118,7 @@ bool IsGapUnderNeighbourColumns(ColumnContext& context, const LineGapPair& space
 
 class TextDelimiter {
  public:
-  TextDelimiter(ColumnContext& context, const LineGapPair& space)
+  TextDelimiter(const ColumnContext& context, const LineGapPair& space)
       : context_(context),
         space_(space),
         line_(*space.line),
@@ -138,7 +139,7 @@ class TextDelimiter {
   }
 
  private:
-  std::optional<LineSegment> Follow(ColumnTextLine& line, const LineItem& item, Neighbour direction,
+  std::optional<LineSegment> Follow(const ColumnTextLine& line, const LineItem& item, Neighbour direction,
                                     std::optional<int> count = {}) {
     return FindLineSegmentSpan(context_, line, item.extent, direction, IndexJoin::kFlow, count);
   }
@@ -201,7 +202,7 @@ class TextDelimiter {
 
   // The item goes on in the next line, and clear of the space.
   bool IsBreakRepeatedInNeighbourLine(const LineItem& item, Neighbour side) {
-    ColumnTextLine* neighbour = NeighbourLine(context_, line_, side);
+    const ColumnTextLine* neighbour = NeighbourLine(context_, line_, side);
     const auto found = neighbour ? Follow(*neighbour, item, side) : std::nullopt;
     if (!found || found->cross_extent.Contains(gap_) ||
         !IntervalsOverlap(found->cross_extent, item.extent, Touching::DoesNotCount)) {
@@ -234,14 +235,14 @@ class TextDelimiter {
   // ---- The lines around break there too
 
   bool IsBreakAlignedInNeighbourLines(Neighbour side) {
-    ColumnTextLine* const neighbour = NeighbourLine(context_, line_, side);
+    const ColumnTextLine* const neighbour = NeighbourLine(context_, line_, side);
     if (!neighbour) return false;
     const CJXQDFLR_FloatRange between = FloatRangeGapBetween(neighbour->extent, line_.extent);
     if (!is_full_ && !IsRGapAlignedRelation(context_, between)) return false;
 
     CJXQDFLR_FloatRange band;
     int visited = 0;
-    for (ColumnTextLine* line = neighbour; line && visited < kFarthestLine;
+    for (const ColumnTextLine* line = neighbour; line && visited < kFarthestLine;
          line = NeighbourLine(context_, *line, side), ++visited) {
       if (line->cross_extent.Contains(gap_)) {
         band.Union(line->extent);
@@ -350,9 +351,9 @@ class TextDelimiter {
     return {};
   }
 
-  ColumnContext& context_;
+  const ColumnContext& context_;
   const LineGapPair space_;
-  ColumnTextLine& line_;
+  const ColumnTextLine& line_;
   const LineItem& left_;
   const LineItem& right_;
   const CJXQDFLR_FloatRange gap_;
@@ -361,7 +362,7 @@ class TextDelimiter {
 };
 
 // The line lies in a table without rules, whose columns leave the space free.
-bool IsHalfTableDelmGap(ColumnContext& context, const LineGapPair& space) {
+bool IsHalfTableDelmGap(const ColumnContext& context, const LineGapPair& space) {
   for (const CJXQDFLR_FloatRange& band : GetTableLineSpans(context)) {
     if (!IntervalsOverlap(band, space.line->extent, Touching::DoesNotCount)) return false;
     const CJXQDFLR_RangeList columns = BuildOverlappingBlockProfile(context, band, Axis::Y);
@@ -372,7 +373,7 @@ bool IsHalfTableDelmGap(ColumnContext& context, const LineGapPair& space) {
 
 }  // namespace
 
-bool IsCompositeDelmGap(ColumnContext& context, const LineGapPair& space) {
+bool IsCompositeDelmGap(const ColumnContext& context, const LineGapPair& space) {
   return IsGraphicSeparatedGap(context, space) || IsRuleRecordSeparatedGap(context, space) ||
          IsGapUnderNeighbourColumns(context, space) || TextDelimiter(context, space).IsDelimiter() ||
          IsHalfTableDelmGap(context, space);

@@ -33,9 +33,9 @@ CJXQDFLR_IntRange GapsMeeting(const CJXQDFLR_RangeList& items, const CJXQDFLR_Fl
   return {begin, std::max(begin, end)};
 }
 
-void AppendLineGaps(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
+void AppendLineGaps(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
                     const std::optional<CJXQDFLR_FloatRange>& item_span, bool first, LineGapPairs& pairs) {
-  for (ColumnTextLine& line : lines) {
+  for (const ColumnTextLine& line : lines) {
     const CJXQDFLR_IntRange gaps = GapsMeeting(line.item_ranges, probe);
     for (int i = 0; i < gaps.Length(); ++i) {
       const LineGapPair pair{&line, first ? gaps.begin + i : gaps.end - 1 - i};
@@ -53,14 +53,14 @@ void AppendLineGaps(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& 
 // gaps. So the breaks of long bands are kept.
 class KnownLineGaps {
  public:
-  LineGapPairs Of(std::span<ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
+  LineGapPairs Of(std::span<const ColumnTextLine> lines, const CJXQDFLR_FloatRange& probe,
                   const std::optional<CJXQDFLR_FloatRange>& item_span, bool first) {
     constexpr size_t kMostProbes = 64;
     const CJXQDFLR_FloatRange items = item_span.value_or(CJXQDFLR_FloatRange{kAnywhere, kAnywhere});
     if (known_.size() >= kMostProbes) known_.clear();
     Breaks& breaks = known_[{probe.lo, probe.hi, items.lo, items.hi, first ? 1.0f : 0.0f}];
 
-    ColumnTextLine *begin = lines.data(), *end = begin + lines.size();
+    const ColumnTextLine *begin = lines.data(), *end = begin + lines.size();
     const bool are_known = breaks.begin <= begin && end <= breaks.end;
     if (breaks.begin != begin && !are_known) breaks = {begin, begin, {}};
     if (breaks.end < end) {
@@ -77,7 +77,7 @@ class KnownLineGaps {
   static constexpr float kAnywhere = std::numeric_limits<float>::infinity();
 
   struct Breaks {
-    ColumnTextLine *begin = nullptr, *end = nullptr;  // of the lines that have been asked
+    const ColumnTextLine *begin = nullptr, *end = nullptr;  // of the lines that have been asked
     LineGapPairs pairs;
   };
 
@@ -108,45 +108,45 @@ bool IsWithin(const CJXQDFLR_FloatRange& range, float value) {
 
 // ---- Breaks
 
-LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineGapPairs CollectLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                     const std::optional<CJXQDFLR_FloatRange>& item_span,
                                     const CJXQDFLR_FloatRange& band, bool first) {
   constexpr size_t kLongBand = 16;
   LineGapPairs pairs;
   if (!probe.IsValid() || (item_span && !item_span->IsValid())) return pairs;
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
+  const std::span<const ColumnTextLine> lines = CollectLinesOverlappingSpan(context, band);
   if (lines.size() >= kLongBand) return context.Keep<KnownLineGaps>().Of(lines, probe, item_span, first);
   pairs.reserve(lines.size());
   AppendLineGaps(lines, probe, item_span, first, pairs);
   return pairs;
 }
 
-MatchCount LineGapPredicateRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount LineGapPredicateRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                  const std::optional<CJXQDFLR_FloatRange>& item_span,
                                  const CJXQDFLR_FloatRange& band, LineGapTest test) {
   return GetMatchingSegmentRatio(context, CollectLineGapsAtProbe(context, probe, item_span, band), test);
 }
 
-LineBreaks CollectFirstLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineBreaks CollectFirstLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band) {
   return {CollectLinePairsAcrossGap(context, probe, band), CollectLinesOverlappingSpan(context, band)};
 }
 
-MatchCount FlowJoinedPairRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount FlowJoinedPairRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                const CJXQDFLR_FloatRange& band, bool or_mixed) {
   return GetMatchingSegmentRatio(context, CollectLinePairsAcrossGap(context, probe, band),
                                  or_mixed ? DoPairIndexRangesMeet : IsPairJoinedByKnownGap);
 }
 
-MatchCount ParentSectionFlowJoinedRatio(ColumnContext& context) {
+MatchCount ParentSectionFlowJoinedRatio(const ColumnContext& context) {
   if (!IsInColumnSection(context)) return {};
-  ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
+  const ColumnContext* parent = LookupColumnContext(context.region.GetOwner());
   if (!parent) return {};
   const CJXQDFLR_Rect cut = GetSplitRegionRect(*parent, parent->split_result);
   return FlowJoinedPairRatio(*parent, cut.Horizontal(), parent->box.Vertical(), /*or_mixed=*/true);
 }
 
-MatchCount SubBlockSuccessionRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount SubBlockSuccessionRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                    const CJXQDFLR_FloatRange& band) {
   MatchCount count;
   for (ColumnBlock& block : CollectBlocksOverlapping(context, band, Axis::Y)) {
@@ -163,7 +163,8 @@ MatchCount SubBlockSuccessionRatio(ColumnContext& context, const CJXQDFLR_FloatR
   return count;
 }
 
-bool IsWordSpacingGap(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap) {
+bool IsWordSpacingGap(const ColumnContext& context, const ColumnTextLine& line,
+                      const CJXQDFLR_FloatRange& gap) {
   const float width = gap.Length();
   const float narrowest = std::max(0.65f * line.char_width, 0.4f * line.font_size);
   if (narrowest > width) return false;
@@ -186,7 +187,7 @@ bool IsWordSpacingGap(ColumnContext& context, ColumnTextLine& line, const CJXQDF
 
 // ---- Edges
 
-MatchCount LineEdgeAlignRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount LineEdgeAlignRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                               const CJXQDFLR_FloatRange& band, Align edge, float tolerance) {
   const CJXQDFLR_FloatRange start_window = CJXQDFLR_FloatRange::At(probe.lo).Inflated(0, tolerance);
   const CJXQDFLR_FloatRange end_window = CJXQDFLR_FloatRange::At(probe.hi).Inflated(tolerance, 0);
@@ -221,10 +222,10 @@ MatchCount LineEdgeAlignRatio(ColumnContext& context, const CJXQDFLR_FloatRange&
   return {};
 }
 
-bool AreLineEdgesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                          const CJXQDFLR_FloatRange& band, LineClip clip, Align edge) {
   std::vector<float> starts, centres, ends;
-  for (ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
+  for (const ColumnTextLine& line : CollectLinesOverlappingSpan(context, band)) {
     const CJXQDFLR_FloatRange part = clip(context, line, probe);
     if (!part.IsValid()) continue;
     if (IsWithin(probe, part.lo)) starts.push_back(part.lo);

@@ -13,44 +13,45 @@ namespace layout::ColumnSplit {
 
 // For each line over `band`, its first (or last) break that `probe` meets. With an item span, both items
 // beside the break must meet that too.
-LineGapPairs CollectLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineGapPairs CollectLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                     const std::optional<CJXQDFLR_FloatRange>& item_span,
                                     const CJXQDFLR_FloatRange& band, bool first = true);
 // In how many of the first ones the test holds.
-MatchCount LineGapPredicateRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount LineGapPredicateRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                  const std::optional<CJXQDFLR_FloatRange>& item_span,
                                  const CJXQDFLR_FloatRange& band, LineGapTest test);
 
 // How many of the lines over `band` break at `probe`.
 struct LineBreaks {
   LineGapPairs pairs;
-  std::span<ColumnTextLine> lines;
+  std::span<const ColumnTextLine> lines;
 
   float Share() const { return lines.empty() ? 0 : static_cast<float>(pairs.size()) / lines.size(); }
 };
-LineBreaks CollectFirstLineGapsAtProbe(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+LineBreaks CollectFirstLineGapsAtProbe(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                        const CJXQDFLR_FloatRange& band);
 
 // At how many of those breaks the text was written on, one item after the other. With `or_mixed` it may have
 // been written in turns too.
-MatchCount FlowJoinedPairRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount FlowJoinedPairRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                const CJXQDFLR_FloatRange& band, bool or_mixed);
 // The same over the whole section of which the region is a column.
-MatchCount ParentSectionFlowJoinedRatio(ColumnContext& context);
+MatchCount ParentSectionFlowJoinedRatio(const ColumnContext& context);
 // In how many of the bands that have a gap there the content goes on behind it in painting order.
-MatchCount SubBlockSuccessionRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount SubBlockSuccessionRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                                    const CJXQDFLR_FloatRange& band);
 
 // Whether a gap of a line is one of many like it, in a line that is set wide.
-bool IsWordSpacingGap(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& gap);
+bool IsWordSpacingGap(const ColumnContext& context, const ColumnTextLine& line,
+                      const CJXQDFLR_FloatRange& gap);
 
 // ---- Edges
 
 // How many of the lines that have text at `probe` begin or end with it.
-MatchCount LineEdgeAlignRatio(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+MatchCount LineEdgeAlignRatio(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                               const CJXQDFLR_FloatRange& band, Align edge, float tolerance);
 // Whether the parts of the lines that `clip` gives begin, end or are centred at one place in common.
-bool AreLineEdgesAligned(ColumnContext& context, const CJXQDFLR_FloatRange& probe,
+bool AreLineEdgesAligned(const ColumnContext& context, const CJXQDFLR_FloatRange& probe,
                          const CJXQDFLR_FloatRange& band, LineClip clip, Align edge = Align::Any);
 
 // ---- Texts beside a gap

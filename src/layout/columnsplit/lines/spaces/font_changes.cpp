@@ -20,7 +20,7 @@ ElementList ElementsOf(const ColumnContext& context, const ColumnTextLine& line,
 }  // namespace
 
 // The sizes on each side are of one kind, or all on one side are larger.
-bool IsFontDiffGap(ColumnContext& context, const LineGapPair& space) {
+bool IsFontDiffGap(const ColumnContext& context, const LineGapPair& space) {
   const float left_size = space.Left().last_font_size, right_size = space.Right().first_font_size;
   if (std::fabs(left_size - right_size) < 1) return false;
   SizeRange left, right;
@@ -32,7 +32,7 @@ bool IsFontDiffGap(ColumnContext& context, const LineGapPair& space) {
          left.smallest - right.largest > 1;
 }
 
-bool IsRotationDiffGap(ColumnContext& context, const LineGapPair& space) {
+bool IsRotationDiffGap(const ColumnContext& context, const LineGapPair& space) {
   // Both lists are in the order of the line.
   const ElementList left = ElementsOf(context, *space.line, space.Left());
   const ElementList right = ElementsOf(context, *space.line, space.Right());
@@ -42,7 +42,7 @@ bool IsRotationDiffGap(ColumnContext& context, const LineGapPair& space) {
   return std::min(turn, 360 - turn) > 4;
 }
 
-bool IsFormularGap(ColumnContext& context, const LineGapPair& space) {
+bool IsFormularGap(const ColumnContext& context, const LineGapPair& space) {
   if (!IsBracketedLineTail(context, space)) return false;
   ColumnBlock* block = FindSingleBlockOverlapping(context, space.line->extent, Axis::Y);
   return block && (IsFormulaBlock(context, *block) ||

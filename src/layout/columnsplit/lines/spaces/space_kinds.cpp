@@ -5,7 +5,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-using SpaceTest = bool(ColumnContext&, const LineGapPair&);
+using SpaceTest = bool(const ColumnContext&, const LineGapPair&);
 
 SpaceTest* TestOf(SpaceKind kind) {
   switch (kind) {
@@ -27,21 +27,22 @@ SpaceTest* TestOf(SpaceKind kind) {
 
 }  // namespace
 
-bool TestInlineGap(ColumnContext& context, const LineGapPair& space, SpaceKind kind) {
+bool TestInlineGap(const ColumnContext& context, const LineGapPair& space, SpaceKind kind) {
   space.line->spaces.resize(space.line->item_ranges.GapCount());
-  return AskOnce(space.line->spaces[space.index], kind, [&] { return TestOf(kind)(context, space); });
+  return AskOnce(context, space.line->spaces[space.index], kind,
+                 [&] { return TestOf(kind)(context, space); });
 }
 
-bool TestInlineGapAt(ColumnContext& context, ColumnTextLine& line, int index, SpaceKind kind) {
+bool TestInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, int index, SpaceKind kind) {
   return index >= 0 && index < line.item_ranges.GapCount() && TestInlineGap(context, {&line, index}, kind);
 }
 
-bool TestInlineGapOver(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& range,
-                       SpaceKind kind) {
+bool TestInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
+                       const CJXQDFLR_FloatRange& range, SpaceKind kind) {
   return TestInlineGapAt(context, line, line.item_ranges.FindContainingGap(range), kind);
 }
 
-void ForgetDelimiters(ColumnTextLine& line) {
+void ForgetDelimiters(const ColumnTextLine& line) {
   for (Answers<SpaceKind>& space : line.spaces) space.Forget(SpaceKind::kDelimiter);
 }
 

@@ -7,29 +7,29 @@
 
 namespace layout::ColumnSplit {
 
-bool TestInlineGap(ColumnContext& context, const LineGapPair& space, SpaceKind kind);
+bool TestInlineGap(const ColumnContext& context, const LineGapPair& space, SpaceKind kind);
 
 // The same for the space with that index, or the one that holds a range. No where there is none.
-bool TestInlineGapAt(ColumnContext& context, ColumnTextLine& line, int index, SpaceKind kind);
-bool TestInlineGapOver(ColumnContext& context, ColumnTextLine& line, const CJXQDFLR_FloatRange& range,
-                       SpaceKind kind);
+bool TestInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, int index, SpaceKind kind);
+bool TestInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
+                       const CJXQDFLR_FloatRange& range, SpaceKind kind);
 
-inline bool IsRObjSucInlineGapAt(ColumnContext& context, ColumnTextLine& line, int index) {
+inline bool IsRObjSucInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, int index) {
   return TestInlineGapAt(context, line, index, SpaceKind::kReadsOn);
 }
-inline bool IsRObjSucInlineGapOver(ColumnContext& context, ColumnTextLine& line,
+inline bool IsRObjSucInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
                                    const CJXQDFLR_FloatRange& range) {
   return TestInlineGapOver(context, line, range, SpaceKind::kReadsOn);
 }
-inline bool IsCompositeDelmInlineGapOver(ColumnContext& context, ColumnTextLine& line,
+inline bool IsCompositeDelmInlineGapOver(const ColumnContext& context, const ColumnTextLine& line,
                                          const CJXQDFLR_FloatRange& range) {
   return TestInlineGapOver(context, line, range, SpaceKind::kDelimiter);
 }
-inline bool IsFontDiffInlineGapAt(ColumnContext& context, ColumnTextLine& line, int index) {
+inline bool IsFontDiffInlineGapAt(const ColumnContext& context, const ColumnTextLine& line, int index) {
   return TestInlineGapAt(context, line, index, SpaceKind::kFontChange);
 }
 
 // For a copy of the line in a region with other content, which may have other delimiters.
-void ForgetDelimiters(ColumnTextLine& line);
+void ForgetDelimiters(const ColumnTextLine& line);
 
 }  // namespace layout::ColumnSplit

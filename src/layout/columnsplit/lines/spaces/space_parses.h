@@ -6,11 +6,11 @@
 
 namespace layout::ColumnSplit {
 
-bool IsRObjSucGap(ColumnContext& context, const LineGapPair& space);
-bool IsCompositeDelmGap(ColumnContext& context, const LineGapPair& space);
-bool IsFontDiffGap(ColumnContext& context, const LineGapPair& space);
-bool IsRotationDiffGap(ColumnContext& context, const LineGapPair& space);
-bool IsFormularGap(ColumnContext& context, const LineGapPair& space);
-bool IsSemanticSucGap(ColumnContext& context, const LineGapPair& space);
+bool IsRObjSucGap(const ColumnContext& context, const LineGapPair& space);
+bool IsCompositeDelmGap(const ColumnContext& context, const LineGapPair& space);
+bool IsFontDiffGap(const ColumnContext& context, const LineGapPair& space);
+bool IsRotationDiffGap(const ColumnContext& context, const LineGapPair& space);
+bool IsFormularGap(const ColumnContext& context, const LineGapPair& space);
+bool IsSemanticSucGap(const ColumnContext& context, const LineGapPair& space);
 
 }  // namespace layout::ColumnSplit

@@ -17,16 +17,16 @@ namespace {
 
 // ---- Written across
 
-bool IsPartOfLineThatReadsOn(ColumnContext& context, const ColumnTextLine& line) {
+bool IsPartOfLineThatReadsOn(const ColumnContext& context, const ColumnTextLine& line) {
   if (!IsInColumnSection(context)) return false;
-  ColumnContext* whole = LookupColumnContext(&GetRegionAnchor(context));
+  const ColumnContext* whole = LookupColumnContext(&GetRegionAnchor(context));
   if (!whole || whole == &context || whole->frame.orientation() != context.frame.orientation()) return false;
-  ColumnTextLine* whole_line = FindSingleLineOverlappingSpan(*whole, line.extent);
+  const ColumnTextLine* whole_line = FindSingleLineOverlappingSpan(*whole, line.extent);
   return whole_line && LineHasRObjSucInlineGap(*whole, *whole_line);
 }
 
-bool IsWrittenInOrder(ColumnContext& context, ColumnTextLine& line) {
-  return AskOnce(line.kinds, LineKind::kWrittenInOrder, [&] {
+bool IsWrittenInOrder(const ColumnContext& context, const ColumnTextLine& line) {
+  return AskOnce(context, line.kinds, LineKind::kWrittenInOrder, [&] {
     if (IsPartOfLineThatReadsOn(context, line)) return true;
     const bool reads_on = AllAdjacentIntervalsSatisfy(
         context, line.index_set,
@@ -44,7 +44,7 @@ bool IsWrittenInOrder(ColumnContext& context, ColumnTextLine& line) {
 }
 
 // A high line may hold several rows, each written on its own. One that goes on across the space is enough.
-bool IsSpaceInsideRow(ColumnContext& context, const LineGapPair& space) {
+bool IsSpaceInsideRow(const ColumnContext& context, const LineGapPair& space) {
   struct Row {
     CJXQDFLR_IntRange left, right;
   };
@@ -151,8 +151,8 @@ bool IsEvenlySpacedCharRun(const LineGapPair& space) {
 }
 
 // What holds for one space of a paragraph's line holds for all.
-bool IsInsideParagraphRun(ColumnContext& context, const LineGapPair& space) {
-  ColumnTextLine& line = *space.line;
+bool IsInsideParagraphRun(const ColumnContext& context, const LineGapPair& space) {
+  const ColumnTextLine& line = *space.line;
   const CJXQDFLR_RangeList& runs = GetLineInlineGaps(context, line);
   const int run = runs.FindContainingRange(space.Left().extent.United(space.Right().extent));
   if (run < 0 || !FindParagraphAcrossGap(context, line, runs.At(run)).IsValid()) return false;
@@ -169,7 +169,7 @@ bool IsInsideParagraphRun(ColumnContext& context, const LineGapPair& space) {
 
 }  // namespace
 
-bool IsRObjSucGap(ColumnContext& context, const LineGapPair& space) {
+bool IsRObjSucGap(const ColumnContext& context, const LineGapPair& space) {
   if (IsPairJoinedByKnownGap(context, space) || IsWrittenInOrder(context, *space.line)) return true;
   if (LineIsOneLineThick(context, *space.line)) return false;
   const float size = space.line->font_size;
@@ -178,7 +178,7 @@ bool IsRObjSucGap(ColumnContext& context, const LineGapPair& space) {
   return !are_single_rows && IsSpaceInsideRow(context, space);
 }
 
-bool IsSemanticSucGap(ColumnContext& context, const LineGapPair& space) {
+bool IsSemanticSucGap(const ColumnContext& context, const LineGapPair& space) {
   if (!IsPairJoinedInFlow(context, space)) return false;
   const ColumnTextLine& line = *space.line;
   const LineItem &left = space.Left(), &right = space.Right();

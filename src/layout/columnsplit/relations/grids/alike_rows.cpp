@@ -25,7 +25,7 @@ CJXQDFLR_FloatRange RowsOf(const GridRow& above, const GridRow& below) {
 // ---- Painting order
 
 // The text that the cell mainly holds.
-CJXQDFLR_IntRange FlowOfCell(ColumnContext& region, const GridCellRecord& cell) {
+CJXQDFLR_IntRange FlowOfCell(const ColumnContext& region, const GridCellRecord& cell) {
   ElementList texts;
   for (const ColumnBlock& band : CollectBlocksOverlapping(region, cell.across_rows, Axis::Y)) {
     const ElementList here = ElementsOver(region, band.text_elements, cell.across_columns, Axis::X);
@@ -35,7 +35,7 @@ CJXQDFLR_IntRange FlowOfCell(ColumnContext& region, const GridCellRecord& cell) 
 }
 
 // Null unless the cells were written from the first to the last.
-CJXQDFLR_IntRange FlowOfRow(ColumnContext& region, const GridRow& row) {
+CJXQDFLR_IntRange FlowOfRow(const ColumnContext& region, const GridRow& row) {
   CJXQDFLR_IntRange all;
   for (const GridCellRecord& cell : row) {
     const CJXQDFLR_IntRange flow = FlowOfCell(region, cell);
@@ -45,7 +45,7 @@ CJXQDFLR_IntRange FlowOfRow(ColumnContext& region, const GridRow& row) {
   return all;
 }
 
-bool AreWrittenApart(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool AreWrittenApart(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   const CJXQDFLR_IntRange upper = FlowOfRow(region, above);
   const CJXQDFLR_IntRange lower = upper.IsValid() ? FlowOfRow(region, below) : CJXQDFLR_IntRange{};
   return lower.IsValid() && (lower.begin >= upper.end || upper.begin >= lower.end);
@@ -57,7 +57,7 @@ struct RowImages {
 };
 
 // Nothing when there are none, or they were not painted from the first cell to the last.
-std::optional<RowImages> ImagesOfRow(ColumnContext& region, const GridRow& row) {
+std::optional<RowImages> ImagesOfRow(const ColumnContext& region, const GridRow& row) {
   RowImages images;
   CJXQDFLR_IntRange last;
   for (const GridCellRecord& cell : row) {
@@ -89,7 +89,7 @@ struct CellText {
   float font_size = 0;  // the mean over the lines
 };
 
-std::optional<CellText> TextOfCell(ColumnContext& region, std::span<ColumnTextLine> lines,
+std::optional<CellText> TextOfCell(const ColumnContext& region, std::span<const ColumnTextLine> lines,
                                    const CJXQDFLR_FloatRange& column) {
   CellText text;
   int count = 0;
@@ -110,7 +110,7 @@ std::optional<CellText> TextOfCell(ColumnContext& region, std::span<ColumnTextLi
 // ---- Marks
 
 // Whether all drawn things of the band in the column are narrow rules, or symbols of its text.
-bool HasMarksOnly(ColumnContext& region, const ColumnBlock* band, const CJXQDFLR_FloatRange& column) {
+bool HasMarksOnly(const ColumnContext& region, const ColumnBlock* band, const CJXQDFLR_FloatRange& column) {
   if (!band) return false;
   const float thin = GetContextMinUnit(region) / 2;
   return std::ranges::all_of(band->sub_blocks, [&](const ColumnBlock& piece) {
@@ -128,7 +128,7 @@ bool HasMarksOnly(ColumnContext& region, const ColumnBlock* band, const CJXQDFLR
 
 }  // namespace
 
-bool HaveFiguresAroundGap(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool HaveFiguresAroundGap(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   if (above.size() < 2 || above.size() != below.size()) return false;
   const CJXQDFLR_FloatRange gap = GridCellEnvelopeGap(above, below), rows = RowsOf(above, below);
   if (IsGroupRObjIdxRelation(region, gap)) return false;
@@ -146,7 +146,7 @@ bool HaveFiguresAroundGap(ColumnContext& region, const GridRow& above, const Gri
   return passed > 0 && passed >= std::ssize(above) / 2;
 }
 
-bool HaveFiguresInLine(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool HaveFiguresInLine(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   if (above.size() != below.size()) return false;
   const float unit = GetContextMinUnit(region);
   const CJXQDFLR_FloatRange rows = RowsOf(above, below);
@@ -171,13 +171,13 @@ bool HaveFiguresInLine(ColumnContext& region, const GridRow& above, const GridRo
   return AreWrittenApart(region, above, below);
 }
 
-bool HaveImagesInOrder(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool HaveImagesInOrder(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   const std::optional<RowImages> upper = ImagesOfRow(region, above), lower = ImagesOfRow(region, below);
   return upper && lower && upper->indices.end < lower->indices.begin &&
          (upper->cells > 1 || lower->cells > 1);
 }
 
-bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool HaveTextsInLine(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   // Columns of text look the same where their paragraphs end at one height, but they are written downwards.
   constexpr float kWiderThanParagraphs = 2.5f;
   if (above.size() < 2 || above.size() != below.size()) return false;
@@ -186,8 +186,8 @@ bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow&
   if (upper_height > 1.5f * lower_height || lower_height > 1.5f * upper_height) return false;
 
   const float unit = GetContextMinUnit(region);
-  const std::span<ColumnTextLine> upper_lines = CollectLinesOverlappingSpan(region, upper_rows);
-  const std::span<ColumnTextLine> lower_lines = CollectLinesOverlappingSpan(region, lower_rows);
+  const std::span<const ColumnTextLine> upper_lines = CollectLinesOverlappingSpan(region, upper_rows);
+  const std::span<const ColumnTextLine> lower_lines = CollectLinesOverlappingSpan(region, lower_rows);
   CJXQDFLR_IntRangeSet taken;
   const auto take = [&](const CJXQDFLR_IntRange& indices) {  // no text may stand in two cells
     if (indices.HasLength() && (taken.ContainsRange(CJXQDFLR_IntRange::At(indices.begin)) ||
@@ -213,7 +213,7 @@ bool HaveTextsInLine(ColumnContext& region, const GridRow& above, const GridRow&
           AreWrittenApart(region, above, below));
 }
 
-bool HaveMarksOnly(ColumnContext& region, const GridRow& above, const GridRow& below) {
+bool HaveMarksOnly(const ColumnContext& region, const GridRow& above, const GridRow& below) {
   if (above.size() < 2 || above.size() != below.size()) return false;
   const CJXQDFLR_FloatRange rows = RowsOf(above, below);
   return std::ranges::all_of(above,

@@ -10,7 +10,7 @@
 
 namespace layout::ColumnSplit {
 
-void DropRangesInsideOneLine(ColumnContext& region, CJXQDFLR_RangeList& rows) {
+void DropRangesInsideOneLine(const ColumnContext& region, CJXQDFLR_RangeList& rows) {
   for (int i = 0; i < rows.Count();) {
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(region, rows.At(i));
     if (line && line->extent.Contains(rows.At(i))) {
@@ -21,7 +21,7 @@ void DropRangesInsideOneLine(ColumnContext& region, CJXQDFLR_RangeList& rows) {
   }
 }
 
-bool IsInlineGraphicsBlock(ColumnContext& region, const ColumnBlock& column) {
+bool IsInlineGraphicsBlock(const ColumnContext& region, const ColumnBlock& column) {
   if (column.text_profile.IsEmpty() || column.graphic_profile.IsEmpty()) return false;
   return std::ranges::all_of(column.graphic_elements, [&](const CJXQDFLR_ContentElement* element) {
     if (element->IsHidden()) return true;
@@ -33,7 +33,7 @@ bool IsInlineGraphicsBlock(ColumnContext& region, const ColumnBlock& column) {
   });
 }
 
-bool DropInlineGraphicsRanges(ColumnContext& region, CJXQDFLR_RangeList& columns) {
+bool DropInlineGraphicsRanges(const ColumnContext& region, CJXQDFLR_RangeList& columns) {
   for (int i = 0; i < columns.Count();) {
     const ColumnBlock* column = FindSingleBlockOverlapping(region, columns.At(i), Axis::X);
     if (!column) return false;
@@ -46,7 +46,7 @@ bool DropInlineGraphicsRanges(ColumnContext& region, CJXQDFLR_RangeList& columns
   return true;
 }
 
-std::optional<CJXQDFLR_RangeList> FiguresAt(ColumnContext& region, const CJXQDFLR_FloatRange& range,
+std::optional<CJXQDFLR_RangeList> FiguresAt(const ColumnContext& region, const CJXQDFLR_FloatRange& range,
                                             Axis axis, const CJXQDFLR_FloatRange& cross_range) {
   if (!cross_range.IsValid()) return std::nullopt;
   ProfileQuery query;

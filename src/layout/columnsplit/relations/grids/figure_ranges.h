@@ -10,15 +10,15 @@
 namespace layout::ColumnSplit {
 
 // Removes what lies inside one line of text, such as symbols.
-void DropRangesInsideOneLine(ColumnContext& region, CJXQDFLR_RangeList& rows);
+void DropRangesInsideOneLine(const ColumnContext& region, CJXQDFLR_RangeList& rows);
 // All graphics of the column are symbols within its text.
-bool IsInlineGraphicsBlock(ColumnContext& region, const ColumnBlock& column);
+bool IsInlineGraphicsBlock(const ColumnContext& region, const ColumnBlock& column);
 // Removes the columns for which that holds. False when a range is not in one column.
-bool DropInlineGraphicsRanges(ColumnContext& region, CJXQDFLR_RangeList& columns);
+bool DropInlineGraphicsRanges(const ColumnContext& region, CJXQDFLR_RangeList& columns);
 
 // What the figures and rules over `range` cover of that axis, as far as they stand at `cross_range`. Nothing
 // where there is no block.
-std::optional<CJXQDFLR_RangeList> FiguresAt(ColumnContext& region, const CJXQDFLR_FloatRange& range,
+std::optional<CJXQDFLR_RangeList> FiguresAt(const ColumnContext& region, const CJXQDFLR_FloatRange& range,
                                             Axis axis, const CJXQDFLR_FloatRange& cross_range);
 
 }  // namespace layout::ColumnSplit

@@ -71,7 +71,7 @@ Ranges KeepGaps(Ranges ranges, Test test) {
   return ranges.Count() >= 2 ? ranges : Ranges(ranges.forward);
 }
 
-Ranges LinesWithLargeGaps(ColumnContext& region) {
+Ranges LinesWithLargeGaps(const ColumnContext& region) {
   return KeepGaps(region.text_extents.y,
                   [&](const RangeGap& gap) { return IsTextLargeGapRelation(region, gap.range); });
 }
@@ -85,7 +85,7 @@ Ranges Paired(Ranges ranges) {
 }
 
 // The figures below each other; empty for fewer than two.
-Ranges FigureRows(ColumnContext& region) {
+Ranges FigureRows(const ColumnContext& region) {
   Ranges figures(false);
   const auto found = FiguresOver(region, GapContextIntervalsForAxis(region, Axis::Y).Extent(), Axis::Y);
   if (found && found->Count() >= 2) figures.AddAll(*found);
@@ -107,7 +107,7 @@ bool IsThinRule(const ColumnContext& region, const ColumnBlock& band) {
 }
 
 // The lines, parted only where a thin rule runs between them.
-Ranges LinesBetweenRules(ColumnContext& region) {
+Ranges LinesBetweenRules(const ColumnContext& region) {
   const Ranges& bands = GapContextIntervalsForAxis(region, Axis::Y);
   int last_rule = -1;
   return KeepGaps(region.text_extents.y, [&](const RangeGap& gap) {
@@ -124,7 +124,7 @@ Ranges LinesBetweenRules(ColumnContext& region) {
 }
 
 // Rules and rows by turns become rows with their rules. False unless so many are left.
-bool PairRulesWithRows(ColumnContext& region, Ranges& rows, int count) {
+bool PairRulesWithRows(const ColumnContext& region, Ranges& rows, int count) {
   const float thin = 0.5f * region.base_unit;
   const auto is_thin = [&](int i) { return thin > rows.At(i).Length(); };
   if (rows.IsEmpty()) return false;
@@ -143,7 +143,7 @@ bool PairRulesWithRows(ColumnContext& region, Ranges& rows, int count) {
 // ---- Columns
 
 // All content, and the texts of the lines.
-Ranges ContentColumns(ColumnContext& region, bool by_phrases = false) {
+Ranges ContentColumns(const ColumnContext& region, bool by_phrases = false) {
   const CJXQDFLR_FloatRange rows = GapContextIntervalsForAxis(region, Axis::Y).Extent();
   Ranges columns;
   columns.AddAll(BuildOverlappingBlockProfile(region, rows, Axis::Y));
@@ -154,7 +154,7 @@ Ranges ContentColumns(ColumnContext& region, bool by_phrases = false) {
 
 // Each a figure with the text beside it; empty when these do not come by turns.
 enum class Symbols : uint8_t { kCount, kAreText };
-Ranges FigureTextColumns(ColumnContext& region, Symbols symbols) {
+Ranges FigureTextColumns(const ColumnContext& region, Symbols symbols) {
   std::optional<Ranges> figures =
       FiguresOver(region, GapContextIntervalsForAxis(region, Axis::X).Extent(), Axis::X);
   const Ranges& texts = region.text_extents.x;
@@ -180,7 +180,7 @@ Ranges FigureTextColumns(ColumnContext& region, Symbols symbols) {
 
 //   # logo    News             # logo    Sports
 //   ---------------            ---------------
-std::vector<CellGrid> FindFiguresUnderRules(ColumnContext& region) {
+std::vector<CellGrid> FindFiguresUnderRules(const ColumnContext& region) {
   const Ranges figures = FigureRows(region);
   if (figures.IsEmpty()) return {};
   Ranges rows = LinesBetweenRules(region);
@@ -197,7 +197,7 @@ std::vector<CellGrid> FindFiguresUnderRules(ColumnContext& region) {
 //
 //   [picture]   [picture]   [picture]
 //     Dora        Emil        Fay
-std::vector<CellGrid> FindCaptionedFigures(ColumnContext& region) {
+std::vector<CellGrid> FindCaptionedFigures(const ColumnContext& region) {
   Ranges figures = FigureRows(region);
   if (figures.IsEmpty()) return {};
   DropRangesInsideOneLine(region, figures);
@@ -216,7 +216,7 @@ std::vector<CellGrid> FindCaptionedFigures(ColumnContext& region) {
 
 //   [picture]  Oak, which grows    [picture]  Ash, which
 //              in most forests                likes rivers
-std::vector<CellGrid> FindFiguresInCells(ColumnContext& region) {
+std::vector<CellGrid> FindFiguresInCells(const ColumnContext& region) {
   const Ranges figures = FigureRows(region);
   if (figures.IsEmpty()) return {};
   Ranges rows = region.text_extents.y;
@@ -236,7 +236,7 @@ std::vector<CellGrid> FindFiguresInCells(ColumnContext& region) {
   return columns.IsEmpty() ? std::vector<CellGrid>() : GridOf(rows, columns);
 }
 
-std::vector<CellGrid> FindFiguresWithTitles(ColumnContext& region) {
+std::vector<CellGrid> FindFiguresWithTitles(const ColumnContext& region) {
   Ranges rows = KeepGaps(region.text_extents.y,
                          [&](const RangeGap& gap) { return IsTextFontSizeDiffRelation(region, gap.range); });
   if (rows.IsEmpty() || rows.Count() % 2 != 0) return {};
@@ -249,7 +249,7 @@ std::vector<CellGrid> FindFiguresWithTitles(ColumnContext& region) {
   return columns.Count() >= 2 ? GridOf(rows, columns) : std::vector<CellGrid>();
 }
 
-std::vector<CellGrid> FindFiguresInOneColumn(ColumnContext& region) {
+std::vector<CellGrid> FindFiguresInOneColumn(const ColumnContext& region) {
   const Ranges figures = FigureRows(region);
   if (figures.IsEmpty()) return {};
   Ranges rows = LinesWithLargeGaps(region);
@@ -265,7 +265,7 @@ std::vector<CellGrid> FindFiguresInOneColumn(ColumnContext& region) {
 //
 //   Street         Town
 //   Elm Road 2     Oxford
-std::vector<CellGrid> FindLabelsWithDetails(ColumnContext& region) {
+std::vector<CellGrid> FindLabelsWithDetails(const ColumnContext& region) {
   const Ranges rows = KeepGaps(region.text_extents.y,
                                [&](const RangeGap& gap) { return IsLargeGapRelation(region, gap.range); });
   if (rows.IsEmpty()) return {};
@@ -273,7 +273,7 @@ std::vector<CellGrid> FindLabelsWithDetails(ColumnContext& region) {
   return columns.Count() >= 2 ? GridOf(rows, columns) : std::vector<CellGrid>();
 }
 
-std::vector<CellGrid> FindTextsWithMarks(ColumnContext& region) {
+std::vector<CellGrid> FindTextsWithMarks(const ColumnContext& region) {
   const Ranges figures = FigureRows(region);
   if (figures.IsEmpty()) return {};
   Ranges rows = LinesWithLargeGaps(region);
@@ -287,7 +287,7 @@ std::vector<CellGrid> FindTextsWithMarks(ColumnContext& region) {
 
 //   [picture]   [picture]   [picture]
 //   [picture]   [picture]   [picture]     Several such grids may stand below each other.
-std::vector<CellGrid> FindWrappedFigures(ColumnContext& region) {
+std::vector<CellGrid> FindWrappedFigures(const ColumnContext& region) {
   const float unit = GetContextMinUnit(region);
   const float tolerance = std::max(0.65f * unit, 5.0f);
   const Ranges& bands = GapContextIntervalsForAxis(region, Axis::Y);

@@ -13,7 +13,7 @@ namespace layout::ColumnSplit {
 using GridRow = std::vector<GridCellRecord>;
 
 // ---- Rows and columns. Empty when the region is no such grid.
-using GridFinder = std::vector<CellGrid>(ColumnContext& region);
+using GridFinder = std::vector<CellGrid>(const ColumnContext& region);
 
 GridFinder FindWrappedFigures;     // equal pictures side by side, row below row
 GridFinder FindFiguresInCells;     // each with its text beside it
@@ -25,7 +25,7 @@ GridFinder FindTextsWithMarks;    // texts with icons or rules
 GridFinder FindCaptionedFigures;  // a caption above or below each row
 
 // ---- Two neighbouring rows
-using RowTest = bool(ColumnContext& region, const GridRow& above, const GridRow& below);
+using RowTest = bool(const ColumnContext& region, const GridRow& above, const GridRow& below);
 
 RowTest HaveImagesInOrder, HaveFiguresInLine, HaveFiguresAroundGap, HaveTextsInLine, HaveMarksOnly;
 

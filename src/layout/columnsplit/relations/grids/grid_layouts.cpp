@@ -37,7 +37,7 @@ class KnownGrids {
  public:
   bool IsKnown(size_t layout) const { return found_[layout].is_begun; }
 
-  bool HasGap(ColumnContext& region, size_t layout, const CJXQDFLR_FloatRange& gap) {
+  bool HasGap(const ColumnContext& region, size_t layout, const CJXQDFLR_FloatRange& gap) {
     Found& found = found_[layout];
     if (!found.is_begun) {
       found.is_begun = true;  // the finders ask about gaps themselves
@@ -57,7 +57,7 @@ class KnownGrids {
     std::vector<bool> is_between_rows;  // for each gap; empty when there is no grid
   };
 
-  void Mark(ColumnContext& region, size_t layout, const CellGrid& grid) {
+  void Mark(const ColumnContext& region, size_t layout, const CellGrid& grid) {
     if (grid.rows.size() > base::limits::kMostGridRows) return;
     Found& found = found_[layout];
     std::vector<int> gaps;
@@ -77,14 +77,14 @@ class KnownGrids {
 
 }  // namespace
 
-bool IsGridLayoutGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
-  ColumnContext* section = LookupColumnContext(&GetSpannedRegionAnchor(context));
+bool IsGridLayoutGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap) {
+  const ColumnContext* section = LookupColumnContext(&GetSpannedRegionAnchor(context));
   if (!section) return false;
   // What is known already comes first.
   for (const bool only_known : {true, false}) {
     for (size_t i = 0; i < std::size(kLayouts); ++i) {
       if (!kLayouts[i].finder.editions[context.edition()]) continue;
-      ColumnContext& region = only_known && kLayouts[i].of_section_too ? *section : context;
+      const ColumnContext& region = only_known && kLayouts[i].of_section_too ? *section : context;
       KnownGrids& grids = region.Keep<KnownGrids>();
       if ((!only_known || grids.IsKnown(i)) && grids.HasGap(region, i, gap)) return true;
     }

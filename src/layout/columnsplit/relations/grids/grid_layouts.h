@@ -9,6 +9,6 @@
 namespace layout::ColumnSplit {
 
 // Whether a gap between bands lies between rows of a grid, of the region or of the section around it.
-bool IsGridLayoutGap(ColumnContext& context, const CJXQDFLR_FloatRange& gap);
+bool IsGridLayoutGap(const ColumnContext& context, const CJXQDFLR_FloatRange& gap);
 
 }  // namespace layout::ColumnSplit

@@ -16,7 +16,7 @@ namespace {
 float TextSizeOf(const TextTableRow& row) { return row.line->font_size; }
 
 std::optional<RowPair> NextTo(const RowFit& fit, TableEdge edge) {
-  TextTableRow* next = fit.RowFromEdge(edge, 1);
+  const TextTableRow* next = fit.RowFromEdge(edge, 1);
   if (!next) return {};
   return RowPair{fit.context, fit.columns(), *fit.RowFromEdge(edge, 0), *next, edge};
 }
@@ -218,7 +218,7 @@ bool IsSpanningHeaderPair(const RowFit& fit, const TextTableRow& row, const Text
 
 // ---- Rows below a blank
 
-bool IsShortTrailingBlock(const RowFit& fit, std::span<TextTableRow> tail) {
+bool IsShortTrailingBlock(const RowFit& fit, std::span<const TextTableRow> tail) {
   if (fit.columns().Count() < 4 || tail.empty() || tail.size() > 3) return false;
   const float tolerance = std::min(0.3f * fit.unit, 3.5f);
   const CJXQDFLR_FloatRange width = fit.width().Inflated(tolerance, tolerance);
@@ -266,9 +266,9 @@ bool AddCentredHeading(RowFit& fit, TableEdge edge) {
 }
 
 bool AddWrappedRows(RowFit& fit, TableEdge edge) {
-  TextTableRow *row = fit.RowFromEdge(edge, 0), *next = fit.RowFromEdge(edge, 1);
+  const TextTableRow *row = fit.RowFromEdge(edge, 0), *next = fit.RowFromEdge(edge, 1);
   if (!next) return false;
-  TextTableRow *outer = fit.RowFromEdge(edge, 2), *inner = fit.RowFromEdge(edge, -1);
+  const TextTableRow *outer = fit.RowFromEdge(edge, 2), *inner = fit.RowFromEdge(edge, -1);
   const bool above = edge == TableEdge::kTop;
   if (outer && (AreWrappedCellHalves(fit, edge, *row, *next, *outer) ||
                 (above && IsSpanningHeaderPair(fit, *row, *next, *outer)))) {

@@ -14,7 +14,7 @@ namespace {
 
 // A box to be tested, with what stands at its height.
 struct BoxInRegion {
-  BoxInRegion(ColumnContext& context, const CJXQDFLR_Rect& box)
+  BoxInRegion(const ColumnContext& context, const CJXQDFLR_Rect& box)
       : context(context),
         unit(GetContextMinUnit(context)),
         box(box),
@@ -24,17 +24,17 @@ struct BoxInRegion {
     for (const TextTableRow& row : rows) phrases.AddAll(row.phrases);
   }
 
-  ColumnContext& context;
+  const ColumnContext& context;
   const float unit;
   const CJXQDFLR_Rect box;
   const CJXQDFLR_FloatRange band, span;  // across the lines, and along them
-  const std::span<TextTableRow> rows;
+  const std::span<const TextTableRow> rows;
   CJXQDFLR_RangeList phrases;  // of all rows
 };
 
 // ---- The content at the height of a box
 
-bool HasRuledTableBlock(ColumnContext& context, const CJXQDFLR_Rect& box) {
+bool HasRuledTableBlock(const ColumnContext& context, const CJXQDFLR_Rect& box) {
   ColumnBlock* block = FindSingleBlockOverlapping(context, Along(box, Axis::Y), Axis::Y);
   if (!block) return false;
   AnalyzeBlockContentOnce(context, *block);
@@ -44,7 +44,7 @@ bool HasRuledTableBlock(ColumnContext& context, const CJXQDFLR_Rect& box) {
 }
 
 // Whether the box takes a part out of text that has no gap there.
-bool IsUnsplitBlockBand(ColumnContext& context, const CJXQDFLR_Rect& box, float unit) {
+bool IsUnsplitBlockBand(const ColumnContext& context, const CJXQDFLR_Rect& box, float unit) {
   const CJXQDFLR_FloatRange band = Along(box, Axis::Y);
   const ColumnBlock* block = FindSingleBlockOverlapping(context, band, Axis::Y);
   if (!block || block->profile.IsEmpty() || IsBlockProfileEmpty(*block) ||
@@ -58,9 +58,9 @@ bool IsUnsplitBlockBand(ColumnContext& context, const CJXQDFLR_Rect& box, float 
 }
 
 // How far the lines and the rules over a band reach.
-CJXQDFLR_FloatRange ContentOver(ColumnContext& context, const CJXQDFLR_FloatRange& band) {
+CJXQDFLR_FloatRange ContentOver(const ColumnContext& context, const CJXQDFLR_FloatRange& band) {
   CJXQDFLR_FloatRange content;
-  for (RuleBand& rules : GetContextBlockList(context, Axis::Y)) {
+  for (const RuleBand& rules : GetContextBlockList(context, Axis::Y)) {
     if (IntervalsOverlap(rules.extent, band, Touching::DoesNotCount)) {
       content.Union(GetRefinedProfile(context, rules).Extent());
     }
@@ -71,7 +71,7 @@ CJXQDFLR_FloatRange ContentOver(ColumnContext& context, const CJXQDFLR_FloatRang
   return content;
 }
 
-bool HoldsAllContent(ColumnContext& context, const CJXQDFLR_Rect& box) {
+bool HoldsAllContent(const ColumnContext& context, const CJXQDFLR_Rect& box) {
   const float unit = GetContextMinUnit(context);
   const float tolerance = 1.2f * unit;
   const CJXQDFLR_FloatRange span = Along(box, Axis::X);
@@ -191,7 +191,7 @@ bool HoldsAllContentWithReadOnText(const BoxInRegion& asked) {
 
 }  // namespace
 
-bool IsBLTBRectAccepted(ColumnContext& context, const CJXQDFLR_Rect& box) {
+bool IsBLTBRectAccepted(const ColumnContext& context, const CJXQDFLR_Rect& box) {
   if (HoldsAllContent(context, box)) return true;
   const BoxInRegion asked(context, box);
   return HoldsAllContentWithRules(asked) || HoldsAllContentWithReadOnText(asked);

@@ -54,7 +54,7 @@ CJXQDFLR_Rect ReachOf(const ColumnContext& region) {
   return reach;
 }
 
-bool HoldsSomethingElse(ColumnContext& region, const TableBox& found) {
+bool HoldsSomethingElse(const ColumnContext& region, const TableBox& found) {
   if (!IsBLTBRectAccepted(region, found.box)) return false;
   std::optional<TextTable> table = BuildBorderlessTable(region, Along(found.box, Axis::Y));
   if (!table) return false;
@@ -64,10 +64,10 @@ bool HoldsSomethingElse(ColumnContext& region, const TableBox& found) {
 
 }  // namespace
 
-std::span<const TableBox> GetAcceptedTableBoxes(ColumnContext& context) {
+std::span<const TableBox> GetAcceptedTableBoxes(const ColumnContext& context) {
   std::vector<DetectedTableBox>& candidates = GetDetectedTableBoxes(context.job());
   if (candidates.empty()) return {};
-  ColumnContext* region = LookupColumnContext(&GetRegionAnchor(context));
+  const ColumnContext* region = LookupColumnContext(&GetRegionAnchor(context));
   if (!region || IsContextHorizontal(*region) != IsContextHorizontal(context)) return {};
   auto& accepted = region->Keep<AcceptedTableBoxes>();
   if (accepted.are_known) return accepted.boxes;

@@ -17,6 +17,6 @@ struct TableBox {
 
 // Those in the section that was divided into columns of which the region is one, without those that hold
 // something else. Looked for once. What one region refuses is not offered to another.
-std::span<const TableBox> GetAcceptedTableBoxes(ColumnContext& context);
+std::span<const TableBox> GetAcceptedTableBoxes(const ColumnContext& context);
 
 }  // namespace layout::ColumnSplit

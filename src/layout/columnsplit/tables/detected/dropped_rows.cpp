@@ -50,7 +50,7 @@ std::vector<TableSpan> FindTableSpans(const RowFit& fit) {
 
 // Labels with colons, some of which run across the blanks between columns.
 bool HoldsKeysAndValues(const RowFit& fit, const CJXQDFLR_FloatRange& band) {
-  const std::span<TextTableRow> rows = CollectLineRecordsInSpan(fit.context, band);
+  const std::span<const TextTableRow> rows = CollectLineRecordsInSpan(fit.context, band);
   if (rows.size() < 2) return false;
   CJXQDFLR_RangeList phrases;
   for (const TextTableRow& row : rows) phrases.AddAll(row.phrases);
@@ -99,7 +99,7 @@ std::optional<float> DominantLineSize(const RowFit& fit) {
 }
 
 // Whether the line is a headline, or small print, by its size.
-bool IsLineOfOtherSize(const RowFit& fit, TextTableRow& row, float usual) {
+bool IsLineOfOtherSize(const RowFit& fit, const TextTableRow& row, float usual) {
   const float larger = FontSizeOf(row) - usual;
   if (std::fabs(larger) > 3) return true;
   if (larger > 1.5f) {
@@ -158,7 +158,7 @@ bool DropStrayRowsAbove(RowFit& fit) {
   const bool knows_size = usual && *usual >= 5 && *usual <= 20;
   int dropped = 0, dropped_by_content = 0;
   for (int i = fit.table.first_row; i <= fit.table.last_row; ++i, ++dropped) {
-    TextTableRow& row = fit.rows[i];
+    const TextTableRow& row = fit.rows[i];
     if (knows_size && IsLineOfOtherSize(fit, row, *usual)) continue;
     const bool is_row = row.phrases.Count() > 2 || IsLineTableRow(row, fit.columns(), fit.table);
     if (is_row && !IsNoteLikeFirstLine(fit, row)) break;
@@ -184,7 +184,7 @@ bool EndsStripOfFullRows(const RowFit& fit, const TextTableRow& row) {
 bool DropStrayRowsBelow(RowFit& fit) {
   int dropped = 0, single_phrases = 0;
   for (int i = fit.table.last_row; i >= fit.table.first_row; --i, ++dropped) {
-    TextTableRow& row = fit.rows[i];
+    const TextTableRow& row = fit.rows[i];
     single_phrases += row.phrases.Count() == 1;
     const bool is_underlined = row.rule && row.phrases.Count() >= 3 && row.rule->profile.Count() == 1 &&
                                row.rule->profile.Front().Contains(fit.width());
@@ -222,7 +222,7 @@ bool DropTitles(RowFit& fit, TableEdge) {
   if (fit.columns().Count() < 3) return false;
   int titles = 0;
   for (int i = fit.table.first_row; i < fit.table.last_row; ++i, ++titles) {
-    TextTableRow& row = fit.rows[i];
+    const TextTableRow& row = fit.rows[i];
     if (HeadsTwoGroups(fit, row) ||
         (!IsTitleInTwoParts(fit, row) && !IsBLTBTitleLine(fit.context, *row.line))) {
       break;

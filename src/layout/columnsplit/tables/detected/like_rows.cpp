@@ -28,7 +28,7 @@ enum class Verdict : uint8_t {
 
 struct LineToMatch {
   const RowFit& fit;
-  TextTableRow& row;
+  const TextTableRow& row;
   const TextTableRow& inner;  // its neighbour on the table's side
   bool is_inner_row;          // for which the answer was kRow
   TableEdge edge;
@@ -50,7 +50,7 @@ int CountColumnGapsIn(const CJXQDFLR_RangeList& phrases, const CJXQDFLR_RangeLis
 }
 
 Verdict MatchRuledTable(const LineToMatch& line) {
-  ColumnContext& context = line.fit.context;
+  const ColumnContext& context = line.fit.context;
   ColumnBlock* block = FindSingleBlockOverlapping(context, line.row.extent, Axis::Y);
   if (!block) return Verdict::kStop;
   AnalyzeBlockContentOnce(context, *block);
@@ -82,7 +82,7 @@ bool EndsTable(const LineToMatch& line, std::u16string_view text, bool crosses_g
 Verdict MatchOnePhrase(const LineToMatch& line) {
   if (!(line.SizeChange() <= 3)) return Verdict::kStop;
   if (line.phrases().Count() != 1) return Verdict::kUndecided;
-  ColumnContext& context = line.fit.context;
+  const ColumnContext& context = line.fit.context;
   const CJXQDFLR_RangeList& columns = line.fit.columns();
   const CJXQDFLR_FloatRange phrase = line.phrases().Front();
   const int column = IntervalListFindOverlapping(columns, phrase);
@@ -167,7 +167,7 @@ Verdict MatchLine(const LineToMatch& line) {
 int CountLikeRows(const RowFit& fit, TableEdge edge) {
   int farthest = 0;
   bool is_inner_row = true;
-  for (int i = 1; TextTableRow* row = fit.RowFromEdge(edge, i); ++i) {
+  for (int i = 1; const TextTableRow* row = fit.RowFromEdge(edge, i); ++i) {
     const Verdict verdict = MatchLine({fit, *row, *fit.RowFromEdge(edge, i - 1), is_inner_row, edge});
     if (verdict == Verdict::kStop) break;
     is_inner_row = verdict == Verdict::kRow;

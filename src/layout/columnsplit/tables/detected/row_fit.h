@@ -12,23 +12,23 @@
 namespace layout::ColumnSplit {
 
 struct RowFit {
-  RowFit(ColumnContext& context, TextTable& table)
+  RowFit(const ColumnContext& context, TextTable& table)
       : context(context),
         table(table),
         rows(GetContextCommonANAData(context).rows),
         unit(GetContextMinUnit(context)) {}
 
-  ColumnContext& context;
+  const ColumnContext& context;
   TextTable& table;
-  std::vector<TextTableRow>& rows;  // all lines of the region
-  const float unit;                 // its font size
+  const std::vector<TextTableRow>& rows;  // all lines of the region
+  const float unit;                       // its font size
 
   const CJXQDFLR_RangeList& columns() const { return table.columns; }
   CJXQDFLR_FloatRange width() const { return table.columns.Extent(); }
 
   int EdgeIndex(TableEdge edge) const { return edge == TableEdge::kTop ? table.first_row : table.last_row; }
   // So many rows farther out than the outermost one, or farther in; null where the region ends.
-  TextTableRow* RowFromEdge(TableEdge edge, int outwards) const {
+  const TextTableRow* RowFromEdge(TableEdge edge, int outwards) const {
     const int index = EdgeIndex(edge) + (edge == TableEdge::kTop ? -outwards : outwards);
     return index >= 0 && index < std::ssize(rows) ? &rows[index] : nullptr;
   }
@@ -81,6 +81,6 @@ void ExtendExtentOverBlocks(RowFit& fit);
 // ---- Blocks of rows
 
 // What the rows cover, joined wherever the blank between them is not markedly wide. It walks downwards.
-CJXQDFLR_RangeList FindRowBlocks(ColumnContext& context, std::span<const TextTableRow> rows);
+CJXQDFLR_RangeList FindRowBlocks(const ColumnContext& context, std::span<const TextTableRow> rows);
 
 }  // namespace layout::ColumnSplit

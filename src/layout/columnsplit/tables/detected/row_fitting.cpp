@@ -25,7 +25,7 @@ void GrowWhilePossible(RowFit& fit, TableEdge edge, std::span<FitStep* const> st
 
 }  // namespace
 
-CJXQDFLR_RangeList FindRowBlocks(ColumnContext& context, std::span<const TextTableRow> rows) {
+CJXQDFLR_RangeList FindRowBlocks(const ColumnContext& context, std::span<const TextTableRow> rows) {
   CJXQDFLR_RangeList blocks(/*forward=*/false);
   for (const TextTableRow& row : rows) blocks.InsertRange(row.extent);
   IntervalListCloseGapsBelow(blocks, std::max(GetContextMinUnit(context), 10.0f));
@@ -37,7 +37,7 @@ CJXQDFLR_RangeList FindRowBlocks(ColumnContext& context, std::span<const TextTab
   return blocks;
 }
 
-void FitRows(ColumnContext& context, TextTable& table) {
+void FitRows(const ColumnContext& context, TextTable& table) {
   RowFit fit(context, table);
   for (FitStep* drop : {DropKeyValueBlock, DropTitles}) drop(fit, TableEdge::kTop);
   for (FitStep* drop : {DropSinglePhrases, DropStrayRows}) {

@@ -7,6 +7,6 @@ namespace layout::ColumnSplit {
 
 // A detected box seldom ends where its table does. Drops the titles and notes that it holds, and takes in the
 // rows that it missed. Its columns, found inside the box, tell which is which.
-void FitRows(ColumnContext& context, TextTable& table);
+void FitRows(const ColumnContext& context, TextTable& table);
 
 }  // namespace layout::ColumnSplit

@@ -58,7 +58,7 @@ bool AreTextsAdjacent(const RowPair& pair, const CJXQDFLR_FloatRange& in_edge,
 // ---- A single phrase
 
 // The mean over the characters of a line that stand over a stretch; 0 without any.
-float SizeOfTextOver(ColumnContext& context, const TextTableRow& row, const CJXQDFLR_FloatRange& span) {
+float SizeOfTextOver(const ColumnContext& context, const TextTableRow& row, const CJXQDFLR_FloatRange& span) {
   float sum = 0;
   int count = 0;
   for (const CJXQDFLR_ContentElement* element : row.line->elements) {
@@ -113,7 +113,7 @@ bool FirstPhraseLinksToColumn(const RowPair& pair) {
 }
 
 bool JoinsLoosely(const RowPair& pair) {
-  TextTableRow &edge = pair.edge, &next = pair.next;
+  const TextTableRow &edge = pair.edge, &next = pair.next;
   if (HasOnePieceOfRule(next) &&
       IntervalListClipTo(pair.columns, next.rule->profile.Front()).Count() < pair.columns.Count() &&
       AreRulesParallel(pair, Counts::kMayDiffer)) {
@@ -128,7 +128,7 @@ bool JoinsLoosely(const RowPair& pair) {
 }
 
 bool JoinsInLine(const RowPair& pair, const CJXQDFLR_RangeList& cells) {
-  TextTableRow &edge = pair.edge, &next = pair.next;
+  const TextTableRow &edge = pair.edge, &next = pair.next;
   const CJXQDFLR_FloatRange phrase = next.phrases.Front(), width = pair.columns.Extent();
   const float size = SizeOf(edge);
   const bool above = pair.side == TableEdge::kTop;
@@ -338,7 +338,7 @@ bool IsPointerCellContinuation(const RowPair& pair) {
 }
 
 bool IsBackgroundRowContinuation(const RowPair& pair) {
-  TextTableRow &edge = pair.edge, &next = pair.next;
+  const TextTableRow &edge = pair.edge, &next = pair.next;
   if (!IsPlainOnePhraseLine(next) || !(SizeDifference(edge, next) <= 1.25f) || edge.phrases.IsEmpty()) {
     return false;
   }

@@ -11,10 +11,10 @@ enum class TableEdge : uint8_t { kTop, kBottom };
 
 // The outermost row of a table, and the line beyond it.
 struct RowPair {
-  ColumnContext& context;
+  const ColumnContext& context;
   const CJXQDFLR_RangeList& columns;
-  TextTableRow& edge;
-  TextTableRow& next;
+  const TextTableRow& edge;
+  const TextTableRow& next;
   TableEdge side;
 
   float Distance() const;

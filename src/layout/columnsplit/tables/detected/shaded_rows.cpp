@@ -22,7 +22,7 @@ struct Shading {
 };
 
 // Adds what shades a block. False when that has another colour.
-bool CollectFillBands(ColumnContext& context, const ColumnBlock& block, Shading& shading) {
+bool CollectFillBands(const ColumnContext& context, const ColumnBlock& block, Shading& shading) {
   constexpr float kLeastTint = 15;
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements.WrittenOut()) {
     const std::optional<Argb> colour = GetElementColour(*element);
@@ -244,7 +244,7 @@ bool FollowShading(RowFit& fit) {
   RowFit grown(fit.context, table);
   grown.SetRows(*first, *last);
   for (const TableEdge edge : {TableEdge::kTop, TableEdge::kBottom}) {
-    while (TextTableRow* next = grown.RowFromEdge(edge, 1)) {
+    while (const TextTableRow* next = grown.RowFromEdge(edge, 1)) {
       const RowPair pair{fit.context, grown.columns(), *grown.RowFromEdge(edge, 0), *next, edge};
       if (!IsBackgroundRowContinuation(pair) && !IsRowContinuation(pair)) break;
       grown.MoveEdge(edge, 1);

@@ -31,7 +31,7 @@ bool MeetsWidth(const RowFit& fit, const CJXQDFLR_RangeList& pieces) {
   return !IntervalListClipTo(pieces, fit.width()).IsEmpty();
 }
 
-bool BelongsToFirstRow(const RowFit& fit, std::span<RuleBand> bands, size_t i,
+bool BelongsToFirstRow(const RowFit& fit, std::span<const RuleBand> bands, size_t i,
                        const CJXQDFLR_RangeList& pieces) {
   const TextTableRow& first = fit.rows[fit.table.first_row];
   if (pieces.Count() == 1 && IntervalListCoversAll(pieces, fit.columns(), std::min(fit.unit, 10.0f))) {
@@ -106,7 +106,7 @@ void ExtendExtentOverContentIntervals(RowFit& fit) {
 }  // namespace
 
 void ExtendExtentOverBlocks(RowFit& fit) {
-  const std::span<RuleBand> bands = GetContextBlockList(fit.context, Axis::Y);
+  const std::span<const RuleBand> bands = GetContextBlockList(fit.context, Axis::Y);
   const CJXQDFLR_FloatRange above = StripAbove(fit, fit.rows[fit.table.first_row]);
   CJXQDFLR_FloatRange below = StripBelow(fit, fit.rows[fit.table.last_row]);
   CJXQDFLR_FloatRange added;

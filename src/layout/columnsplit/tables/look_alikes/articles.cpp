@@ -19,12 +19,13 @@ constexpr float kMostOfThem = 0.65f;
 // ---- Running text
 
 // The texts over a stretch begin at one place in common.
-bool DoTextsStartInLine(Candidate& table, const CJXQDFLR_FloatRange& span, const CJXQDFLR_FloatRange& band) {
+bool DoTextsStartInLine(const Candidate& table, const CJXQDFLR_FloatRange& span,
+                        const CJXQDFLR_FloatRange& band) {
   return AreLineEdgesAligned(table.context, span, band, ClipToPhraseSegments, Align::Starts);
 }
 
 // Whether the text has commas or full stops, in a few wide columns.
-bool ReadsAsProse(Candidate& table) {
+bool ReadsAsProse(const Candidate& table) {
   const CJXQDFLR_RangeList columns = WithoutGapsBelow(table.table.columns, 0.75f * table.unit);
   if (columns.Count() == 1) {
     return table.ShareOfTexts(columns.Front(), IsCjkClosingOrSeparatorText) > kMostOfThem;
@@ -38,9 +39,10 @@ bool ReadsAsProse(Candidate& table) {
 }
 
 // Lines that run through where the table has its columns.
-bool IsProseAcrossColumns(Candidate& table) {
+bool IsProseAcrossColumns(const Candidate& table) {
   if (table.ColumnCount() < 2) return false;
-  const std::span<ColumnTextLine> lines = CollectLinesOverlappingSpan(table.context, table.table.extent);
+  const std::span<const ColumnTextLine> lines =
+      CollectLinesOverlappingSpan(table.context, table.table.extent);
   const bool has_stops =
       std::ranges::any_of(lines.first(std::min<size_t>(lines.size(), 3)), [&](const ColumnTextLine& line) {
         return IsCjkClosingOrSeparatorText(CollectLineItemsInSpan(line, table.width));
@@ -53,7 +55,7 @@ bool IsProseAcrossColumns(Candidate& table) {
   if (AreBlocksAlignedInBand(table.context, table.table.extent, table.width)) return false;
   if (has_stops && ReadsAsProse(table)) return true;
 
-  const auto through = std::ranges::count_if(lines, [&](ColumnTextLine& line) {
+  const auto through = std::ranges::count_if(lines, [&](const ColumnTextLine& line) {
     const CJXQDFLR_RangeList& phrases = GetLinePhraseSegments(table.context, line);
     return phrases.Count() == 1 && phrases.Front().Contains(table.inside);
   });
@@ -61,7 +63,7 @@ bool IsProseAcrossColumns(Candidate& table) {
 }
 
 // A paragraph before or after a small table.
-bool HasManyPlainLines(Candidate& table) {
+bool HasManyPlainLines(const Candidate& table) {
   constexpr int kLeastRows = 22, kLongRun = 19;
   if (table.ColumnCount() > 3 || table.RowCount() < kLeastRows) return false;
   const auto is_plain = [](const TextTableRow& row) { return row.phrases.Count() == 1; };
@@ -72,7 +74,7 @@ bool HasManyPlainLines(Candidate& table) {
 // Underlined blanks in running text: with these its phrases reach over all columns.
 //
 //   The tenant ________ pays the rent of ______ by the first of the month.
-bool IsTextWithBlanks(Candidate& table, const TextTableRow& row) {
+bool IsTextWithBlanks(const Candidate& table, const TextTableRow& row) {
   if (row.phrases.Count() < 2 || !row.rule || !LineHasRObjSucInlineGap(table.context, *row.line)) {
     return false;
   }
@@ -82,7 +84,7 @@ bool IsTextWithBlanks(Candidate& table, const TextTableRow& row) {
   }
   return phrases.Count() == 1 && phrases.Front().Contains(table.inside);
 }
-bool HasMergedPhraseRows(Candidate& table) {
+bool HasMergedPhraseRows(const Candidate& table) {
   const std::vector<TextTableRow>& rows = GetContextCommonANAData(table.context).rows;
   const int first = table.table.first_row, last = table.table.last_row;
   if (first < 0 || last < first || last >= std::ssize(rows)) return false;
@@ -91,7 +93,7 @@ bool HasMergedPhraseRows(Candidate& table) {
 }
 
 // Every line is underlined from its start to its end.
-bool HasBlockWideRows(Candidate& table) {
+bool HasBlockWideRows(const Candidate& table) {
   const float tolerance = std::min(table.unit, 10.0f);
   return table.ColumnCount() < 5 && table.table.columns.ExtremeGap(Extreme::kLargest) <= tolerance &&
          table.rows.size() >= 2 && std::ranges::all_of(table.rows, [&](const TextTableRow& row) {
@@ -102,7 +104,7 @@ bool HasBlockWideRows(Candidate& table) {
 
 // ---- Articles side by side
 
-bool IsProseColumnInSpan(Candidate& table, const CJXQDFLR_FloatRange& band,
+bool IsProseColumnInSpan(const Candidate& table, const CJXQDFLR_FloatRange& band,
                          const CJXQDFLR_FloatRange& column) {
   const std::vector<LineItem> texts = CollectLinePartsInSpan(table.context, column, band);
   if (texts.empty()) return false;
@@ -121,15 +123,16 @@ bool IsProseColumnInSpan(Candidate& table, const CJXQDFLR_FloatRange& band,
 }
 
 // Whether a column holds prose, or a paragraph at least.
-bool IsGapBridgedByText(Candidate& table, const CJXQDFLR_FloatRange& band,
+bool IsGapBridgedByText(const Candidate& table, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& column) {
   if (IsProseColumnInSpan(table, band, column)) return true;
-  return std::ranges::any_of(CollectLinesOverlappingSpan(table.context, band), [&](ColumnTextLine& line) {
-    return FindParagraphAcrossGap(table.context, line, column).IsValid();
-  });
+  return std::ranges::any_of(CollectLinesOverlappingSpan(table.context, band),
+                             [&](const ColumnTextLine& line) {
+                               return FindParagraphAcrossGap(table.context, line, column).IsValid();
+                             });
 }
 
-bool HasClosingTextInSpan(Candidate& table, const CJXQDFLR_FloatRange& band,
+bool HasClosingTextInSpan(const Candidate& table, const CJXQDFLR_FloatRange& band,
                           const CJXQDFLR_FloatRange& column) {
   return ApplyToLinesInSpan(table.context, band, column).IsValid() &&
          CountLineItemsMatching(CollectLinePartsInSpan(table.context, column, band),
@@ -146,7 +149,7 @@ bool HasNarrowColumns(const Candidate& table) {
 
 // Whether the columns that stand beside each other over `band` are wide and even enough for articles.
 // `open_gaps` are the gaps between them that no line crosses.
-bool ArticleColumnsVerdict(Candidate& table, const CJXQDFLR_FloatRange& band,
+bool ArticleColumnsVerdict(const Candidate& table, const CJXQDFLR_FloatRange& band,
                            const CJXQDFLR_RangeList& columns, int open_gaps) {
   const float unit = table.unit;
   const float narrowest = columns.ExtremeLength(Extreme::kSmallest);
@@ -198,8 +201,8 @@ CJXQDFLR_FloatRange LongestJoined(CJXQDFLR_RangeList lines, Test joins) {
 }
 
 // The columns were written one after the other, with gaps that no line crosses.
-bool IsArticleColumnsByGaps(Candidate& table) {
-  ColumnContext& context = table.context;
+bool IsArticleColumnsByGaps(const Candidate& table) {
+  const ColumnContext& context = table.context;
   const CJXQDFLR_FloatRange band =
       LongestJoined(IntervalListClipTo(context.text_extents[Axis::Y], table.table.extent),
                     [&](const CJXQDFLR_FloatRange& gap) { return IsGroupRObjIdxRelation(context, gap); });
@@ -218,9 +221,9 @@ bool IsArticleColumnsByGaps(Candidate& table) {
 }
 
 // The page's reading flow runs down the columns.
-bool IsArticleColumnsByFlow(Candidate& table) {
-  ColumnContext& context = table.context;
-  ColumnContext* section = GetPageSectionContext(context);
+bool IsArticleColumnsByFlow(const Candidate& table) {
+  const ColumnContext& context = table.context;
+  const ColumnContext* section = GetPageSectionContext(context);
   CJXQDFLR_RObjIdxFlowParser* flow = section ? GetOrCreateRObjIdxFlowParser(context) : nullptr;
   if (!flow) return false;
   flow->EnsureFlowBuilt();
@@ -265,7 +268,7 @@ bool IsArticleColumnsByFlow(Candidate& table) {
 }
 
 // A narrow column that was written from top to bottom beside a wide one, such as line numbers.
-bool HasShortItemColumn(Candidate& table) {
+bool HasShortItemColumn(const Candidate& table) {
   const float unit = table.unit;
   const CJXQDFLR_RangeList columns = WithoutGapsBelow(table.table.columns, std::min(unit, 10.0f));
   if (columns.Count() != 2) return false;
@@ -297,12 +300,12 @@ bool HasShortItemColumn(Candidate& table) {
 
 }  // namespace
 
-bool IsRunningText(Candidate& table) {
+bool IsRunningText(const Candidate& table) {
   return IsProseAcrossColumns(table) || HasManyPlainLines(table) || HasMergedPhraseRows(table) ||
          HasBlockWideRows(table);
 }
 
-bool IsArticlePage(Candidate& table) {
+bool IsArticlePage(const Candidate& table) {
   return IsArticleColumnsByGaps(table) || IsArticleColumnsByFlow(table) || HasShortItemColumn(table);
 }
 

@@ -22,13 +22,13 @@ constexpr int kManyPhrases = 8;
 // A table that is wider is looked at more closely, since it may reach over several things.
 constexpr float kWideTable = 800;
 
-const std::vector<TextTableRule>& AllRules(Candidate& table) {
+const std::vector<TextTableRule>& AllRules(const Candidate& table) {
   return GetContextCommonANAData(table.context).rules;
 }
 
 // ---- Regular rows
 
-bool HasIrregularRowGaps(Candidate& table, const CJXQDFLR_RangeList& rows) {
+bool HasIrregularRowGaps(const Candidate& table, const CJXQDFLR_RangeList& rows) {
   const bool is_small = table.ColumnCount() == 2 && rows.Count() <= 3;
   if (!is_small && !(table.width.Length() > kWideTable)) return false;
   const int gaps = rows.GapCount();
@@ -54,7 +54,7 @@ bool HasIrregularColumnGaps(const Candidate& table) {
 }
 
 // A first line of many words, all in one column, with a blank below it: a title.
-bool HasTitleInFirstRows(Candidate& table) {
+bool HasTitleInFirstRows(const Candidate& table) {
   if (table.RowCount() < 10 || table.ColumnCount() < 3) return false;
   const std::span first_rows = table.rows.first(2);
   const auto row = std::ranges::find_if(
@@ -76,7 +76,7 @@ int MostInnerSeparators(const Candidate& table, int least_share, int otherwise) 
 }
 
 // The heads of all columns are underlined, and the rows between stand below them.
-bool ConfirmSingleBlockTable(Candidate& table) {
+bool ConfirmSingleBlockTable(const Candidate& table) {
   if (table.table.separators.size() < 3) return false;
   const TextTableRule* only = nullptr;
   for (const TextTableRule& rule : AllRules(table)) {
@@ -90,7 +90,7 @@ bool ConfirmSingleBlockTable(Candidate& table) {
   }
   const CJXQDFLR_FloatRange heads{only->extent.lo, table.table.extent.hi};
   if (!heads.IsValid() || heads.Contains(table.table.extent)) return false;
-  const std::span<TextTableRow> rows = CollectLineRecordsInSpan(table.context, heads);
+  const std::span<const TextTableRow> rows = CollectLineRecordsInSpan(table.context, heads);
   if (rows.empty() || rows.size() > 5) return false;
   CJXQDFLR_RangeList phrases;
   for (const TextTableRow& row : rows) phrases.AddAll(row.phrases);
@@ -98,7 +98,7 @@ bool ConfirmSingleBlockTable(Candidate& table) {
 }
 
 // A row of rules under heads or sums. Fields of a form have them too, but there the text stands between.
-bool ConfirmBlockAlignedTable(Candidate& table) {
+bool ConfirmBlockAlignedTable(const Candidate& table) {
   if (table.table.separators.size() <= 3) return false;
   const int least = MostInnerSeparators(table, 2, 1);
   return std::ranges::any_of(AllRules(table), [&](const TextTableRule& rule) {
@@ -108,15 +108,15 @@ bool ConfirmBlockAlignedTable(Candidate& table) {
     }
     CJXQDFLR_FloatRange reach = rule.extent;
     reach.hi += GetLocalGapAllowance(table.context, *rule.band, table.unit);
-    ColumnTextLine* line = FindSingleLineOverlappingSpan(table.context, reach);
-    if (!line || (IsListLine(table.context, *line) && line->has_several_labels)) return false;
+    const ColumnTextLine* line = FindSingleLineOverlappingSpan(table.context, reach);
+    if (!line || (IsListLine(table.context, *line) && line->labels.are_several)) return false;
     const CJXQDFLR_RangeList& texts = GetLineInlineGaps(table.context, *line);
     return IntervalListKeepUnmatched(rule.profile, texts).Count() != rule.profile.Count();
   });
 }
 
 // A row with all columns has shading of its own, and not as a part of a larger shaded block.
-bool ConfirmPhraseAlignedTable(Candidate& table) {
+bool ConfirmPhraseAlignedTable(const Candidate& table) {
   if (table.table.separators.size() <= 3) return false;
   const int least = MostInnerSeparators(table, 3, 2);
   const CJXQDFLR_FloatRange span = FloatRangeVectorEnvelope(table.table.separators);
@@ -138,7 +138,7 @@ struct EdgeRules {
   bool above = false, below = false;  // there are rules next to the first row, and to the last one
   bool enclose = false;
 };
-EdgeRules FindEdgeRules(Candidate& table) {
+EdgeRules FindEdgeRules(const Candidate& table) {
   EdgeRules found;
   if (table.rows.size() < 2) return found;
   const CJXQDFLR_FloatRange head = RowProbeBeyond(table.rows.front(), Neighbour::kBefore);
@@ -162,7 +162,7 @@ EdgeRules FindEdgeRules(Candidate& table) {
 }
 
 // One of many columns is shaded from top to bottom.
-bool IsSingleBlockColumn(Candidate& table) {
+bool IsSingleBlockColumn(const Candidate& table) {
   if (table.ColumnCount() < 5 || table.rows.size() < 3) return false;
   const ColumnBlock* block = FindSingleBlockOverlapping(table.context, table.table.extent, Axis::Y);
   if (!block || block->graphic_profile.Count() != 1 ||
@@ -178,7 +178,7 @@ bool IsSingleBlockColumn(Candidate& table) {
 }
 
 // Most rows have a rule under all columns, or follow below the last such row with cells in all columns.
-bool HasTrailingTableRows(Candidate& table, const EdgeRules& edges) {
+bool HasTrailingTableRows(const Candidate& table, const EdgeRules& edges) {
   if (table.ColumnCount() <= 2) return false;
   int underlined = 0, partly = 0;
   CJXQDFLR_FloatRange reach;
@@ -207,7 +207,7 @@ bool HasTrailingTableRows(Candidate& table, const EdgeRules& edges) {
 }
 
 // Shaded rows, one below the other or with plain ones between.
-bool HasStackedBlocks(Candidate& table) {
+bool HasStackedBlocks(const Candidate& table) {
   if (table.rows.size() < 3 || table.ColumnCount() < 2) return false;
   const float unit = table.unit;
   CJXQDFLR_RangeList shaded, plain;
@@ -258,7 +258,7 @@ RowsSay AskRows(const Candidate& table) {
 
 // What stands behind the first row and the last one.
 enum class Ends : uint8_t { kInOneBlock, kSetOff, kPlain };
-Ends FindEnds(Candidate& table, const EdgeRules& edges) {
+Ends FindEnds(const Candidate& table, const EdgeRules& edges) {
   const CJXQDFLR_RangeList& bands = GapContextIntervalsForAxis(table.context, Axis::Y);
   const std::vector<ColumnBlock>& blocks = GapContextVectorForAxis(table.context, Axis::Y);
   const int first = bands.FlipIndex(bands.FindContainingRange(table.rows.front().extent));
@@ -273,8 +273,8 @@ Ends FindEnds(Candidate& table, const EdgeRules& edges) {
 }
 
 // Whether something around the table shows that it is a part of the page's decoration.
-bool IsFramed(Candidate& table) {
-  ColumnContext& context = table.context;
+bool IsFramed(const Candidate& table) {
+  const ColumnContext& context = table.context;
   const CJXQDFLR_FloatRange extent = table.table.extent;
   if (IsInBlockPairBand(context, table.table) ||
       std::ranges::any_of(GetContextBlockList(context, Axis::X),
@@ -287,7 +287,7 @@ bool IsFramed(Candidate& table) {
 
 }  // namespace
 
-bool HasNoRegularRows(Candidate& table) {
+bool HasNoRegularRows(const Candidate& table) {
   if (table.ColumnCount() < 2 || table.rows.size() < 2) return true;
   CJXQDFLR_RangeList rows;
   for (const TextTableRow& row : table.rows) rows.InsertRange(row.extent);
@@ -296,7 +296,7 @@ bool HasNoRegularRows(Candidate& table) {
          HasTitleInFirstRows(table);
 }
 
-bool IsPageHeader(Candidate& table) {
+bool IsPageHeader(const Candidate& table) {
   if (table.table.kind != TextTable::Kind::kDetectedUnsure) return false;
   if (table.context.frame.orientation().GetWritingDirection() != WritingDirection::kLeftToRight ||
       table.rows.empty())
@@ -312,7 +312,7 @@ bool IsPageHeader(Candidate& table) {
   return !HasTrailingTableRows(table, edges) && !HasStackedBlocks(table);
 }
 
-bool IsConfirmedByDrawing(Candidate& table) {
+bool IsConfirmedByDrawing(const Candidate& table) {
   return ConfirmSingleBlockTable(table) || ConfirmBlockAlignedTable(table) ||
          ConfirmPhraseAlignedTable(table);
 }

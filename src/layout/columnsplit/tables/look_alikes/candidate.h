@@ -12,14 +12,14 @@ namespace layout::ColumnSplit {
 
 class Candidate {
  public:
-  Candidate(ColumnContext& context, const TextTable& table);
+  Candidate(const ColumnContext& context, const TextTable& table);
 
-  ColumnContext& context;
+  const ColumnContext& context;
   const TextTable& table;
-  const float unit;                    // the region's font size
-  const std::span<TextTableRow> rows;  // all lines that it meets
-  const CJXQDFLR_FloatRange width;     // around its columns
-  const CJXQDFLR_FloatRange inside;    // from the first blank between columns to the last
+  const float unit;                          // the region's font size
+  const std::span<const TextTableRow> rows;  // all lines that it meets
+  const CJXQDFLR_FloatRange width;           // around its columns
+  const CJXQDFLR_FloatRange inside;          // from the first blank between columns to the last
 
   int RowCount() const { return static_cast<int>(rows.size()); }
   int ColumnCount() const { return table.columns.Count(); }
@@ -31,11 +31,11 @@ class Candidate {
   }
 
   // What the lines have over a stretch, one item for each. Collected once for each stretch.
-  std::span<const LineItem> TextsOver(const CJXQDFLR_FloatRange& span);
-  int CountTexts(const CJXQDFLR_FloatRange& span, TextTest test) {
+  std::span<const LineItem> TextsOver(const CJXQDFLR_FloatRange& span) const;
+  int CountTexts(const CJXQDFLR_FloatRange& span, TextTest test) const {
     return CountLineItemsMatching(TextsOver(span), test);
   }
-  float ShareOfTexts(const CJXQDFLR_FloatRange& span, TextTest test) {
+  float ShareOfTexts(const CJXQDFLR_FloatRange& span, TextTest test) const {
     return ShareOfItemsMatching(TextsOver(span), test);
   }
 
@@ -44,27 +44,27 @@ class Candidate {
     CJXQDFLR_FloatRange span;
     std::vector<LineItem> items;
   };
-  std::deque<Texts> texts_;
+  mutable std::deque<Texts> texts_;
 };
 
 // ---- What can it be?
 
-bool IsContents(Candidate& table);
-bool IsList(Candidate& table);
-bool IsForm(Candidate& table);
-bool IsRunningText(Candidate& table);
-bool IsArticlePage(Candidate& table);
-bool AreOptions(Candidate& table);
-bool AreNames(Candidate& table);
-bool AreNumberedFormulas(Candidate& table);
-bool HasUprightRule(Candidate& table);
-bool AreTitles(Candidate& table);
+bool IsContents(const Candidate& table);
+bool IsList(const Candidate& table);
+bool IsForm(const Candidate& table);
+bool IsRunningText(const Candidate& table);
+bool IsArticlePage(const Candidate& table);
+bool AreOptions(const Candidate& table);
+bool AreNames(const Candidate& table);
+bool AreNumberedFormulas(const Candidate& table);
+bool HasUprightRule(const Candidate& table);
+bool AreTitles(const Candidate& table);
 
 // ---- Only asked of what stands in a box that looks like a table
 
-bool HasNoRegularRows(Candidate& table);
-bool IsPageHeader(Candidate& table);
+bool HasNoRegularRows(const Candidate& table);
+bool IsPageHeader(const Candidate& table);
 // Its rules or its shading show that it is a table.
-bool IsConfirmedByDrawing(Candidate& table);
+bool IsConfirmedByDrawing(const Candidate& table);
 
 }  // namespace layout::ColumnSplit

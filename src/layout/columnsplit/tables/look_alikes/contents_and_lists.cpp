@@ -27,7 +27,7 @@ bool IsCatalogTitleRecord(const TextTableRow* row) {
 struct EntryCounts {
   int entries = 0, with_leaders = 0, number_first = 0, number_last = 0, headings = 0;
 };
-EntryCounts CountEntries(Candidate& table) {
+EntryCounts CountEntries(const Candidate& table) {
   EntryCounts counts;
   for (const TextTableRow& row : table.rows) {
     if (!IsCatalogLine(table.context, *row.line)) continue;
@@ -51,9 +51,9 @@ bool HasArticleAndPageHeads(const TextTableRow& row) {
 }
 
 // Real tables of many rows have a shaded header, or heads of their own.
-bool HasTableHeader(Candidate& table) {
+bool HasTableHeader(const Candidate& table) {
   if (table.RowCount() < 8) return false;
-  TextTableRow& first = table.rows.front();
+  const TextTableRow& first = table.rows.front();
   return HasArticleAndPageHeads(first) ||
          (!IsCatalogLine(table.context, *first.line) &&
           IsAreaCoveredByLikeElements(table.context, first.extent, table.width));
@@ -63,7 +63,7 @@ bool HasTableHeader(Candidate& table) {
 //
 //   1    Length of the    12
 //        first part
-bool HasWrappedCatalogCell(Candidate& table) {
+bool HasWrappedCatalogCell(const Candidate& table) {
   if (table.ColumnCount() != 3 && table.ColumnCount() != 4) return false;
   const float tolerance = std::max(0.5f * table.unit, 5.0f);
   for (int i = 1; i < table.RowCount(); ++i) {
@@ -86,7 +86,7 @@ bool HasWrappedCatalogCell(Candidate& table) {
 }
 
 // Whether most rows are entries that reach over most columns.
-bool HasCatalogRows(Candidate& table) {
+bool HasCatalogRows(const Candidate& table) {
   const int inner = table.InnerSeparatorCount();
   if (inner <= 0) return false;
   const int least = std::max(1, static_cast<int>(0.66f * inner));
@@ -101,7 +101,7 @@ bool HasCatalogRows(Candidate& table) {
 }
 
 // A row with all columns, on shading of its own.
-bool HasShadedFullRow(Candidate& table) {
+bool HasShadedFullRow(const Candidate& table) {
   return std::ranges::any_of(table.rows, [&](const TextTableRow& row) {
     return CountSingleSeparatorGaps(row.phrases, table.table) >= table.InnerSeparatorCount() &&
            IsAreaCoveredByLikeElements(table.context, row.extent, row.line->cross_extent);
@@ -110,13 +110,13 @@ bool HasShadedFullRow(Candidate& table) {
 
 // ---- Lists
 
-bool HasListLines(Candidate& table) {
+bool HasListLines(const Candidate& table) {
   int lists = 0, with_marks = 0, with_several_labels = 0, reading_on = 0;
   for (const TextTableRow& row : table.rows) {
     if (!IsListLine(table.context, *row.line)) continue;
     ++lists;
-    with_marks += row.line->labels_have_marks;
-    with_several_labels += row.line->has_several_labels;
+    with_marks += row.line->labels.have_marks;
+    with_several_labels += row.line->labels.are_several;
     reading_on += LineHasRObjSucInlineGap(table.context, *row.line);
   }
   const float half = std::ceil(0.5f * static_cast<float>(table.rows.size()));
@@ -130,7 +130,7 @@ bool HasListLines(Candidate& table) {
 //
 //   •  The first item of the list
 //   •  The second one
-bool HasMarkerColumn(Candidate& table) {
+bool HasMarkerColumn(const Candidate& table) {
   const CJXQDFLR_RangeList& columns = table.table.columns;
   if (columns.Count() != 2 && columns.Count() != 3) return false;
   const CJXQDFLR_FloatRange markers = columns.At(columns.Count() - 2);
@@ -148,7 +148,7 @@ bool HasMarkerColumn(Candidate& table) {
   return equal == count || equal >= std::max(26, static_cast<int>(0.8f * count));
 }
 
-bool HasBulletPrefixLines(Candidate& table) {
+bool HasBulletPrefixLines(const Candidate& table) {
   static constexpr std::u16string_view kListBullets = u"#;・；";
   const std::span<const LineItem> items = table.TextsOver(table.width);
   const auto first = std::ranges::find_if(items, [](const LineItem& item) {
@@ -162,7 +162,7 @@ bool HasBulletPrefixLines(Candidate& table) {
 }  // namespace
 
 // Titles with page numbers. Tables of numbers can look the same, but for their headers and shaded rows.
-bool IsContents(Candidate& table) {
+bool IsContents(const Candidate& table) {
   if (table.rows.empty()) return false;
   const TextTableRow& first = table.rows.front();
   if (IsCatalogTitleRecord(&first) || IsCatalogTitleRecord(first.previous)) return true;
@@ -179,7 +179,7 @@ bool IsContents(Candidate& table) {
   return has_numbers && (has_few_columns || HasCatalogRows(table)) && !HasShadedFullRow(table);
 }
 
-bool IsList(Candidate& table) {
+bool IsList(const Candidate& table) {
   return HasListLines(table) || HasMarkerColumn(table) || HasBulletPrefixLines(table);
 }
 

@@ -15,7 +15,7 @@ constexpr float kMostTexts = 0.65f;
 bool EndsWithColon(std::u16string_view text) { return !text.empty() && IsBasicColonChar(text.back()); }
 
 // The colons, or the equals signs, stand in a column of their own.
-bool HasNarrowColonColumn(Candidate& table) {
+bool HasNarrowColonColumn(const Candidate& table) {
   const CJXQDFLR_RangeList& columns = table.table.columns;
   for (int i = 1; i + 1 < columns.Count(); ++i) {
     const float width = columns.At(i).Length();
@@ -69,13 +69,13 @@ bool IsLabelValueRecord(const TextTableRow& row) {
   });
 }
 
-bool HasLabelValueRows(Candidate& table) {
+bool HasLabelValueRows(const Candidate& table) {
   const auto count = std::ranges::count_if(table.rows, IsLabelValueRecord);
   return count >= 2 && static_cast<float>(count) >= 0.5f * static_cast<float>(table.rows.size());
 }
 
 // Whether every other column, or most of them, ends with colons.
-bool HasColonEndedColumns(Candidate& table) {
+bool HasColonEndedColumns(const Candidate& table) {
   const std::vector<CJXQDFLR_FloatRange>& separators = table.table.separators;
   const int columns = static_cast<int>(separators.size()) - 1;
   if (columns < 2) return false;
@@ -99,7 +99,7 @@ bool HasColonEndedColumns(Candidate& table) {
 }
 
 // The first column names fields: "姓名", "Tel". Narrow columns at the start may be parts of one label.
-bool HasFieldLabelColumn(Candidate& table) {
+bool HasFieldLabelColumn(const Candidate& table) {
   CJXQDFLR_FloatRange first;
   for (const CJXQDFLR_FloatRange& column : table.table.columns) {
     if (first.Length() >= 2.25f * table.unit && column.Length() >= 1.5f * table.unit) break;
@@ -112,7 +112,7 @@ bool HasFieldLabelColumn(Candidate& table) {
 //
 //   Members:  Anna, Bea
 //             Carl
-bool HasLeadingColonLabel(Candidate& table) {
+bool HasLeadingColonLabel(const Candidate& table) {
   if (table.rows.size() < 2) return false;
   const TextTableRow& first = table.rows.front();
   if (first.phrases.Count() < 2 || first.line->items.size() < 2) return false;
@@ -125,7 +125,7 @@ bool HasLeadingColonLabel(Candidate& table) {
 
 }  // namespace
 
-bool IsForm(Candidate& table) {
+bool IsForm(const Candidate& table) {
   return HasNarrowColonColumn(table) || HasLabelValueRows(table) || HasColonEndedColumns(table) ||
          HasFieldLabelColumn(table) || HasLeadingColonLabel(table);
 }

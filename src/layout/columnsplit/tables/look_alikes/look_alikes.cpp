@@ -9,7 +9,7 @@
 namespace layout::ColumnSplit {
 namespace {
 
-constexpr Rule<bool(Candidate&)> kLookAlikes[] = {
+constexpr Rule<bool(const Candidate&)> kLookAlikes[] = {
     {"contents, no table", IsContents},
     {"running text, no table", IsRunningText},
     {"list, no table", IsList},
@@ -22,14 +22,14 @@ constexpr Rule<bool(Candidate&)> kLookAlikes[] = {
     {"titles, no table", AreTitles},
 };
 
-constexpr Rule<bool(Candidate&)> kFaultsOfBoxes[] = {
+constexpr Rule<bool(const Candidate&)> kFaultsOfBoxes[] = {
     {"irregular rows, no table", HasNoRegularRows},
     {"page header, no table", IsPageHeader},
 };
 
 }  // namespace
 
-Candidate::Candidate(ColumnContext& context, const TextTable& table)
+Candidate::Candidate(const ColumnContext& context, const TextTable& table)
     : context(context),
       table(table),
       unit(GetContextMinUnit(context)),
@@ -37,24 +37,24 @@ Candidate::Candidate(ColumnContext& context, const TextTable& table)
       width(table.columns.Extent()),
       inside(table.columns.GapAt(0).United(table.columns.GapAt(table.columns.GapCount() - 1))) {}
 
-std::span<const LineItem> Candidate::TextsOver(const CJXQDFLR_FloatRange& span) {
+std::span<const LineItem> Candidate::TextsOver(const CJXQDFLR_FloatRange& span) const {
   const auto known = std::ranges::find(texts_, span, &Texts::span);
   if (known != texts_.end()) return known->items;
   return texts_.emplace_back(Texts{span, CollectLinePartsInSpan(context, span, table.extent)}).items;
 }
 
-bool RejectTable(ColumnContext& context, const TextTable& table) {
+bool RejectTable(const ColumnContext& context, const TextTable& table) {
   Candidate candidate(context, table);
   return AnyOf(context.job(), kLookAlikes, candidate);
 }
 
-bool RejectBox(ColumnContext& context, const TextTable& table) {
+bool RejectBox(const ColumnContext& context, const TextTable& table) {
   Candidate candidate(context, table);
   if (table.kind == TextTable::Kind::kDetected && IsConfirmedByDrawing(candidate)) return false;
   return AnyOf(context.job(), kFaultsOfBoxes, candidate) || AnyOf(context.job(), kLookAlikes, candidate);
 }
 
-bool IsInBlockPairBand(ColumnContext& context, const TextTable& table) {
+bool IsInBlockPairBand(const ColumnContext& context, const TextTable& table) {
   if (context.lines.empty()) return true;
   const CJXQDFLR_RangeList& bands = GetSingleIntervalSpans(context);
   const int band = bands.FlipIndex(bands.FindContainingRange(table.extent));

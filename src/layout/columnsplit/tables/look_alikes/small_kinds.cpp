@@ -22,8 +22,8 @@ bool ReachesOverColumns(const RuleBand* across, const CJXQDFLR_FloatRange& colum
 
 // Lines that could be headings, larger than the text below them or alone over all columns.
 enum class TitleKind : uint8_t { kNone, kHeading, kSpanning };
-TitleKind TitleKindOf(Candidate& table, const TextTableRow& row) {
-  ColumnTextLine& line = *row.line;
+TitleKind TitleKindOf(const Candidate& table, const TextTableRow& row) {
+  const ColumnTextLine& line = *row.line;
   if (IsListHeadingOverIndentedLine(table.context, line) && line.cross_extent.Contains(table.inside)) {
     return TitleKind::kHeading;
   }
@@ -44,7 +44,7 @@ TitleKind TitleKindOf(Candidate& table, const TextTableRow& row) {
 }  // namespace
 
 // Options of a question are mostly set in columns. Fewer are enough where the lines reach over all of these.
-bool AreOptions(Candidate& table) {
+bool AreOptions(const Candidate& table) {
   int options = 0;
   CJXQDFLR_FloatRange covered, covered_by_reading_on, inner;
   for (const TextTableRow& row : table.rows) {
@@ -61,7 +61,7 @@ bool AreOptions(Candidate& table) {
   return options > 0 && options >= least;
 }
 
-bool AreNames(Candidate& table) {
+bool AreNames(const Candidate& table) {
   const auto names = std::ranges::count_if(
       table.rows, [&](const TextTableRow& row) { return IsSurnameLine(table.context, *row.line); });
   return !table.rows.empty() && names >= table.RowShare(0.5f, 1);
@@ -71,7 +71,7 @@ bool AreNames(Candidate& table) {
 //
 //   a² + b² = c²        (3)
 //   e = m c²            (4)
-bool AreNumberedFormulas(Candidate& table) {
+bool AreNumberedFormulas(const Candidate& table) {
   const int columns = table.ColumnCount();
   if (!IsContextHorizontal(table.context) || columns < 2 || columns > 4 ||
       table.table.last_row - table.table.first_row >= 6 ||
@@ -84,7 +84,7 @@ bool AreNumberedFormulas(Candidate& table) {
 }
 
 // Tables with upright rules are recognised by these.
-bool HasUprightRule(Candidate& table) {
+bool HasUprightRule(const Candidate& table) {
   return std::ranges::any_of(GetContextBlockList(table.context, Axis::X), [&](const RuleBand& rules) {
     if (!(rules.profile.CoverageRatio() >= 0.8f) ||
         !FloatRangesOverlapByRatio(rules.profile.Extent(), table.table.extent, 0.8f)) {
@@ -98,7 +98,7 @@ bool HasUprightRule(Candidate& table) {
 }
 
 // Headings, or large type.
-bool AreTitles(Candidate& table) {
+bool AreTitles(const Candidate& table) {
   constexpr float kHighestRow = 100, kLargestType = 40;
   int headings = 0, spanning = 0;
   for (const TextTableRow& row : table.rows) {
