@@ -177,8 +177,12 @@ int CVQZ_PDFDocument::Close() {
   ReleasePages();
   loader_.reset();
   if (CJXQ_EngineContext* const context = GetThreadEngineContext()) {
-    const std::scoped_lock lock(context->TextLock());
-    context->GetFontFaceManager()->PurgeGlyphs();
+    try {
+      const std::scoped_lock lock(context->TextLock());
+      context->GetFontFaceManager()->PurgeGlyphs();
+    } catch (const std::exception&) {
+      // Where FreeType can't be loaded, there are no glyphs.
+    }
   }
   form_fill_.reset();
   return 0;
