@@ -133,6 +133,7 @@ Worth MayBeShadedTable(Attempt& attempt) {
   const ColourHistogram& histogram = attempt.histogram();
   const KeyBitmap picture = attempt.picture();
   const Edition edition = attempt.edition();
+  if (histogram.CountWhere(IsGraphicPixel) > 0 && IsGridOfShadedCells(attempt)) return Worth::kTry;
   if (ShadedTablePreTest(histogram, picture, /*strict=*/false, edition)) return Worth::kLookFiner;
   constexpr Editions kTakesThinFrames = kFullOnly;
   return TryIf(ShadedTableRowsPreTest(histogram, picture, edition) ||

@@ -242,6 +242,30 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
   }
 }
 
+TEST(OpenTables, ShadedCellsMayStandApart) {
+  const std::vector<std::vector<std::string>> rows = {
+      {"Item", "Price", "Stock"}, {"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"},
+      {"Screw", "13.1", "352"},   {"Nail", "13.3", "356"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const float gap : {1.0f, 2.0f, 4.0f}) {
+      SCOPED_TRACE(gap);
+      test::TestPage page(595, 842, edition);
+      float top = 700.8f;
+      for (const std::vector<std::string>& row : rows) {
+        float left = 60.1f;
+        for (const std::string& text : row) {
+          page.Box({left, left + 76, top - 16, top}, {.fill = 0xCCE6FF});
+          page.Text(text, {.x = left + 4, .y = top - 11, .size = 10, .font = "Helvetica"});
+          left += 76 + gap;
+        }
+        top -= 16 + gap;
+      }
+      EXPECT_EQ(ReadCells(page), WantedCells({"", rows, {}}));
+    }
+  }
+}
+
 TEST(OpenTables, TitlesInTwoLanguagesAreOneRow) {
   const std::u16string_view chinese[] = {u"\u540D\u79F0", u"\u6570\u91CF", u"\u4EF7\u683C"};
   const char* const english[] = {"Name", "Stock", "Price"};

@@ -274,6 +274,35 @@ bool IsGridBelowShadedHead(Attempt& attempt) {
   return rules >= 2 && has_foot && titles.Count() >= 2 && columns.Count() >= 2;
 }
 
+bool IsGridOfShadedCells(Attempt& attempt) {
+  constexpr int kFewestLines = 3;
+  constexpr float kWidestGap = 6;
+  PerAxis<CJXQDFLR_RangeList> lines;
+  std::vector<CJXQDFLR_Rect> cells, texts;
+  for (const CJXQDFLR_ContentElement* element : attempt.elements()) {
+    const bool is_cell = IsShading(*element);
+    if (!is_cell && !element->IsText()) return false;
+    (is_cell ? cells : texts).push_back(BoxOf(*element));
+    if (!is_cell) continue;
+    // Cells that touch stay apart.
+    for (const Axis axis : base::kAxes) lines[axis].InsertRange(Along(cells.back().Inflated(-1, -1), axis));
+  }
+  const CJXQDFLR_Rect whole = BoxOf(attempt.elements());
+  const bool is_grid = std::ranges::all_of(base::kAxes, [&](Axis axis) {
+    const CJXQDFLR_RangeList& spans = lines[axis];
+    for (int i = 0; i < spans.GapCount(); ++i) {
+      if (spans.GapAt(i).Length() > kWidestGap + 2) return false;
+    }
+    return spans.Count() >= kFewestLines &&
+           Along(whole, axis).Length() < spans.Extent().Length() + 2 * kSameEdge;
+  });
+  return is_grid && std::ssize(cells) == lines.x.Count() * lines.y.Count() &&
+         std::ranges::all_of(texts, [&](const CJXQDFLR_Rect& text) {
+           return std::ranges::all_of(
+               base::kAxes, [&](Axis axis) { return lines[axis].FindContainingGap(Along(text, axis)) < 0; });
+         });
+}
+
 bool StripedTableCut::Run(Attempt& attempt) {
   const std::optional<Parts> parts = FindParts(attempt);
   if (!parts || (parts->above.empty() && parts->below.empty())) return false;

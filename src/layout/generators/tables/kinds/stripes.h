@@ -25,6 +25,13 @@ bool IsStripedTable(Attempt& attempt);
 // them, with a rule at its foot.
 bool IsGridBelowShadedHead(Attempt& attempt);
 
+// Whether the section is a full grid of shaded cells, with white between them or without:
+//
+//   ░Item░░ ░Price░ ░Stock░
+//   ░Bolt░░ ░12.5░░ ░340░░░
+//   ░Nut░░░ ░12.7░░ ░344░░░
+bool IsGridOfShadedCells(Attempt& attempt);
+
 // Cuts a section above and below such a table.
 namespace StripedTableCut {
 bool Run(Attempt& attempt);
