@@ -12,6 +12,7 @@
 
 #include "base/file_stream.h"
 #include "host/painted_resources.h"
+#include "pdf/api/removed_objects.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
@@ -27,7 +28,11 @@ constexpr int64_t kLargestOffset = 9'999'999'999;  // a table has ten digits for
 class FileWriter {
  public:
   FileWriter(CJXQPDF_Document& document, IJXQ_StreamWrite& output)
-      : document_(document), parser_(document.GetParser()), output_(output), painted_(document) {}
+      : document_(document),
+        parser_(document.GetParser()),
+        output_(output),
+        painted_(document),
+        removed_(document.GetService<pdf::RemovedObjects>()) {}
 
   bool Write() {
     if (!document_.GetRoot()) return false;
@@ -67,10 +72,17 @@ class FileWriter {
     return trailer;
   }
 
+  // The popup of a deleted annotation still names it, and with it the file that was attached. Fields stay:
+  // they hold values without any widget.
+  bool IsTakenOff(const CJXQPDF_Object& object) const {
+    const CJXQPDF_Dictionary* const dictionary = object.AsDictionary();
+    return dictionary && removed_.IsDetached(object) && dictionary->GetConstStringFor("Subtype") != "Widget";
+  }
+
   void Discover(const CJXQPDF_Object& object) {
     if (const CJXQPDF_Reference* reference = object.AsReference()) {
       const CJXQPDF_Object* target = document_.GetIndirectObject(reference->GetRefObjNum());
-      if (!target) {
+      if (!target || IsTakenOff(*target)) {
         lost_.insert(reference->GetRefObjNum());
       } else if (offsets_.emplace(target->GetObjNum(), 0).second) {
         queue_.push_back(target);
@@ -185,6 +197,7 @@ class FileWriter {
   const IJXQPDF_DocParser* const parser_;
   IJXQ_StreamWrite& output_;
   PaintedResources painted_;
+  const pdf::RemovedObjects& removed_;
 
   std::vector<const CJXQPDF_Object*> queue_;
   std::map<uint32_t, int64_t> offsets_;

@@ -7,12 +7,15 @@
 
 #include "base/file_stream.h"
 #include "base/memory_stream.h"
+#include "pdf/api/annotation_handle.h"
+#include "pdf/api/page_wrapper.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
+#include "testing/wrapped_document.h"
 
 namespace {
 
@@ -44,6 +47,29 @@ TEST(FileWriter, WritesLiveObjectsAndEditsOverTheOpenFile) {
   EXPECT_EQ(page.GetDictFor("Added")->GetIntegerFor("Value"), 7);
   EXPECT_EQ(page.GetNumberFor("Scale"), 0.00048828125F);
   EXPECT_EQ(CJXQPDF_StreamReader(page.GetStreamFor("Contents")).GetText(), "% the content");
+}
+
+TEST(FileWriter, AttachedFilesGoWithTheirAnnotation) {
+  test::PdfBuilder pdf;
+  const std::string file = pdf.AddStream("", "secret");
+  const std::string note =
+      pdf.Add("<</Subtype/FileAttachment/Rect[0 0 9 9]/Popup 5 0 R/FS<</EF<</F " + file + ">>>>>>");
+  const std::string popup = pdf.Add("<</Subtype/Popup/Rect[20 0 90 90]/Parent " + note + ">>");
+  ASSERT_EQ(popup, "5 0 R");
+  pdf.AddPage("", "/Annots[" + note + " " + popup + "]");
+  test::WrappedDocument document(pdf.Build());
+  const std::string saved = document.folder.Path("saved.pdf");
+  const auto holds_file = [&] {
+    EXPECT_TRUE(host::SaveDocument(*document.GetDocument(), saved));
+    return test::ReadFile(saved).find("secret") != std::string::npos;
+  };
+  const pdf::PagePtr page = document.GetPage(0);
+  document.PinPage(page);
+  CVQZ_PDFAnnotHandle annotation = page->GetAnnot(0);
+  EXPECT_TRUE(annotation.Detach());
+  EXPECT_FALSE(holds_file());
+  annotation.Insert(page);
+  EXPECT_TRUE(holds_file());
 }
 
 TEST(FileWriter, LeavesNoFileWhenAStreamCannotBeRead) {
